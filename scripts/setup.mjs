@@ -1,0 +1,173 @@
+// Every npm script enters here. Node alone runs this file: it makes a fresh clone ready, then does what was asked.
+import {spawnSync} from 'node:child_process';
+import {createHash} from 'node:crypto';
+import {existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync} from 'node:fs';
+import {join} from 'node:path';
+import {fileURLToPath} from 'node:url';
+import {findBrowser} from './browser.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const windows = process.platform === 'win32';
+
+/**
+ * @param {string} command
+ * @param {string[]} args
+ * @param {import('node:child_process').SpawnSyncOptions} [options]
+ */
+function run(command, args, options) {
+  const {status, signal, error} = spawnSync(command, args, {cwd: root, stdio: 'inherit', ...options});
+  if (error) {
+    console.error(`${command}: ${error.message}`);
+  }
+  return signal ? 1 : (status ?? 1);
+}
+
+/**
+ * Runs a command and ends here with its status when it fails.
+ * @param {string} command
+ * @param {string[]} args
+ */
+function must(command, args) {
+  const status = run(command, args);
+  if (status !== 0) {
+    process.exit(status);
+  }
+}
+
+/**
+ * An installed package's command.
+ * @param {string} name
+ */
+const tool = name => join(root, 'node_modules/.bin', windows ? `${name}.cmd` : name);
+
+function installPackages() {
+  const stamp = join(root, 'node_modules/.installed');
+  const wanted = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) {
+    return;
+  }
+  console.log('Installing packages …');
+  must(windows ? 'npm.cmd' : 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  writeFileSync(stamp, wanted);
+}
+
+/** @param {boolean} needed */
+function provideBrowser(needed) {
+  if (findBrowser()) {
+    return;
+  }
+  if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    console.log('Installing chromium …');
+    const options = {env: {...process.env, DEBIAN_FRONTEND: 'noninteractive'}};
+    run('apt-get', ['update', '-qq'], options);
+    run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], options);
+  }
+  if (!findBrowser()) {
+    console.error(
+      'No Chromium-family browser found. Install Chromium, Google Chrome or Microsoft Edge, or name one in WORKBENCH_BROWSER.',
+    );
+    if (needed) {
+      process.exit(1);
+    }
+  }
+}
+
+/**
+ * The newest change below the given paths, in milliseconds.
+ * @param {string[]} paths
+ * @returns {number}
+ */
+function newest(paths) {
+  let time = 0;
+  for (const path of paths) {
+    const stat = statSync(path, {throwIfNoEntry: false});
+    if (stat) {
+      time = Math.max(
+        time,
+        stat.mtimeMs,
+        stat.isDirectory() ? newest(readdirSync(path).map(name => join(path, name))) : 0,
+      );
+    }
+  }
+  return time;
+}
+
+/** @param {boolean} force */
+function build(force) {
+  const stamp = join(root, '.cache/built');
+  const sources = ['app/src', 'frontend', 'scripts', 'package-lock.json', 'vite.config.ts', 'vite.program.config.ts'];
+  const complete =
+    existsSync(join(root, 'app/dist/main.js')) && existsSync(join(root, 'app/frontend-dist/rn_keldra.html'));
+  if (
+    !force &&
+    complete &&
+    (statSync(stamp, {throwIfNoEntry: false})?.mtimeMs ?? 0) > newest(sources.map(path => join(root, path)))
+  ) {
+    return;
+  }
+  rmSync(stamp, {force: true});
+  must(tool('vite'), ['build', '--logLevel', 'warn']);
+  must(tool('vite'), ['build', '--logLevel', 'warn', '--config', 'vite.program.config.ts']);
+  mkdirSync(join(root, '.cache'), {recursive: true});
+  writeFileSync(stamp, '');
+}
+
+function check() {
+  must(tool('tsc'), []);
+  must(tool('biome'), ['check', '--error-on-warnings', '.']);
+}
+
+/** @param {string[]} args */
+function test(args) {
+  const report = join(root, '.cache/tests.json');
+  rmSync(report, {force: true});
+  const status = run(tool('vitest'), [
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${report}`,
+    ...args,
+  ]);
+  if (existsSync(report)) {
+    const {numPassedTests, numFailedTests, numPendingTests} = JSON.parse(readFileSync(report, 'utf8'));
+    console.log(
+      `${numPassedTests} passed, ${numFailedTests} failed${numPendingTests ? `, ${numPendingTests} skipped` : ''}`,
+    );
+  }
+  process.exit(status);
+}
+
+const [command, ...args] = process.argv.slice(2);
+installPackages();
+switch (command) {
+  case 'start':
+    provideBrowser(false);
+    build(false);
+    process.exit(run(process.execPath, ['app/dist/main.js', ...args]));
+    break;
+  case 'test':
+    provideBrowser(true);
+    check();
+    build(false);
+    test(args);
+    break;
+  case 'check':
+    check();
+    break;
+  case 'build':
+    build(true);
+    break;
+  case 'dev':
+    process.exit(run(tool('vite'), args));
+    break;
+  case 'bench':
+    provideBrowser(true);
+    build(false);
+    process.exit(run(process.execPath, ['bench/run.mjs', ...args]));
+    break;
+  default:
+    console.error(`Unknown command: ${command}`);
+    process.exit(2);
+}

@@ -1,0 +1,67 @@
+import {playwright} from '@vitest/browser-playwright';
+import {defineConfig} from 'vitest/config';
+import packageFile from './package.json' with {type: 'json'};
+import {findBrowser} from './scripts/browser.mjs';
+
+const executablePath = findBrowser() ?? undefined;
+// Named ahead, so that no test page is reloaded when a package is met for the first time.
+const browserPackages = Object.keys(packageFile.devDependencies).filter(name =>
+  /^(lit|intl-messageformat|marked|acorn|culori|@codemirror\/(?!legacy-modes)|@lezer\/|@replit\/|@sanity\/)/.test(name),
+);
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: ['{app,frontend,scripts}/**/*.test.ts'],
+          exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
+        },
+      },
+      {
+        optimizeDeps: {
+          include: [
+            ...browserPackages,
+            'lit/directives/class-map.js',
+            'lit/directives/if-defined.js',
+            'lit/directives/live.js',
+            'lit/directives/ref.js',
+            'lit/directives/repeat.js',
+            'lit/directives/style-map.js',
+            'lit/directives/unsafe-html.js',
+            'lit/directives/until.js',
+            'lit/static-html.js',
+          ],
+        },
+        test: {
+          name: 'browser',
+          include: ['frontend/**/*.browser.test.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            viewport: {width: 1280, height: 800},
+            provider: playwright({
+              launchOptions: {
+                executablePath,
+                args: ['--disable-background-networking', '--disable-component-update', '--disable-quic'],
+              },
+            }),
+            instances: [{browser: 'chromium'}],
+          },
+        },
+      },
+      {
+        test: {
+          name: 'program',
+          environment: 'node',
+          include: ['tests/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+});
