@@ -16,6 +16,7 @@ export default defineConfig({
         test: {
           name: 'node',
           environment: 'node',
+          setupFiles: ['frontend/testing/locale.ts'],
           include: ['{app,frontend,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
         },
@@ -38,6 +39,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['frontend/**/*.browser.test.ts'],
+          setupFiles: ['frontend/testing/locale.ts'],
           browser: {
             enabled: true,
             headless: true,

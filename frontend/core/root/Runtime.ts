@@ -1,0 +1,128 @@
+import {ExperimentsSupport} from './ExperimentsSupport.ts';
+import type {HostConfig} from './HostConfig.ts';
+
+/** Where a remote frontend's files would come from; no page of this system names a remote base. */
+const REMOTE_FRONTEND_ORIGIN = 'https://frontend.invalid';
+
+// Read once: a later change of the address doesn't show.
+const queryParams = new URLSearchParams(getPageAddress()?.search);
+
+export const experiments = new ExperimentsSupport();
+
+/** The start-up copies the host's configuration into it, key by key. */
+export const hostConfig: HostConfig = Object.create(null);
+
+export const RNExperimentName = Object.freeze({
+  REACT_NATIVE_SPECIFIC_UI: 'react-native-specific-ui',
+  JS_HEAP_PROFILER_ENABLE: 'js-heap-profiler-enable',
+  ENABLE_TIMELINE_FRAMES: 'enable-timeline-frames',
+} as const);
+export type RNExperimentName = (typeof RNExperimentName)[keyof typeof RNExperimentName];
+
+export const ConditionName = Object.freeze({
+  NOT_SOURCES_HIDE_ADD_FOLDER: '!sources.hide_add_folder',
+  REACT_NATIVE_UNSTABLE_NETWORK_PANEL: 'unstable_enableNetworkPanel',
+} as const);
+export type ConditionName = (typeof ConditionName)[keyof typeof ConditionName];
+
+export type Condition = (config?: HostConfig) => boolean;
+
+const hasQueryParam = (name: string): boolean => Boolean(Runtime.queryParam(name));
+
+/** Conditions that registrations (views, actions, settings) may depend on. */
+export const conditions = Object.freeze({
+  canDock: () => hasQueryParam('can_dock'),
+  notSourcesHideAddFolder: () => hasQueryParam(ConditionName.NOT_SOURCES_HIDE_ADD_FOLDER),
+  reactNativeVoveNetworkPanel: () => hasQueryParam(ConditionName.REACT_NATIVE_UNSTABLE_NETWORK_PANEL),
+});
+
+let runtimeInstance: Runtime | undefined;
+let runtimePlatform = '';
+let runtimeIsNode: boolean | undefined;
+
+export class Runtime {
+  static instance(options: {forceNew?: boolean | null} = {}): Runtime {
+    if (!runtimeInstance || options.forceNew) {
+      runtimeInstance = new Runtime();
+    }
+    return runtimeInstance;
+  }
+
+  static removeInstance(): void {
+    runtimeInstance = undefined;
+  }
+
+  /** The first value that the page's address gave the parameter at load. */
+  static queryParam(name: string): string | null {
+    return queryParams.get(name);
+  }
+
+  static setQueryParamForTesting(name: string, value: string): void {
+    queryParams.set(name, value);
+  }
+
+  static isNode(): boolean {
+    return (runtimeIsNode ??= isNodeEntry(getPathName()));
+  }
+
+  static setPlatform(platform: string): void {
+    runtimePlatform = platform;
+  }
+
+  /** "mac", "windows" or "linux"; empty until the start-up has set it. */
+  static platform(): string {
+    return runtimePlatform;
+  }
+
+  /** Whether a registration that names an experiment or a condition is to be used. */
+  static isDescriptorEnabled(descriptor: {experiment?: string | null; condition?: Condition | null}): boolean {
+    const {experiment, condition} = descriptor;
+    if (experiment === '*') {
+      return true;
+    }
+    if (experiment?.startsWith('!')) {
+      if (experiments.isEnabled(experiment.slice(1))) {
+        return false;
+      }
+    } else if (experiment && !experiments.isEnabled(experiment)) {
+      return false;
+    }
+    return condition ? condition(hostConfig) : true;
+  }
+
+  /** Loads a module by its path below the frontend's root. */
+  async loadLegacyModule(path: string): Promise<unknown> {
+    console.log(`Loading legacy module: ${path}`);
+    const module: unknown = await import(/* @vite-ignore */ `../../${path}`);
+    console.log(`Loaded legacy module: ${path}`);
+    return module;
+  }
+}
+
+export function getPathName(): string {
+  return getPageAddress()?.pathname ?? '';
+}
+
+export function isNodeEntry(path: string): boolean {
+  return ['node_app', 'js_app'].some(name => path.includes(name));
+}
+
+export function getVavezoVersion(): string {
+  return /(?:^|\W)(?:Vavezo|HeadlessVavezo)\/(\S+)/.exec(globalThis.navigator?.userAgent ?? '')?.[1] ?? '';
+}
+
+export interface RemoteBase {
+  base: string;
+  version: string;
+}
+
+export function getRemoteBase(address = getPageAddress()?.toString() ?? ''): RemoteBase | null {
+  const remoteBase = new URL(address).searchParams.get('remoteBase');
+  const version = remoteBase && /\/serve_file\/(@[0-9a-zA-Z]+)\/?$/.exec(remoteBase)?.[1];
+  return version ? {base: `${REMOTE_FRONTEND_ORIGIN}/remote/serve_file/${version}/`, version} : null;
+}
+
+/** Tests outside a browser have no page. */
+function getPageAddress(): Location | undefined {
+  return globalThis.location;
+}
