@@ -1,0 +1,1 @@
+export function checkContextValue(_context: string | number): void {}

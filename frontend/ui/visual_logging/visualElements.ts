@@ -1,0 +1,68 @@
+/** The kinds of visual elements with the numbers that the host knows them by; both are fixed. */
+export const VisualElements = Object.freeze({
+  TreeItem: 1,
+  Close: 2,
+  Counter: 3,
+  Drawer: 4,
+  Resizer: 5,
+  Toggle: 6,
+  Tree: 7,
+  TextField: 8,
+  AnimationClip: 9,
+  Section: 10,
+  SectionHeader: 11,
+  Timeline: 12,
+  CSSRuleHeader: 13,
+  Expand: 14,
+  ToggleSubpane: 15,
+  ControlPoint: 16,
+  Toolbar: 17,
+  Popover: 18,
+  BreakpointMarker: 19,
+  DropDown: 20,
+  Adorner: 21,
+  Gutter: 22,
+  MetricsBox: 23,
+  MetricsBoxPart: 24,
+  DOMBreakpoint: 26,
+  Action: 29,
+  FilterDropdown: 30,
+  Dialog: 31,
+  BezierCurveEditor: 32,
+  BezierPresetCategory: 34,
+  Preview: 35,
+  Canvas: 36,
+  ColorEyeDropper: 37,
+  Link: 44,
+  Item: 46,
+  PaletteColorShades: 47,
+  Panel: 48,
+  ShowStyleEditor: 50,
+  Slider: 51,
+  CssColorMix: 52,
+  Value: 53,
+  Key: 54,
+  PieChart: 59,
+  PieChartSlice: 60,
+  PieChartTotal: 61,
+  ElementsBreadcrumbs: 62,
+  PanelTabHeader: 66,
+  Menu: 67,
+  TableRow: 68,
+  TableHeader: 69,
+  TableCell: 70,
+  Pane: 72,
+  ResponsivePresets: 73,
+  DeviceModeRuler: 74,
+  MediaInspectorView: 75,
+});
+
+export type VisualElementName = keyof typeof VisualElements;
+
+const names = new Map<number, VisualElementName>(
+  Object.entries(VisualElements).map(([name, number]) => [number, name as VisualElementName]),
+);
+
+export function visualElementName(ve: number): VisualElementName | undefined {
+  return names.get(ve);
+}
