@@ -1,0 +1,317 @@
+const REGEX_SPECIAL_CHARACTERS = '^[]{}()\\.^$*+?|-';
+
+/** The characters that mean something in a regular expression. */
+export function regexSpecialCharacters(): string {
+  return REGEX_SPECIAL_CHARACTERS;
+}
+
+/** The text as a regular expression that matches just this text. */
+export function escapeForRegExp(text: string): string {
+  return text.replace(/[\^[\]{}()\\.$*+?|\-/]/g, '\\$&');
+}
+
+/** A pattern that matches the query literally; without flags it is neither global nor blind to case. */
+export function createPlainTextSearchRegex(query: string, flags = ''): RegExp {
+  return new RegExp(escapeForRegExp(query), flags);
+}
+
+/** A global pattern for a search box. A regular expression that does not compile is searched for literally. */
+export function createSearchRegex(query: string, caseSensitive: boolean, isRegex: boolean, wholeWord = false): RegExp {
+  const flags = caseSensitive ? 'g' : 'gi';
+  const compile = (source: string) => new RegExp(wholeWord ? `\\b(?:${source})\\b` : source, flags);
+  if (isRegex) {
+    try {
+      return compile(query);
+    } catch {
+      // What the user is still typing is often incomplete.
+    }
+  }
+  return compile(escapeForRegExp(query));
+}
+
+/** A pattern for keys that hold the characters of the query in their order, in either case. */
+export function filterRegex(query: string): RegExp {
+  const steps = query.split('').map(character => {
+    const escaped = escapeForRegExp(character);
+    return `[^${escaped}]*${escaped}`;
+  });
+  return new RegExp(`^${steps.join('')}`, 'i');
+}
+
+/** Cuts at this index or one before it, so that no half of a character is left. */
+function characterStart(text: string, index: number): number {
+  return index > 0 && /^[\uDC00-\uDFFF]/.test(text[index] ?? '') && /^[\uD800-\uDBFF]/.test(text[index - 1])
+    ? index - 1
+    : index;
+}
+
+/** At most `maxLength` long: a longer text keeps its beginning and its end around "…". */
+export function trimMiddle(text: string, maxLength: number): string {
+  if (text.length <= maxLength) {
+    return text;
+  }
+  if (maxLength < 1) {
+    return '';
+  }
+  const left = maxLength >> 1;
+  let rightStart = text.length - (maxLength - left - 1);
+  if (characterStart(text, rightStart) !== rightStart) {
+    rightStart++;
+  }
+  return `${text.slice(0, characterStart(text, left))}…${text.slice(rightStart)}`;
+}
+
+/** At most `maxLength` long: a longer text ends with "…". */
+export function trimEndWithMaxLength(text: string, maxLength: number): string {
+  if (text.length <= maxLength) {
+    return text;
+  }
+  return maxLength < 1 ? '' : `${text.slice(0, characterStart(text, maxLength - 1))}…`;
+}
+
+/** A URL shortened for display: without http, https or file scheme, and without the host that is clear anyway. */
+export function trimURL(url: string, host?: string): string {
+  const result = url.replace(/^(?:https?|file):\/\//i, '');
+  if (!host || !result.toLowerCase().startsWith(host.toLowerCase())) {
+    return result;
+  }
+  const rest = result.slice(host.length);
+  return rest === '' ? '/' : /^[/?#]/.test(rest) ? rest : result;
+}
+
+export function removeURLFragment(url: string): string {
+  const index = url.indexOf('#');
+  return index === -1 ? url : url.slice(0, index);
+}
+
+/**
+ * Lower-case words joined by hyphens: "backgroundFetch" and "Background fetch" both give "background-fetch". Dots,
+ * which separate groups of words, stay. A name that is kebab-case already comes back unchanged.
+ */
+export function toKebabCase(text: string): string {
+  return text
+    .replace(/([\p{Ll}\p{N}])(\p{Lu})/gu, '$1-$2')
+    .replace(/(\p{Lu})(\p{Lu}\p{Ll})/gu, '$1-$2')
+    .replace(/[^\p{L}\p{M}\p{N}.]+/gu, '-')
+    .replace(/^-+|-+$|-*(\.)-*/g, '$1')
+    .toLowerCase();
+}
+
+/** The object with its keys in kebab-case. */
+export function toKebabCaseKeys<T>(object: Readonly<Record<string, T>>): Record<string, T> {
+  return Object.fromEntries(Object.entries(object).map(([key, value]) => [toKebabCase(key), value]));
+}
+
+/** Whether the text is a valid id of a view or an action: kebab-case words in groups separated by dots. */
+export function isExtendedKebabCase(text: string): boolean {
+  return /^[a-z0-9]+(?:[-.][a-z0-9]+)*$/.test(text);
+}
+
+export function toTitleCase(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+export function toLowerCaseString(text: string): Lowercase<string> {
+  return text.toLowerCase() as Lowercase<string>;
+}
+
+/** Fills "%s" and "%d" (whole numbers) with the values in order; "%%" gives a percent sign. */
+export function sprintf(format: string, ...values: unknown[]): string {
+  let next = 0;
+  return format.replace(/%([%sd])/g, (directive, kind: string) => {
+    if (kind === '%') {
+      return '%';
+    }
+    if (next >= values.length) {
+      return directive;
+    }
+    const value = values[next++];
+    return kind === 's' ? String(value) : String(Math.trunc(Number(value)) || 0);
+  });
+}
+
+/** The number with at most that many decimals, without trailing zeros. */
+export function stringifyWithPrecision(value: number, precision = 2): string {
+  return String(Number(value.toFixed(precision)) || 0);
+}
+
+/** Order by code units, the same for every user: -1, 0 or 1. */
+export function compare(a: string, b: string): number {
+  return a < b ? -1 : a > b ? 1 : 0;
+}
+
+export function caseInsensetiveComparator(a: string, b: string): number {
+  return compare(a.toUpperCase(), b.toUpperCase());
+}
+
+/** Orders texts with the numbers in them by value: "item 2" comes before "item 10". */
+export function naturalOrderComparator(a: string, b: string): number {
+  const chunks = /\d+|\D+/g;
+  const first = a.match(chunks) ?? [];
+  const second = b.match(chunks) ?? [];
+  for (let i = 0; i < Math.min(first.length, second.length); ++i) {
+    const [x, y] = [first[i], second[i]];
+    if (x === y) {
+      continue;
+    }
+    if (/^\d/.test(x) && /^\d/.test(y)) {
+      // Compared as texts, for numbers too long to be exact.
+      const [m, n] = [x.replace(/^0+/, ''), y.replace(/^0+/, '')];
+      const order = m.length - n.length || compare(m, n);
+      if (order) {
+        return order;
+      }
+    } else {
+      return compare(x, y);
+    }
+  }
+  return first.length - second.length || compare(a, b);
+}
+
+/** A whole number from 0 to 2^32 - 1, the same for equal texts at any time: stored names are found by it. */
+export function hashCode(text: string): number {
+  let hash = 0x811c9dc5;
+  for (let i = 0; i < text.length; ++i) {
+    hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193);
+  }
+  return hash >>> 0;
+}
+
+/** The index of every line feed, then the length of the text: one entry for each line. */
+export function findLineEndingIndexes(text: string): number[] {
+  const endings: number[] = [];
+  for (let index = text.indexOf('\n'); index !== -1; index = text.indexOf('\n', index + 1)) {
+    endings.push(index);
+  }
+  endings.push(text.length);
+  return endings;
+}
+
+export function isWhitespace(text: string): boolean {
+  return /^\s*$/.test(text);
+}
+
+/** Every run of white space becomes one blank. */
+export function collapseWhitespace(text: string): string {
+  return text.replace(/\s+/g, ' ');
+}
+
+export function stripLineBreaks(text: string): string {
+  return text.replace(/[\r\n]+/g, '');
+}
+
+/** Shows control characters by their symbols ("␀"); tabs and line breaks keep their effect. */
+export function replaceControlCharacters(text: string): string {
+  return text.replace(/[\0-\x08\x0B\x0C\x0E-\x1F\x7F-\x9F]/g, character => {
+    const code = character.charCodeAt(0);
+    return code < 0x20 ? String.fromCharCode(0x2400 + code) : code === 0x7f ? '\u2421' : '\uFFFD';
+  });
+}
+
+/** Replaces the last occurrence; a text without one comes back unchanged. */
+export function replaceLast(text: string, search: string, replacement: string): string {
+  const index = text.lastIndexOf(search);
+  return index === -1 ? text : text.slice(0, index) + replacement + text.slice(index + search.length);
+}
+
+/** The quote that closes an open string of a style sheet's text, or the empty text. */
+export function findUnclosedCssQuote(text: string): string {
+  let open = '';
+  for (let i = 0; i < text.length; ++i) {
+    const character = text[i];
+    if (character === '\\') {
+      i++;
+    } else if (open) {
+      open = character === open ? '' : open;
+    } else if (character === '"' || character === "'") {
+      open = character;
+    }
+  }
+  return open;
+}
+
+export function countUnmatchedLeftParentheses(text: string): number {
+  let open = 0;
+  for (const character of text) {
+    if (character === '(') {
+      open++;
+    } else if (character === ')' && open > 0) {
+      open--;
+    }
+  }
+  return open;
+}
+
+const LITERAL_ESCAPES: Readonly<Record<string, string>> = {
+  '\b': '\\b',
+  '\f': '\\f',
+  '\n': '\\n',
+  '\r': '\\r',
+  '\t': '\\t',
+  '\v': '\\v',
+  '\\': '\\\\',
+};
+
+/** The text as a JavaScript string literal, in the quotes that need the fewest escapes. */
+export function formatAsJSLiteral(text: string): string {
+  const quote = !text.includes("'") ? "'" : !text.includes('"') ? '"' : /`|\$\{/.test(text) ? "'" : '`';
+  const body = text.replace(/[\0-\x1F\\\x7F-\x9F\u2028\u2029\uFEFF]|\p{Surrogate}/gu, character => {
+    const code = character.charCodeAt(0);
+    return (
+      LITERAL_ESCAPES[character] ??
+      (code < 0x100 ? `\\x${code.toString(16).padStart(2, '0')}` : `\\u${code.toString(16).padStart(4, '0')}`)
+    );
+  });
+  return quote + (quote === "'" ? body.replaceAll("'", "\\'") : body) + quote;
+}
+
+/** The size of the text in UTF-8, with 3 bytes for each half of a character that stands alone. */
+export function countWtf8Bytes(text: string): number {
+  let bytes = 0;
+  for (let i = 0; i < text.length; ++i) {
+    const code = text.charCodeAt(i);
+    if (code < 0x80) {
+      bytes += 1;
+    } else if (code < 0x800) {
+      bytes += 2;
+    } else if (code >= 0xd800 && code < 0xdc00 && (text.charCodeAt(i + 1) & 0xfc00) === 0xdc00) {
+      bytes += 4;
+      i++;
+    } else {
+      bytes += 3;
+    }
+  }
+  return bytes;
+}
+
+export function bytesToBase64(bytes: Uint8Array): string {
+  let binary = '';
+  // In slices: a function takes only so many arguments.
+  for (let i = 0; i < bytes.length; i += 0x8000) {
+    binary += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
+  }
+  return btoa(binary);
+}
+
+/** Base64 of the text's UTF-8 bytes. */
+export function toBase64(text: string): string {
+  return bytesToBase64(new TextEncoder().encode(text));
+}
+
+/** The number of bytes that a Base64 text decodes to. */
+export function base64ToSize(text: string | null): number {
+  if (!text) {
+    return 0;
+  }
+  const padding = text.endsWith('==') ? 2 : text.endsWith('=') ? 1 : 0;
+  return Math.floor((text.length * 3) / 4) - padding;
+}
+
+/** Base64 of the bytes of both texts, one after the other. */
+export function concatBase64(first: string, second: string): string {
+  if (!first.length || (first.length % 4 === 0 && !first.endsWith('='))) {
+    return first + second;
+  }
+  const whole = first.length - (first.length % 4 || 4);
+  return first.slice(0, whole) + btoa(atob(first.slice(whole)) + atob(second));
+}

@@ -1,0 +1,16 @@
+import type {LocalizedString} from './UIString.ts';
+
+/** An error whose message may be shown to the user as it stands. */
+export class UserVisibleError extends Error {
+  override readonly message: LocalizedString;
+
+  constructor(message: LocalizedString) {
+    super(message);
+    this.name = 'UserVisibleError';
+    this.message = message;
+  }
+}
+
+export function isUserVisibleError(error: unknown): error is UserVisibleError {
+  return error instanceof UserVisibleError;
+}
