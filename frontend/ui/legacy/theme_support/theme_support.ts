@@ -1,0 +1,112 @@
+import type {StyleText} from '#ui/components/helpers/adoptStyles.ts';
+
+/** What is read of the setting "ui-theme": "systemPreferred", "default" (light) or "dark". */
+export interface ThemeSetting {
+  get(): string;
+  addChangeListener(listener: () => void): unknown;
+  removeChangeListener(listener: () => void): void;
+}
+
+export class ThemeChangeEvent extends Event {
+  static readonly eventName = 'themechange';
+  constructor() {
+    super(ThemeChangeEvent.eventName, {bubbles: true, composed: true});
+  }
+}
+
+let themeSupport: ThemeSupport | null = null;
+const computedValues = new Map<Element | null, Map<string, string>>();
+
+/** Decides on the light or the dark theme, applies it to every document, and says when it has changed. */
+export class ThemeSupport extends EventTarget {
+  readonly #setting: ThemeSetting;
+  readonly #documents = new Set([document]);
+  readonly #darkScheme = window.matchMedia('(prefers-color-scheme: dark)');
+  readonly #forcedColors = window.matchMedia('(forced-colors: active)');
+  readonly #onChange = (): void => this.#documents.forEach(document => this.#applyTheme(document));
+  #themeName = 'default';
+  #rootStyle?: CSSStyleDeclaration;
+
+  private constructor(setting: ThemeSetting) {
+    super();
+    this.#setting = setting;
+    this.#darkScheme.addEventListener('change', this.#onChange);
+    this.#forcedColors.addEventListener('change', this.#onChange);
+    setting.addChangeListener(this.#onChange);
+  }
+
+  static instance({forceNew, setting}: {forceNew?: boolean; setting?: ThemeSetting} = {}): ThemeSupport {
+    if (!themeSupport || forceNew) {
+      if (!setting) {
+        throw new Error(`Unable to create theme support: setting must be provided: ${new Error().stack}`);
+      }
+      themeSupport?.#dispose();
+      themeSupport = new ThemeSupport(setting);
+    }
+    return themeSupport;
+  }
+
+  static hasInstance(): boolean {
+    return themeSupport !== null;
+  }
+
+  static clearThemeCache(): void {
+    computedValues.clear();
+  }
+
+  #dispose(): void {
+    this.#darkScheme.removeEventListener('change', this.#onChange);
+    this.#forcedColors.removeEventListener('change', this.#onChange);
+    this.#setting.removeChangeListener(this.#onChange);
+  }
+
+  /** Keeps another window's document in the theme. */
+  addDocumentToTheme(document: Document): void {
+    this.#documents.add(document);
+    this.#applyTheme(document);
+  }
+
+  /** "default" or "dark". */
+  themeName(): string {
+    return this.#themeName;
+  }
+
+  /** The value of a style property on the element, else on the root; the empty text when it has none. */
+  getComputedValue(name: string, element: Element | null = null): string {
+    let values = computedValues.get(element);
+    if (!values) {
+      values = new Map();
+      computedValues.set(element, values);
+    }
+    let value = values.get(name);
+    if (value === undefined) {
+      this.#rootStyle ??= getComputedStyle(document.documentElement);
+      const style = element ? getComputedStyle(element) : this.#rootStyle;
+      value = style.getPropertyValue(name).trim();
+      if (value) {
+        values.set(name, value);
+      }
+    }
+    return value;
+  }
+
+  appendStyle(node: Node, style: StyleText): void {
+    const element = document.createElement('style');
+    element.textContent = typeof style === 'string' ? style : style.cssText;
+    node.appendChild(element);
+  }
+
+  fetchColorsAndApplyHostTheme(): void {
+    this.#onChange();
+  }
+
+  #applyTheme(document: Document): void {
+    const systemTheme = this.#darkScheme.matches ? 'dark' : 'default';
+    const followsSystem = this.#setting.get() === 'systemPreferred' || this.#forcedColors.matches;
+    this.#themeName = followsSystem ? systemTheme : this.#setting.get();
+    document.documentElement.classList.toggle('theme-with-dark-background', this.#themeName === 'dark');
+    document.documentElement.classList.add('baseline-grayscale');
+    ThemeSupport.clearThemeCache();
+    this.dispatchEvent(new ThemeChangeEvent());
+  }
+}
