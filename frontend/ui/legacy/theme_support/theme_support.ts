@@ -15,7 +15,7 @@ export class ThemeChangeEvent extends Event {
 }
 
 let themeSupport: ThemeSupport | null = null;
-const computedValues = new Map<Element | null, Map<string, string>>();
+let computedValues = new WeakMap<Element, Map<string, string>>();
 
 /** Decides on the light or the dark theme, applies it to every document, and says when it has changed. */
 export class ThemeSupport extends EventTarget {
@@ -23,9 +23,12 @@ export class ThemeSupport extends EventTarget {
   readonly #documents = new Set([document]);
   readonly #darkScheme = window.matchMedia('(prefers-color-scheme: dark)');
   readonly #forcedColors = window.matchMedia('(forced-colors: active)');
-  readonly #onChange = (): void => this.#documents.forEach(document => this.#applyTheme(document));
+  readonly #onChange = (): void => {
+    for (const document of this.#documents) {
+      this.#applyTheme(document);
+    }
+  };
   #themeName = 'default';
-  #rootStyle?: CSSStyleDeclaration;
 
   private constructor(setting: ThemeSetting) {
     super();
@@ -40,7 +43,9 @@ export class ThemeSupport extends EventTarget {
       if (!setting) {
         throw new Error(`Unable to create theme support: setting must be provided: ${new Error().stack}`);
       }
-      themeSupport?.#dispose();
+      if (themeSupport) {
+        themeSupport.#dispose();
+      }
       themeSupport = new ThemeSupport(setting);
     }
     return themeSupport;
@@ -51,7 +56,7 @@ export class ThemeSupport extends EventTarget {
   }
 
   static clearThemeCache(): void {
-    computedValues.clear();
+    computedValues = new WeakMap();
   }
 
   #dispose(): void {
@@ -72,7 +77,7 @@ export class ThemeSupport extends EventTarget {
   }
 
   /** The value of a style property on the element, else on the root; the empty text when it has none. */
-  getComputedValue(name: string, element: Element | null = null): string {
+  getComputedValue(name: string, element: Element = document.documentElement): string {
     let values = computedValues.get(element);
     if (!values) {
       values = new Map();
@@ -80,9 +85,7 @@ export class ThemeSupport extends EventTarget {
     }
     let value = values.get(name);
     if (value === undefined) {
-      this.#rootStyle ??= getComputedStyle(document.documentElement);
-      const style = element ? getComputedStyle(element) : this.#rootStyle;
-      value = style.getPropertyValue(name).trim();
+      value = getComputedStyle(element).getPropertyValue(name).trim();
       if (value) {
         values.set(name, value);
       }
