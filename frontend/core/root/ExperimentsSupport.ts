@@ -1,3 +1,5 @@
+import {pageStorage} from './pageStorage.ts';
+
 const STORAGE_KEY = 'experiments';
 
 /** Keeps which experiments the user switched, as one JSON object in the page's local storage. */
@@ -36,15 +38,6 @@ export class ExperimentStorage {
 
   #write(): void {
     pageStorage()?.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(this.#experiments)));
-  }
-}
-
-/** Workers and pages without an origin have no local storage. */
-function pageStorage(): Storage | undefined {
-  try {
-    return globalThis.window?.localStorage;
-  } catch {
-    return undefined;
   }
 }
 
