@@ -160,8 +160,8 @@ function registrations(/** @type {Domain[]} */ domains) {
   const simple = (/** @type {string} */ type = '') => plain.get(type) ?? type;
   const out = [
     header,
-    "import type {InspectorBackend} from '../InspectorBackend.ts';\n",
-    "import type {CommandParameter} from '../CommandParameter.ts';\n\n",
+    "import type {CommandParameter} from '../CommandParameter.ts';\n",
+    "import type {InspectorBackend} from '../InspectorBackend.ts';\n\n",
     "const required = (name: string, type: CommandParameter['type'], typeRef: string | null = null): CommandParameter =>\n",
     "  ({name, type, optional: false, description: '', typeRef});\n",
     "const optional = (name: string, type: CommandParameter['type'], typeRef: string | null = null): CommandParameter =>\n",

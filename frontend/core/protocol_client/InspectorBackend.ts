@@ -1,0 +1,83 @@
+import {AgentPrototype} from './AgentPrototype.ts';
+import type {CommandParameter} from './CommandParameter.ts';
+import {registerProtocol} from './generated/registerProtocol.ts';
+import {reportProtocolError, reportProtocolWarning} from './protocolReports.ts';
+import {splitQualifiedName} from './qualifiedName.ts';
+
+/** Member key to the value on the wire. */
+export type ProtocolEnum = Readonly<Record<string, string>>;
+
+/** Enumerations by domain and name, on the page's global object. */
+const globals = globalThis as typeof globalThis & {Protocol?: Record<string, Record<string, ProtocolEnum>>};
+
+/** What the workbench knows of the protocol. A target sees what was registered before it was made. */
+export class InspectorBackend {
+  readonly agentPrototypes = new Map<string, AgentPrototype>();
+  readonly typeMap = new Map<string, CommandParameter[]>();
+  readonly enumMap = new Map<string, ProtocolEnum>();
+  readonly #eventParameterNames = new Map<string, Map<string, string[]>>();
+  #initialized = false;
+
+  static reportProtocolError = reportProtocolError;
+  static reportProtocolWarning = reportProtocolWarning;
+
+  isInitialized(): boolean {
+    return this.#initialized;
+  }
+
+  agentPrototype(domain: string): AgentPrototype {
+    let prototype = this.agentPrototypes.get(domain);
+    if (!prototype) {
+      prototype = new AgentPrototype(domain);
+      this.agentPrototypes.set(domain, prototype);
+    }
+    return prototype;
+  }
+
+  registerCommand(method: string, parameters: CommandParameter[], replyArgs: string[], description: string): void {
+    const [domain, command] = splitQualifiedName(method);
+    this.agentPrototype(domain).registerCommand(command, parameters, replyArgs, description);
+    this.#initialized = true;
+  }
+
+  registerEnum(type: string, values: ProtocolEnum): void {
+    const [domain, name] = splitQualifiedName(type);
+    globals.Protocol ??= {};
+    globals.Protocol[domain] ??= {};
+    globals.Protocol[domain][name] = values;
+    this.enumMap.set(type, values);
+    this.#initialized = true;
+  }
+
+  registerType(type: string, properties: CommandParameter[]): void {
+    this.typeMap.set(type, properties);
+    this.#initialized = true;
+  }
+
+  registerEvent(event: string, parameterNames: string[]): void {
+    const [domain] = splitQualifiedName(event);
+    this.getOrCreateEventParameterNamesForDomain(domain).set(event, parameterNames);
+    this.#initialized = true;
+  }
+
+  getOrCreateEventParameterNamesForDomain(domain: string): Map<string, string[]> {
+    let events = this.#eventParameterNames.get(domain);
+    if (!events) {
+      events = new Map();
+      this.#eventParameterNames.set(domain, events);
+    }
+    return events;
+  }
+
+  getOrCreateEventParameterNamesForDomainForTesting(domain: string): Map<string, string[]> {
+    return this.getOrCreateEventParameterNamesForDomain(domain);
+  }
+
+  getEventParameterNames(): ReadonlyMap<string, ReadonlyMap<string, string[]>> {
+    return this.#eventParameterNames;
+  }
+}
+
+export const inspectorBackend = new InspectorBackend();
+globals.Protocol ??= {};
+registerProtocol(inspectorBackend);

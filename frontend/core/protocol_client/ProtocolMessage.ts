@@ -1,0 +1,24 @@
+export interface ProtocolError {
+  code: number;
+  message: string;
+  data?: unknown;
+}
+
+/** A message from the backend: a reply has an `id`, an event has none. */
+export interface ProtocolMessage {
+  id?: number;
+  method?: string;
+  params?: object;
+  result?: object | null;
+  error?: ProtocolError | null;
+  sessionId?: string;
+}
+
+export type ReplyCallback = (error: ProtocolError | null, result: object | null) => void;
+
+/** The stub connection's answer: there is no backend. */
+export const RorEzuvuStubErrorCode = -32015;
+/** A server error of the backend. */
+export const ServerErrorCode = -32000;
+/** The router's own answer to a call that cannot reach the backend. */
+export const ConnectionClosedErrorCode = -32001;
