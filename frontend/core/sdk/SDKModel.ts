@@ -1,0 +1,70 @@
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type {Target} from './Target.ts';
+
+/** What names a model when asking a target for it: its class, or its id from `ids.ts`. */
+export interface ModelKey<T> {
+  readonly modelName: string;
+  readonly prototype: T;
+}
+
+export interface ModelClass<T extends SDKModel = SDKModel> extends ModelKey<T> {
+  new (target: Target): T;
+}
+
+export interface Registration {
+  /** Bits of `Capability` that a target must have, all of them; 0 fits every target. */
+  capabilities: number;
+  /** Made for every new target, asked for or not. */
+  autostart: boolean;
+  /** Made before all others. */
+  early?: boolean;
+}
+
+export interface RegisteredModel extends Registration {
+  modelClass: ModelClass;
+}
+
+const registeredModels = new Map<string, RegisteredModel>();
+
+/**
+ * Wraps one protocol domain of one target. Only the target makes models; `target.model(key)` gives them. `Events`
+ * maps the names of the model's events to their data.
+ */
+export abstract class SDKModel<Events = unknown> extends ObjectWrapper<Events> {
+  /** No value, only how the compiler learns a model's events from its key. */
+  declare readonly eventTypes: Events;
+  readonly #target: Target;
+
+  constructor(target: Target) {
+    super();
+    this.#target = target;
+  }
+
+  /** Targets make their models in the order of registration. Registering again replaces, in place. */
+  static register(modelClass: ModelClass, registration: Registration): void {
+    if (registration.early && !registration.autostart) {
+      throw new Error(`Error registering model ${modelClass.modelName}: early models must be autostarted.`);
+    }
+    registeredModels.set(modelClass.modelName, {...registration, modelClass});
+  }
+
+  /** By `modelName`, in registration order. */
+  static get registeredModels(): Map<string, RegisteredModel> {
+    return registeredModels;
+  }
+
+  target(): Target {
+    return this.#target;
+  }
+
+  async preSuspendModel(_reason?: string): Promise<void> {}
+
+  async suspendModel(_reason?: string): Promise<void> {}
+
+  async resumeModel(): Promise<void> {}
+
+  async postResumeModel(): Promise<void> {}
+
+  /** Called once, after the target has left the target manager. */
+  dispose(): void {}
+}
