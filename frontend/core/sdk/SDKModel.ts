@@ -30,7 +30,8 @@ const registeredModels = new Map<string, RegisteredModel>();
  * Wraps one protocol domain of one target. Only the target makes models; `target.model(key)` gives them. `Events`
  * maps the names of the model's events to their data.
  */
-export abstract class SDKModel<Events = unknown> extends ObjectWrapper<Events> {
+// biome-ignore lint/suspicious/noExplicitAny: only so is every model, whatever its events, an SDKModel
+export abstract class SDKModel<Events = any> extends ObjectWrapper<Events> {
   /** No value, only how the compiler learns a model's events from its key. */
   declare readonly eventTypes: Events;
   readonly #target: Target;
