@@ -1,0 +1,65 @@
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {SearchableView} from './SearchableView.ts';
+import {SplitWidget} from './SplitWidget.ts';
+import {VBox} from './Widget.ts';
+
+/** The base of what the tabs of the main area show. */
+export class Panel extends VBox {
+  readonly #name: string;
+
+  constructor(name: string, useShadowDom = false) {
+    super(useShadowDom);
+    this.#name = name;
+    this.element.setAttribute('jslog', `${VisualLogging.panel().context(name).track({resize: true})}`);
+    this.element.classList.add('panel', name);
+    this.element.setAttribute('aria-label', name);
+
+    const global = globalThis as {UI?: {panels?: Record<string, Panel>}};
+    global.UI ??= {};
+    global.UI.panels ??= {};
+    global.UI.panels[name] = this;
+  }
+
+  get name(): string {
+    return this.#name;
+  }
+
+  /** What the search actions work on while the panel is in front. */
+  searchableView(): SearchableView | null {
+    return null;
+  }
+
+  override elementsToRestoreScrollPositionsFor(): Element[] {
+    return [];
+  }
+}
+
+/** A panel with a sidebar on its left, whose width is remembered. */
+export class PanelWithSidebar extends Panel {
+  readonly #split: SplitWidget;
+  readonly #main = new VBox();
+  readonly #sidebar = new VBox();
+
+  constructor(name: string, defaultWidth?: number) {
+    super(name);
+    this.#split = new SplitWidget(true, false, `${name}-panel-split-view-state`, defaultWidth || 200);
+    this.#split.show(this.element);
+    this.#split.setMainWidget(this.#main);
+    this.#sidebar.setMinimumSize(100, 25);
+    this.#split.setSidebarWidget(this.#sidebar);
+    this.#sidebar.element.classList.add('panel-sidebar');
+    this.#sidebar.element.setAttribute('jslog', `${VisualLogging.pane('sidebar').track({resize: true})}`);
+  }
+
+  panelSidebarElement(): HTMLElement {
+    return this.#sidebar.element;
+  }
+
+  mainElement(): HTMLElement {
+    return this.#main.element;
+  }
+
+  splitWidget(): SplitWidget {
+    return this.#split;
+  }
+}

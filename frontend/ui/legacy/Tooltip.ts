@@ -1,0 +1,18 @@
+let keyTitles: (actionId: string) => readonly string[] = () => [];
+
+/** Native tooltips. */
+export class Tooltip {
+  /** The shortcut registry tells here how the keys of an action read. */
+  static setKeyTitlesProvider(provider: (actionId: string) => readonly string[]): void {
+    keyTitles = provider;
+  }
+
+  static install(element: HTMLElement, text?: string | null): void {
+    element.title = text || '';
+  }
+
+  /** The text, followed by the keys that run the action. */
+  static installWithActionBinding(element: HTMLElement, text: string, actionId: string): void {
+    Tooltip.install(element, [text, ...keyTitles(actionId)].join(' - '));
+  }
+}

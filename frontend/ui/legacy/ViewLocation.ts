@@ -1,0 +1,67 @@
+import type {View} from './View.ts';
+import type {ViewManager} from './ViewManager.ts';
+import type {Widget} from './Widget.ts';
+
+const holders = new WeakMap<View, ViewLocation>();
+
+/** A container widget that shows views, as tabs or as sections. A view is in one location at a time. */
+export abstract class ViewLocation {
+  protected readonly manager: ViewManager;
+  readonly #widget: Widget;
+  readonly #revealCallback?: () => void;
+
+  constructor(manager: ViewManager, widget: Widget, revealCallback?: () => void) {
+    this.manager = manager;
+    this.#widget = widget;
+    this.#revealCallback = revealCallback;
+  }
+
+  widget(): Widget {
+    return this.#widget;
+  }
+
+  /** Brings the location itself into sight: opens the drawer, shows the panel with the sidebar. */
+  reveal(): void {
+    this.#revealCallback?.();
+  }
+
+  abstract showView(
+    view: View,
+    insertBefore?: View | null,
+    userGesture?: boolean,
+    omitFocus?: boolean,
+    shouldSelectTab?: boolean,
+  ): Promise<void>;
+
+  abstract removeView(view: View): void;
+
+  /** Takes the view over from the location that held it. */
+  protected holdView(view: View): void {
+    const holder = holders.get(view);
+    if (holder && holder !== this) {
+      holder.removeView(view);
+    }
+    holders.set(view, this);
+    this.manager.addView(view);
+  }
+
+  protected releaseView(view: View): void {
+    holders.delete(view);
+    this.manager.deleteView(view);
+  }
+}
+
+export function locationOfView(view: View): ViewLocation | undefined {
+  return holders.get(view);
+}
+
+/** Shows the view where it is held. */
+export async function revealView(view: View): Promise<void> {
+  const location = holders.get(view);
+  location?.reveal();
+  await location?.showView(view);
+}
+
+export interface ViewLocationResolver {
+  resolveLocation(name: string): ViewLocation | null;
+}
