@@ -1,0 +1,266 @@
+import type {Socket} from 'node:net';
+import type {WebSocket} from 'ws';
+import {cdpMethods} from './cdpMethods.ts';
+import type {RorEzuvuServer} from './RorEzuvuServer.ts';
+import type {Replayable} from './runtimes.ts';
+import type {CdpEvent} from './translate.ts';
+import {fieldsOf} from './values.ts';
+
+type Domain = Replayable['domain'];
+
+interface Replay {
+  domain: Domain;
+  entries: Replayable[];
+  next: number;
+}
+
+/** Above this many unsent bytes a connection gets nothing more until it has taken them. */
+const CONGESTED = 16 << 20;
+/** With this much waiting behind a congested connection, its inspector has stopped reading. */
+const MAX_WAITING = 128 << 20;
+
+/** The connections of inspectors: they ask, and they follow the events of one app each. */
+export class CdpEndpoint {
+  readonly #server: RorEzuvuServer;
+  readonly cdpClients = new Map<string, Set<CdpClient>>();
+
+  constructor(server: RorEzuvuServer) {
+    this.#server = server;
+  }
+
+  /** `connection` is what carries the WebSocket. */
+  handleCdp(socket: WebSocket, connection: Socket, runtimeId: string): void {
+    const client = new CdpClient(this.#server, socket, connection, runtimeId);
+    let clients = this.cdpClients.get(runtimeId);
+    if (!clients) {
+      clients = new Set();
+      this.cdpClients.set(runtimeId, clients);
+    }
+    clients.add(client);
+    socket.on('error', (error: NodeJS.ErrnoException) =>
+      console.warn('[server] CDP WebSocket error', error.code, error.message),
+    );
+    socket.on('message', data => client.put(data as Buffer));
+    socket.on('close', () => {
+      clients.delete(client);
+      client.discard();
+    });
+  }
+
+  /** Passes live events on to every inspector of the app that has enabled their domain. */
+  emitCdp(runtimeId: string, events: CdpEvent[]): void {
+    const clients = this.cdpClients.get(runtimeId);
+    if (!clients?.size) {
+      return;
+    }
+    for (const event of events) {
+      const domain = event.method.slice(0, event.method.indexOf('.')) as Domain;
+      let text: string | undefined;
+      for (const client of clients) {
+        if (client.enabled[domain]) {
+          text ??= eventText(event);
+          client.put(text);
+        }
+      }
+    }
+  }
+
+  close(): void {
+    for (const clients of this.cdpClients.values()) {
+      for (const {socket} of clients) {
+        socket.close();
+      }
+    }
+  }
+}
+
+/**
+ * One inspector's connection. Its requests, the events for it and its replays are worked off strictly in order; while the
+ * connection is congested they wait, so a slow inspector holds nobody else up.
+ */
+class CdpClient {
+  readonly enabled = {Runtime: false, Network: false};
+  readonly socket: WebSocket;
+  readonly #server: RorEzuvuServer;
+  readonly #connection: Socket;
+  readonly #runtimeId: string;
+  /** Requests as buffers, events as texts; those before `#next` are done. */
+  #waiting: (Buffer | string | undefined)[] = [];
+  #next = 0;
+  #waitingBytes = 0;
+  #replay?: Replay;
+  #congested = false;
+  #corked = false;
+
+  constructor(server: RorEzuvuServer, socket: WebSocket, connection: Socket, runtimeId: string) {
+    this.#server = server;
+    this.socket = socket;
+    this.#connection = connection;
+    this.#runtimeId = runtimeId;
+  }
+
+  put(item: Buffer | string): void {
+    if (this.socket.readyState !== this.socket.OPEN) {
+      return;
+    }
+    this.#waiting.push(item);
+    this.#waitingBytes += item.length;
+    if (!this.#congested) {
+      this.#work();
+    } else if (this.#waitingBytes > MAX_WAITING) {
+      this.discard();
+      this.socket.close(1013, 'Inspector reads too slowly');
+    }
+  }
+
+  discard(): void {
+    for (const {message} of this.#replay?.entries.slice(this.#replay.next) ?? []) {
+      this.#server.messages.release(message);
+    }
+    this.#replay = undefined;
+    this.#waiting = [];
+    this.#next = this.#waitingBytes = 0;
+  }
+
+  #work(): void {
+    for (;;) {
+      if (this.socket.bufferedAmount > CONGESTED) {
+        this.#congested = true;
+        this.#connection.once('drain', () => {
+          this.#congested = false;
+          this.#work();
+        });
+        return;
+      }
+      if (this.#replay) {
+        this.#replayNext(this.#replay);
+        if (++this.#replay.next === this.#replay.entries.length) {
+          this.#replay = undefined;
+        }
+        continue;
+      }
+      const item = this.#waiting[this.#next];
+      if (item === undefined) {
+        this.#waiting.length = this.#next = 0;
+        return;
+      }
+      this.#waiting[this.#next++] = undefined;
+      this.#waitingBytes -= item.length;
+      if (typeof item === 'string') {
+        this.#send(item);
+      } else {
+        this.#answer(item);
+      }
+    }
+  }
+
+  /** What is sent within one turn of the event loop leaves in one piece. */
+  #send(text: string): void {
+    if (!text) {
+      return;
+    }
+    if (!this.#corked) {
+      this.#corked = true;
+      this.#connection.cork();
+      process.nextTick(() => {
+        this.#corked = false;
+        this.#connection.uncork();
+      });
+    }
+    this.socket.send(text);
+  }
+
+  #answer(data: Buffer): void {
+    let request: unknown;
+    try {
+      request = JSON.parse(data.toString());
+    } catch {
+      this.discard();
+      this.socket.close(1007, 'Invalid JSON');
+      return;
+    }
+    const {id, method, params} = fieldsOf(request);
+    const answer = cdpMethods.get(method);
+    if (!answer) {
+      this.#reply(id, {
+        error: {code: -32601, message: `Method not found: ${typeof method === 'string' ? method : ''}`},
+      });
+      return;
+    }
+    this.#reply(id, {result: answer(this.#server, this.#runtimeId, fieldsOf(params))});
+    const [domain, action] = (method as string).split('.') as [Domain, string];
+    if (domain !== 'Runtime' && domain !== 'Network') {
+      return;
+    }
+    if (action === 'disable') {
+      this.enabled[domain] = false;
+    } else if (action === 'enable') {
+      this.enabled[domain] = true;
+      if (domain === 'Runtime') {
+        this.#send(eventText(executionContextCreated(this.#runtimeId)));
+      }
+      this.#replayDomain(domain);
+    }
+  }
+
+  #reply(id: unknown, outcome: object): void {
+    let text: string;
+    try {
+      text = JSON.stringify({id, ...outcome});
+    } catch {
+      text = JSON.stringify({
+        id: typeof id === 'object' ? undefined : id,
+        error: {code: -32000, message: 'The result is too large to be sent'},
+      });
+    }
+    this.#send(text);
+  }
+
+  /** Starts to send the domain's events of all buffered messages again; what comes in meanwhile waits behind them. */
+  #replayDomain(domain: Domain): void {
+    const entries = this.#server.runtimes.get(this.#runtimeId)?.events.entries() ?? [];
+    for (const {message} of entries) {
+      message.holders++;
+    }
+    this.#replay = entries.length ? {domain, entries, next: 0} : undefined;
+  }
+
+  #replayNext({domain, entries, next}: Replay): void {
+    const {messages, translator} = this.#server;
+    const {message, objects, domain: itsDomain} = entries[next];
+    if (itsDomain === domain) {
+      for (const event of translator.toCdp(JSON.parse(messages.read(message).toString()), this.#runtimeId, message)) {
+        this.#send(eventText(event));
+      }
+    } else {
+      // Every translation counts its objects; but ids that nobody is told are not kept, they would displace others.
+      translator.nextRemoteObjectId += objects;
+    }
+    messages.release(message);
+  }
+}
+
+/** The event as it is sent; the empty text, which is not sent, for one that is too large or nested too deeply. */
+function eventText(event: CdpEvent): string {
+  try {
+    return JSON.stringify(event);
+  } catch (error) {
+    console.warn(`[server] unable to send ${event.method}`, (error as Error).message);
+    return '';
+  }
+}
+
+function executionContextCreated(runtimeId: string): CdpEvent {
+  return {
+    method: 'Runtime.executionContextCreated',
+    params: {
+      context: {
+        id: 1,
+        origin: '',
+        name: 'NVRA Reporter',
+        uniqueId: `nvra-${runtimeId}`,
+        auxData: {isDefault: true, type: 'default'},
+      },
+    },
+  };
+}

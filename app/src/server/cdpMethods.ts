@@ -1,0 +1,83 @@
+import type {RorEzuvuServer} from './RorEzuvuServer.ts';
+import {type Fields, textOf} from './values.ts';
+
+type Method = (server: RorEzuvuServer, runtimeId: string, params: Fields) => object;
+
+const empty = {};
+
+/** The answers to CDP commands, by method; a method that is not here is unknown. */
+export const cdpMethods = new Map<unknown, Method>([
+  [
+    'Network.getResponseBody',
+    ({bodies}, runtimeId, {requestId}) => ({body: bodies.get(runtimeId, textOf(requestId)), base64Encoded: false}),
+  ],
+  [
+    'Page.getResourceTree',
+    () => ({
+      frameTree: {
+        frame: {
+          id: 'root',
+          loaderId: 'root',
+          url: '',
+          domainAndRegistry: '',
+          securityOrigin: '',
+          mimeType: 'text/html',
+        },
+        childFrames: [],
+        resources: [],
+      },
+    }),
+  ],
+  ['Runtime.getIsolateId', (_server, runtimeId) => ({id: `nvra-${runtimeId}`})],
+  ['Runtime.getHeapUsage', () => ({usedSize: 0, totalSize: 0})],
+  [
+    'Runtime.getProperties',
+    ({translator}, runtimeId, {objectId}) => ({
+      result: translator.properties(runtimeId, objectId).map(({name, value}) => ({
+        name,
+        value,
+        writable: false,
+        configurable: true,
+        enumerable: true,
+        isOwn: true,
+      })),
+      internalProperties: [],
+    }),
+  ],
+  [
+    'Runtime.releaseObject',
+    ({translator}, _runtimeId, {objectId}) => {
+      translator.releaseObject(objectId);
+      return empty;
+    },
+  ],
+  ['Debugger.enable', (_server, runtimeId) => ({debuggerId: `nvra-debugger-${runtimeId}`})],
+  ['Storage.getStorageKeyForFrame', () => ({storageKey: ''})],
+  ['Page.addScriptToEvaluateOnNewDocument', () => ({identifier: 'nvra-bootstrap'})],
+  ['Runtime.evaluate', () => ({result: {type: 'undefined'}})],
+  [
+    'Schema.getDomains',
+    () => ({
+      domains: [
+        {name: 'Runtime', version: '1.3'},
+        {name: 'Network', version: '1.3'},
+      ],
+    }),
+  ],
+]);
+
+/** What an inspector asks of every target at its start and this server has nothing to do for. */
+const acknowledged = `
+  Animation.enable Audits.enable Autofill.enable Autofill.setAddresses CSS.enable DOM.enable
+  DOMDebugger.setBreakOnCSPViolation Debugger.setAsyncCallStackDepth Debugger.setBlackboxPatterns
+  Debugger.setPauseOnExceptions Emulation.setEmulatedMedia Emulation.setEmulatedVisionDeficiency
+  Emulation.setFocusEmulationEnabled Inspector.enable Log.enable Log.startViolationsReport HeapProfiler.enable
+  Network.clearAcceptedEncodingsOverride Network.disable Network.enable Network.setAttachDebugStack Overlay.enable
+  Overlay.setShowGridOverlays Overlay.setShowFlexOverlays Overlay.setShowScrollSnapOverlays
+  Overlay.setShowContainerQueryOverlays Overlay.setShowIsolatedElements Overlay.setShowViewportSizeOnResize
+  Overlay.hideHighlight Page.enable Page.setAdBlockingEnabled Profiler.enable ReactNativeApplication.enable
+  Runtime.addBinding Runtime.disable Runtime.enable Runtime.runIfWaitingForDebugger ServiceWorker.enable
+  Target.setAutoAttach Target.setDiscoverTargets Target.setRemoteLocations`;
+for (const method of acknowledged.trim().split(/\s+/)) {
+  cdpMethods.set(method, () => empty);
+}

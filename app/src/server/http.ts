@@ -1,0 +1,145 @@
+import type {Stats} from 'node:fs';
+import {open} from 'node:fs/promises';
+import type {IncomingMessage, ServerResponse} from 'node:http';
+import {extname, resolve, sep} from 'node:path';
+import {pipeline} from 'node:stream/promises';
+import {toString as toQrCode} from 'qrcode';
+import {isLoopbackName, isLoopbackPeer} from './addresses.ts';
+import type {RorEzuvuServer} from './RorEzuvuServer.ts';
+import {textOf} from './values.ts';
+
+const PAGE = 'rn_keldra.html';
+const FILES = '/rorezuvu/';
+
+const fileTypes = new Map([
+  ['.html', 'text/html'],
+  ['.js', 'text/javascript'],
+  ['.css', 'text/css'],
+  ['.svg', 'image/svg+xml'],
+  ['.png', 'image/png'],
+  ['.woff2', 'font/woff2'],
+]);
+
+/** The path of a request target, as sent; a proxy's absolute form is read like the plain one. */
+export function pathOf(request: IncomingMessage): string {
+  return /^(?:https?:\/\/[^/?#]*)?([^?#]*)/i.exec(request.url ?? '')![1];
+}
+
+/** Answers one plain request. No route changes the server's state. */
+export async function handleHttp(
+  server: RorEzuvuServer,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const path = pathOf(request);
+  const json = (value: unknown, status = 200) => reply(response, status, JSON.stringify(value));
+  switch (path) {
+    case '/health':
+      return json({ok: true});
+    case '/state': {
+      const state = server.getState(mayKnowToken(request));
+      return reply(response, 200, JSON.stringify(state), undefined, state.pairingToken !== undefined);
+    }
+    case '/pairing.svg': {
+      const payload = server.getPairingPayload();
+      if (!mayKnowToken(request)) {
+        payload.token = '';
+      }
+      const image = await toQrCode(JSON.stringify(payload), {type: 'svg', margin: 1});
+      return reply(response, 200, image, 'image/svg+xml', payload.token !== '');
+    }
+    case '/json':
+    case '/json/list':
+      return json(discover(server, request.headers.host ?? ''));
+    case '/json/version':
+      return json({Browser: 'Tavrin Cloud RorEzuvu/0.1', 'Protocol-Version': '1.3'});
+  }
+  if (server.frontendDir !== undefined) {
+    if (path === `/${PAGE}`) {
+      // Discovery names the page at this address; its files lie below another.
+      response.writeHead(302, {
+        Location: `${FILES}${PAGE}${request.url!.slice(request.url!.indexOf(path) + path.length)}`,
+      });
+      response.end();
+      return;
+    }
+    if (path.startsWith(FILES) && (await sendFile(server.frontendDir, path.slice(FILES.length), request, response))) {
+      return;
+    }
+  }
+  json({error: 'Not found'}, 404);
+}
+
+function reply(
+  response: ServerResponse,
+  status: number,
+  body: string,
+  type = 'application/json; charset=utf-8',
+  secret = false,
+): void {
+  response.writeHead(status, {'Content-Type': type, ...(!secret && {'Access-Control-Allow-Origin': '*'})});
+  response.end(body);
+}
+
+/**
+ * Only programs of this machine may read the pairing token. The name in the request counts too: a web page that points a
+ * name of its own at the loopback address also comes from there.
+ */
+function mayKnowToken({socket, headers}: IncomingMessage): boolean {
+  return isLoopbackPeer(socket.remoteAddress) && isLoopbackName((headers.host ?? '').replace(/:\d*$/, ''));
+}
+
+function discover(server: RorEzuvuServer, host: string): object[] {
+  return [...server.runtimes.values()].map(({runtime: {runtimeId, appName, platform, deviceName}}) => {
+    const address = `${host}/cdp/${encodeURIComponent(runtimeId)}`;
+    return {
+      id: runtimeId,
+      type: 'node',
+      title: appName,
+      description: textOf(platform) + (textOf(deviceName) && ` · ${textOf(deviceName)}`),
+      webSocketDebuggerUrl: `ws://${address}`,
+      rorezuvuFrontendUrl: `/${PAGE}?ws=${address}`,
+    };
+  });
+}
+
+/** Sends a file of the folder; answers false, with nothing sent, when there is no such file in it. */
+async function sendFile(
+  folder: string,
+  encodedPath: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<boolean> {
+  const root = resolve(folder);
+  let file: Awaited<ReturnType<typeof open>> | undefined;
+  let stats: Stats;
+  let path: string;
+  try {
+    path = resolve(root, decodeURIComponent(encodedPath) || PAGE);
+    if (!path.startsWith(root + sep)) {
+      return false;
+    }
+    file = await open(path);
+    stats = await file.stat();
+  } catch {
+    return false;
+  }
+  try {
+    if (!stats.isFile()) {
+      return false;
+    }
+    response.writeHead(200, {
+      'Content-Type': fileTypes.get(extname(path)) ?? 'application/octet-stream',
+      'Content-Length': stats.size,
+      'Access-Control-Allow-Origin': '*',
+    });
+    if (request.method === 'HEAD') {
+      response.end();
+    } else {
+      await pipeline(file.createReadStream({autoClose: false}), response);
+    }
+    return true;
+  } finally {
+    await file.close();
+  }
+}

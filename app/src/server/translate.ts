@@ -1,0 +1,289 @@
+import type {Archive, Archived} from './Archive.ts';
+import {type Fields, fieldsOf, jsonText} from './values.ts';
+
+export interface CdpEvent {
+  method: string;
+  params: object;
+}
+
+export interface RemoteObject {
+  type: string;
+  subtype?: string;
+  className?: string;
+  value?: unknown;
+  description: string;
+  objectId?: string;
+  preview?: object;
+}
+
+/** Where a received value stands: the message that brought it and the way down from that message's console arguments. */
+export interface Place {
+  message: Archived;
+  path: readonly (string | number)[];
+}
+
+const MAX_REMOTE_OBJECTS = 10_000;
+const PREVIEW_PROPERTIES = 5;
+
+type Translation = (payload: Fields, seconds: number) => CdpEvent | CdpEvent[];
+
+const script = {type: 'script'};
+const upgradeHeaders = {Connection: 'Upgrade', Upgrade: 'websocket'};
+
+const frame =
+  (method: string): Translation =>
+  ({socketId, url, data}, timestamp) => ({
+    method,
+    params: {
+      requestId: socketId,
+      url,
+      timestamp,
+      response:
+        data === undefined || data === null
+          ? undefined
+          : typeof data === 'string'
+            ? {opcode: 1, mask: false, payloadData: data}
+            : {opcode: 2, mask: false, payloadData: Buffer.from(jsonText(data)).toString('base64')},
+    },
+  });
+
+const networkTranslations = new Map<unknown, Translation>([
+  [
+    'http.request.started',
+    (payload, timestamp) => ({
+      method: 'Network.requestWillBeSent',
+      params: {
+        requestId: payload['requestId'],
+        loaderId: payload['requestId'],
+        documentURL: payload['url'],
+        request: {
+          url: payload['url'],
+          method: payload['method'],
+          headers: payload['headers'] ?? {},
+          hasPostData: Object.hasOwn(payload, 'body'),
+          postData: payload['body'],
+        },
+        timestamp,
+        wallTime: timestamp,
+        initiator: script,
+        type: 'Fetch',
+      },
+    }),
+  ],
+  [
+    'http.response.received',
+    ({requestId, url, status, statusText, headers, mimeType}, timestamp) => ({
+      method: 'Network.responseReceived',
+      params: {
+        requestId,
+        loaderId: requestId,
+        timestamp,
+        type: 'Fetch',
+        response: {
+          url,
+          status,
+          statusText: statusText ?? '',
+          headers: headers ?? {},
+          mimeType: mimeType ?? '',
+          connectionReused: false,
+          connectionId: 0,
+          encodedDataLength: 0,
+          securityState: 'unknown',
+        },
+      },
+    }),
+  ],
+  [
+    'http.request.completed',
+    ({requestId, size}, timestamp) => ({
+      method: 'Network.loadingFinished',
+      params: {requestId, timestamp, encodedDataLength: size ?? 0},
+    }),
+  ],
+  [
+    'http.request.failed',
+    ({requestId, error}, timestamp) => ({
+      method: 'Network.loadingFailed',
+      params: {requestId, timestamp, type: 'Fetch', errorText: errorText(error), canceled: false},
+    }),
+  ],
+  [
+    'websocket.created',
+    ({socketId, url, requestHeaders}, timestamp) => [
+      {method: 'Network.webSocketCreated', params: {requestId: socketId, url, initiator: script}},
+      {
+        method: 'Network.webSocketWillSendHandshakeRequest',
+        params: {
+          requestId: socketId,
+          timestamp,
+          wallTime: timestamp,
+          request: {url, method: 'GET', headers: requestHeaders ?? upgradeHeaders},
+        },
+      },
+    ],
+  ],
+  [
+    'websocket.opened',
+    ({socketId, url, requestHeaders, responseHeaders}, timestamp) => ({
+      method: 'Network.webSocketHandshakeResponseReceived',
+      params: {
+        requestId: socketId,
+        timestamp,
+        response: {
+          url,
+          status: 101,
+          statusText: 'Switching Protocols',
+          headers: responseHeaders ?? upgradeHeaders,
+          headersText: '',
+          requestHeaders: requestHeaders ?? upgradeHeaders,
+        },
+      },
+    }),
+  ],
+  ['websocket.frameSent', frame('Network.webSocketFrameSent')],
+  ['websocket.frameReceived', frame('Network.webSocketFrameReceived')],
+  ['websocket.closed', frame('Network.webSocketClosed')],
+]);
+
+function errorText(error: unknown): unknown {
+  const message = fieldsOf(error)['message'];
+  if (message) {
+    return message;
+  }
+  return typeof error === 'string' && error ? error : error ? jsonText(error) : 'Request failed';
+}
+
+/** The domain of the events that a message of this type yields; none for a type that yields no event. */
+export function domainOf(type: string): 'Runtime' | 'Network' | undefined {
+  return type === 'console.entry' ? 'Runtime' : networkTranslations.has(type) ? 'Network' : undefined;
+}
+
+/**
+ * Turns reporter messages into CDP events and remembers, for every object or array among console arguments, where it
+ * stands, so that an inspector can expand it later. Of the values themselves nothing stays in memory.
+ */
+export class Translator {
+  readonly remoteObjects = new Map<string, Place>();
+  nextRemoteObjectId = 1;
+  readonly #messages: Archive;
+  #parsed?: {message: Archived; arguments: unknown};
+
+  /** `messages` holds the messages whose console arguments are described. */
+  constructor(messages: Archive) {
+    this.#messages = messages;
+  }
+
+  /** `source` is where the message itself is kept. */
+  toCdp(message: Fields, runtimeId: string, source: Archived): CdpEvent[] {
+    const payload = fieldsOf(message['payload']);
+    const {timestamp, type} = message;
+    if (type === 'console.entry') {
+      const {level, arguments: args} = payload;
+      return [
+        {
+          method: 'Runtime.consoleAPICalled',
+          params: {
+            type: level === 'warn' ? 'warning' : level,
+            args: Array.isArray(args)
+              ? args.map((value, i) => this.toRemoteObject(runtimeId, value, {message: source, path: [i]}))
+              : [],
+            executionContextId: 1,
+            timestamp,
+          },
+        },
+      ];
+    }
+    const events = networkTranslations.get(type)?.(
+      payload,
+      typeof timestamp === 'object' ? Number.NaN : Number(timestamp) / 1000,
+    );
+    return events === undefined ? [] : Array.isArray(events) ? events : [events];
+  }
+
+  /** Describes a value; an object or an array also gets a new id, under which `properties` finds it at its place. */
+  toRemoteObject(runtimeId: string, value: unknown, place: Place): RemoteObject {
+    if (value === null) {
+      return {type: 'object', subtype: 'null', value: null, description: 'null'};
+    }
+    if (typeof value !== 'object') {
+      return {type: typeof value, value, description: String(value)};
+    }
+    const isArray = Array.isArray(value);
+    const description = describe(value);
+    const keys = Object.keys(value as object);
+    const subtype = isArray ? 'array' : undefined;
+    const objectId = `nvra:${runtimeId}:${this.nextRemoteObjectId++}`;
+    this.#remember(objectId, place);
+    return {
+      type: 'object',
+      subtype,
+      className: isArray ? 'Array' : 'Object',
+      description,
+      objectId,
+      preview: {
+        type: 'object',
+        subtype,
+        description,
+        overflow: keys.length > PREVIEW_PROPERTIES,
+        properties: keys.slice(0, PREVIEW_PROPERTIES).map(name => propertyPreview(name, (value as Fields)[name])),
+      },
+    };
+  }
+
+  /** The properties of a remembered object with their descriptions; none for an id that is unknown by now. */
+  properties(runtimeId: string, objectId: unknown): {name: string; value: RemoteObject}[] {
+    const place = this.remoteObjects.get(objectId as string);
+    if (!place) {
+      return [];
+    }
+    const {message, path} = place;
+    let value = this.#argumentsOf(message) as Fields;
+    for (const key of path) {
+      value = value[key] as Fields;
+    }
+    message.holders++; // A long list may push its own object out of the store.
+    const properties = Object.keys(value).map(name => ({
+      name,
+      value: this.toRemoteObject(runtimeId, value[name], {message, path: [...path, name]}),
+    }));
+    this.#messages.release(message);
+    return properties;
+  }
+
+  releaseObject(objectId: unknown): void {
+    const place = this.remoteObjects.get(objectId as string);
+    if (place) {
+      this.remoteObjects.delete(objectId as string);
+      this.#messages.release(place.message);
+    }
+  }
+
+  #remember(objectId: string, place: Place): void {
+    place.message.holders++;
+    this.remoteObjects.set(objectId, place);
+    if (this.remoteObjects.size > MAX_REMOTE_OBJECTS) {
+      this.releaseObject(this.remoteObjects.keys().next().value);
+    }
+  }
+
+  #argumentsOf(message: Archived): unknown {
+    if (this.#parsed?.message !== message) {
+      const {payload} = JSON.parse(this.#messages.read(message).toString());
+      this.#parsed = {message, arguments: payload.arguments};
+    }
+    return this.#parsed.arguments;
+  }
+}
+
+function describe(value: object): string {
+  return Array.isArray(value) ? `Array(${value.length})` : 'Object';
+}
+
+function propertyPreview(name: string, value: unknown): object {
+  if (value === null) {
+    return {name, type: 'object', subtype: 'null', value: 'null'};
+  }
+  return typeof value === 'object'
+    ? {name, type: 'object', subtype: Array.isArray(value) ? 'array' : undefined, value: describe(value)}
+    : {name, type: typeof value, value: String(value)};
+}
