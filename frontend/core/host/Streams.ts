@@ -1,0 +1,19 @@
+import type {OutputStream} from '#core/common/StringOutputStream.ts';
+
+const boundStreams = new Map<number, OutputStream>();
+let lastStreamId = 0;
+
+/** Gives the stream an id under which the host writes to it. */
+export function bindStream(stream: OutputStream): number {
+  boundStreams.set(++lastStreamId, stream);
+  return lastStreamId;
+}
+
+export function releaseStream(id: number): void {
+  boundStreams.delete(id);
+}
+
+/** What comes for a released stream is dropped. */
+export async function streamWrite(id: number, chunk: string): Promise<void> {
+  await boundStreams.get(id)?.write(chunk);
+}
