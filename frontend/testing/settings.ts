@@ -1,0 +1,35 @@
+import {registerSettingExtension, resetSettingExtensionsForTest} from '#core/common/SettingRegistration.ts';
+import {Settings} from '#core/common/Settings.ts';
+import {SettingsStorage} from '#core/common/SettingsStorage.ts';
+
+/** The settings that models read, with their defaults. */
+const defaults: Record<string, boolean> = {
+  'preserve-console-log': false,
+  'pause-on-exception-enabled': false,
+  'pause-on-caught-exception': false,
+  'pause-on-uncaught-exception': false,
+  'disable-async-stack-traces': false,
+  'breakpoints-active': true,
+  'custom-formatters': false,
+  'cache-disabled': false,
+  'request-blocking-enabled': false,
+  'network.enable-remote-file-loading': false,
+  'monitoring-xhr-enabled': false,
+  'console-user-activation-eval': true,
+  'java-script-disabled': false,
+};
+
+/** Fresh settings, kept nowhere, with the values that the test wants. */
+export function createSettings(values: Record<string, unknown> = {}): Settings {
+  resetSettingExtensionsForTest();
+  for (const [settingName, defaultValue] of Object.entries({...defaults, ...values})) {
+    const settingType = Array.isArray(defaultValue) ? 'array' : typeof defaultValue === 'boolean' ? 'boolean' : 'enum';
+    registerSettingExtension({settingName, settingType, defaultValue, storageType: 'Session'});
+  }
+  return Settings.instance({
+    forceNew: true,
+    syncedStorage: new SettingsStorage({}),
+    globalStorage: new SettingsStorage({}),
+    localStorage: new SettingsStorage({}),
+  });
+}
