@@ -1,10 +1,12 @@
+import {withResolvers} from '#core/platform/PromiseUtilities.ts';
+
 /** Lets one holder in at a time, in the order of their requests. */
 export class Mutex {
   #last: Promise<void> = Promise.resolve();
 
   /** Settles with a function that lets the next one in. Calling it twice does no harm. */
   async acquire(): Promise<() => void> {
-    const {promise, resolve} = Promise.withResolvers<void>();
+    const {promise, resolve} = withResolvers<void>();
     const previous = this.#last;
     this.#last = promise;
     await previous;

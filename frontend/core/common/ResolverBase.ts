@@ -1,8 +1,10 @@
+import {type Deferred, withResolvers} from '#core/platform/PromiseUtilities.ts';
+
 type Id = string | number;
 
 /** Finds objects by id, also those that are yet to come. Subclasses listen for them only while somebody waits. */
 export abstract class ResolverBase<I extends Id, T> {
-  readonly #pending = new Map<I, PromiseWithResolvers<T>>();
+  readonly #pending = new Map<I, Deferred<T>>();
 
   protected abstract getForId(id: I): T | null;
   /** Called for every new wait, so it has to keep to one registration. */
@@ -36,7 +38,7 @@ export abstract class ResolverBase<I extends Id, T> {
   getOrCreatePromise(id: I): Promise<T> {
     let entry = this.#pending.get(id);
     if (!entry) {
-      entry = Promise.withResolvers();
+      entry = withResolvers();
       this.#pending.set(id, entry);
       this.startListening();
     }

@@ -1,3 +1,5 @@
+import {withResolvers} from '#core/platform/PromiseUtilities.ts';
+
 export const Scheduling = Object.freeze({
   DEFAULT: 'Default',
   AS_SOON_AS_POSSIBLE: 'AsSoonAsPossible',
@@ -17,7 +19,7 @@ export class Throttler {
   #asSoonAsPossible = false;
   #process: Process | null = null;
   #lastCompletion = 0;
-  #nextRun = Promise.withResolvers<void>();
+  #nextRun = withResolvers<void>();
   #timer: ReturnType<typeof setTimeout> | null = null;
 
   constructor(timeoutMs: number) {
@@ -73,7 +75,7 @@ export class Throttler {
         }
         run.resolve();
       });
-    this.#nextRun = Promise.withResolvers();
+    this.#nextRun = withResolvers();
     this.#process = null;
   }
 }
