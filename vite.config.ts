@@ -1,9 +1,11 @@
 import {defineConfig} from 'vite';
+import {plugins} from './scripts/plugins.ts';
 
 /** The pages of the inspector, with their lazy parts and workers. */
 export default defineConfig({
   root: 'frontend',
   base: './',
+  plugins,
   worker: {format: 'es'},
   server: {host: '127.0.0.1'},
   build: {

@@ -2,6 +2,7 @@ import {playwright} from '@vitest/browser-playwright';
 import {defineConfig} from 'vitest/config';
 import packageFile from './package.json' with {type: 'json'};
 import {findBrowser} from './scripts/browser.mjs';
+import {plugins} from './scripts/plugins.ts';
 
 const executablePath = findBrowser() ?? undefined;
 // Named ahead, so that no test page is reloaded when a package is met for the first time.
@@ -22,6 +23,7 @@ export default defineConfig({
         },
       },
       {
+        plugins,
         optimizeDeps: {
           include: [
             ...browserPackages,

@@ -75,7 +75,7 @@ export class Icon extends HTMLElement {
       this.#glyph.style.removeProperty('--icon-url');
     } else {
       const isAddress = name.includes(':') && URL.canParse(name);
-      const image = isAddress ? `url(${JSON.stringify(name)})` : `var(--image-file-${name})`;
+      const image = isAddress ? `url(${JSON.stringify(name)})` : `var(${CSS.escape(`--image-file-${name}`)})`;
       this.#glyph.style.setProperty('--icon-url', image);
     }
   }

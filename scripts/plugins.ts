@@ -1,0 +1,5 @@
+import type {PluginOption} from 'vite';
+import {icons} from './icons.ts';
+
+/** What the frontend's sources need of every server and build that handles them: dev, build, browser tests. */
+export const plugins: PluginOption[] = [icons()];
