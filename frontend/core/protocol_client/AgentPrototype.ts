@@ -101,7 +101,7 @@ export class AgentPrototype {
       return Promise.resolve(null);
     }
     return new Promise(resolve => {
-      this.#send(method, params, (error, result) => {
+      send(this, method, params, (error, result) => {
         if (error) {
           reportFailure(method, error);
           resolve(null);
@@ -115,7 +115,7 @@ export class AgentPrototype {
 
   invoke(method: string, request: object): Promise<object> {
     return new Promise(resolve => {
-      this.#send(method, request, (error, result) => {
+      send(this, method, request, (error, result) => {
         if (error) {
           reportFailure(method, error);
         }
@@ -123,14 +123,15 @@ export class AgentPrototype {
       });
     });
   }
+}
 
-  #send(method: string, params: object | null, callback: ReplyCallback): void {
-    const router = this.target.router();
-    if (router) {
-      router.sendMessage(this.target.sessionId, this.domain, method, params, callback);
-    } else {
-      SessionRouter.dispatchConnectionError(callback, method);
-    }
+// No private method: an agent inherits from its prototype without being made by the class.
+function send(agent: AgentPrototype, method: string, params: object | null, callback: ReplyCallback): void {
+  const router = agent.target.router();
+  if (router) {
+    router.sendMessage(agent.target.sessionId, agent.domain, method, params, callback);
+  } else {
+    SessionRouter.dispatchConnectionError(callback, method);
   }
 }
 
