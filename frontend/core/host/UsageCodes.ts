@@ -1,5 +1,7 @@
 /** Codes by name, and names by code. `MAX_VALUE` lies above every code. */
-export type CodeTable<Name extends string = never> = Readonly<Record<Name | 'MAX_VALUE', number>> &
+export type CodeTable<Name extends string = never> = Readonly<
+  Record<(string extends Name ? never : Name) | 'MAX_VALUE', number>
+> &
   Readonly<Record<number, string>>;
 
 /**

@@ -1,0 +1,112 @@
+import type {ExperimentsSupport} from '#core/root/ExperimentsSupport.ts';
+import {RNExperimentName} from '#core/root/Runtime.ts';
+
+interface State {
+  didInitializeExperiments: boolean;
+  isReactNativeEntryPoint: boolean;
+}
+const state: State = {didInitializeExperiments: false, isReactNativeEntryPoint: false};
+
+type EnabledByDefault = (params: {isReactNativeEntryPoint: boolean}) => boolean;
+
+export interface RNExperimentSpec {
+  name: RNExperimentName;
+  title: string;
+  unstable: boolean;
+  docLink?: string;
+  feedbackLink?: string;
+  enabledByDefault?: boolean | EnabledByDefault;
+}
+
+export class RNExperiment {
+  readonly name: RNExperimentName;
+  readonly title: string;
+  readonly unstable: boolean;
+  readonly docLink?: string;
+  readonly feedbackLink?: string;
+  enabledByDefault: EnabledByDefault;
+
+  constructor({name, title, unstable, docLink, feedbackLink, enabledByDefault = false}: RNExperimentSpec) {
+    this.name = name;
+    this.title = title;
+    this.unstable = unstable;
+    this.docLink = docLink;
+    this.feedbackLink = feedbackLink;
+    this.enabledByDefault = typeof enabledByDefault === 'boolean' ? () => enabledByDefault : enabledByDefault;
+  }
+}
+
+/** The mobile runtime's experiments, which an entry page configures before the start-up copies them, once. */
+export class RNExperimentsSupport {
+  readonly #experiments = new Map<string, RNExperiment>();
+  readonly #otherNames = new Set<string>();
+
+  register(spec: RNExperimentSpec): void {
+    refuseAfterCopy('Experiments must be registered before constructing MainImpl');
+    if (this.#experiments.has(spec.name)) {
+      throw new Error(`React Native Experiment ${spec.name} is already registered`);
+    }
+    this.#experiments.set(spec.name, new RNExperiment(spec));
+  }
+
+  /** Also takes experiments of the main registry. */
+  enableExperimentsByDefault(names: readonly string[]): void {
+    refuseAfterCopy('Experiments must be configured before constructing MainImpl');
+    const mobileNames: readonly string[] = Object.values(RNExperimentName);
+    for (const name of names) {
+      if (!mobileNames.includes(name)) {
+        this.#otherNames.add(name);
+        continue;
+      }
+      const experiment = this.#experiments.get(name);
+      if (!experiment) {
+        throw new Error(`React Native Experiment ${name} is not registered`);
+      }
+      experiment.enabledByDefault = () => true;
+    }
+  }
+
+  copyInto(other: ExperimentsSupport, titlePrefix = ''): void {
+    const {isReactNativeEntryPoint} = state;
+    for (const {name, title, unstable, docLink, feedbackLink, enabledByDefault} of this.#experiments.values()) {
+      other.register(name, titlePrefix + title, unstable, docLink, feedbackLink);
+      if (enabledByDefault({isReactNativeEntryPoint})) {
+        other.enableExperimentsByDefault([name]);
+      }
+    }
+    other.enableExperimentsByDefault([...this.#otherNames]);
+    state.didInitializeExperiments = true;
+  }
+}
+
+export function setIsReactNativeEntryPoint(value: boolean): void {
+  refuseAfterCopy('setIsReactNativeEntryPoint must be called before constructing MainImpl');
+  state.isReactNativeEntryPoint = value;
+}
+
+function refuseAfterCopy(message: string): void {
+  if (state.didInitializeExperiments) {
+    throw new Error(message);
+  }
+}
+
+export const Instance = new RNExperimentsSupport();
+
+Instance.register({
+  name: RNExperimentName.JS_HEAP_PROFILER_ENABLE,
+  title: 'Enable Heap Profiler (Memory Panel)',
+  unstable: false,
+  enabledByDefault: ({isReactNativeEntryPoint}) => !isReactNativeEntryPoint,
+});
+Instance.register({
+  name: RNExperimentName.REACT_NATIVE_SPECIFIC_UI,
+  title: 'Show React Native-specific UI',
+  unstable: false,
+  enabledByDefault: ({isReactNativeEntryPoint}) => isReactNativeEntryPoint,
+});
+Instance.register({
+  name: RNExperimentName.ENABLE_TIMELINE_FRAMES,
+  title: 'Enable performance frames track',
+  unstable: true,
+  enabledByDefault: false,
+});
