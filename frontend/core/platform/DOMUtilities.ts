@@ -1,10 +1,11 @@
-/** The parent node; for a shadow root, its host. */
-export function parentNodeOrShadowHost(node: Node): Node | null {
-  return node.parentNode ?? (node instanceof ShadowRoot ? node.host : null);
+// By node type and not by class: nodes of other windows have classes of their own.
+export function isShadowRoot(node: Node): node is ShadowRoot {
+  return node.nodeType === Node.DOCUMENT_FRAGMENT_NODE && 'host' in node;
 }
 
-function assignedSlot(node: Node): HTMLSlotElement | null {
-  return node instanceof Element || node instanceof Text ? node.assignedSlot : null;
+/** The parent node; for a shadow root, its host. */
+export function parentNodeOrShadowHost(node: Node): Node | null {
+  return node.parentNode ?? (isShadowRoot(node) ? node.host : null);
 }
 
 /**
@@ -12,18 +13,16 @@ function assignedSlot(node: Node): HTMLSlotElement | null {
  * the nodes assigned to them. The walk never leaves `stayWithin`.
  */
 export function traverseNextNode(node: Node, stayWithin?: Node | null, skipShadowRoot = false): Node | null {
-  if (!skipShadowRoot && node instanceof Element && node.shadowRoot) {
-    return node.shadowRoot;
-  }
-  const firstInside = (node instanceof HTMLSlotElement && node.assignedNodes()[0]) || node.firstChild;
-  if (firstInside) {
-    return firstInside;
+  const element = node as Partial<HTMLSlotElement>;
+  const inside = (!skipShadowRoot && element.shadowRoot) || element.assignedNodes?.()[0] || node.firstChild;
+  if (inside) {
+    return inside;
   }
   for (let current: Node | null = node; current; ) {
     if (current === stayWithin) {
       return null;
     }
-    const slot: HTMLSlotElement | null = assignedSlot(current);
+    const slot: HTMLSlotElement | null = (current as Partial<Element>).assignedSlot ?? null;
     const siblings: Node[] | undefined = slot?.assignedNodes();
     const next: Node | null = siblings ? (siblings[siblings.indexOf(current) + 1] ?? null) : current.nextSibling;
     if (next) {
@@ -58,7 +57,7 @@ export function deepActiveElement(document: Document): Element | null {
 /** The nearest shadow root above the node. */
 export function getEnclosingShadowRootForNode(node: Node): ShadowRoot | null {
   let parent = parentNodeOrShadowHost(node);
-  while (parent && !(parent instanceof ShadowRoot)) {
+  while (parent && !isShadowRoot(parent)) {
     parent = parentNodeOrShadowHost(parent);
   }
   return parent;
