@@ -307,11 +307,23 @@ export function base64ToSize(text: string | null): number {
   return Math.floor((text.length * 3) / 4) - padding;
 }
 
-/** Base64 of the bytes of both texts, one after the other. */
-export function concatBase64(first: string, second: string): string {
-  if (!first.length || (first.length % 4 === 0 && !first.endsWith('='))) {
-    return first + second;
+/** Base64 of the bytes of all the texts, one after the other. */
+export function concatBase64(parts: Iterable<string>): string {
+  const encoded: string[] = [];
+  // The one or two bytes that do not fill a group of four characters yet.
+  let rest = '';
+  for (const part of parts) {
+    if (rest) {
+      const bytes = rest + atob(part);
+      const whole = bytes.length - (bytes.length % 3);
+      encoded.push(btoa(bytes.slice(0, whole)));
+      rest = bytes.slice(whole);
+    } else {
+      const whole = part.length - (part.length % 4 || (part.endsWith('=') ? 4 : 0));
+      encoded.push(part.slice(0, whole));
+      rest = atob(part.slice(whole));
+    }
   }
-  const whole = first.length - (first.length % 4 || 4);
-  return first.slice(0, whole) + btoa(atob(first.slice(whole)) + atob(second));
+  encoded.push(btoa(rest));
+  return encoded.join('');
 }
