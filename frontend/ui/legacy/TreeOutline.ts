@@ -23,7 +23,7 @@ export const Events = {
 
 export interface EventTypes {
   ElementAttached: TreeElement;
-  ElementsDetached: void;
+  ElementsDetached: undefined;
   ElementExpanded: TreeElement;
   ElementCollapsed: TreeElement;
   ElementSelected: TreeElement;
