@@ -1,4 +1,5 @@
 import {afterEach} from 'vitest';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {type Target, Type} from '#core/sdk/Target.ts';
@@ -41,6 +42,11 @@ export function createTarget(options: TargetOptions = {}): {target: Target; peer
   const sessionId = parentTarget ? `session-${id}` : null;
   const target = TargetManager.instance().createTarget(id, name, type, parentTarget, sessionId, false, null, info);
   return {target, peer};
+}
+
+if (!globalThis.document) {
+  // Without a page nobody shows the inspected address.
+  InspectorFrontendHostInstance.inspectedURLChanged = () => {};
 }
 
 afterEach(() => TargetManager.removeInstance());
