@@ -109,8 +109,9 @@ export class ProtocolPeer extends Connection {
     this.onMessage?.(JSON.stringify(message));
   }
 
-  /** The backend goes away. */
+  /** The backend goes away, with the replies that it owes. */
   close(reason = 'websocket closed'): void {
+    this.onMessage = null;
     this.onDisconnect?.(reason);
   }
 
