@@ -16,6 +16,10 @@ export abstract class ViewLocation {
     this.#revealCallback = revealCallback;
   }
 
+  static of(view: View): ViewLocation | undefined {
+    return holders.get(view);
+  }
+
   widget(): Widget {
     return this.#widget;
   }
@@ -35,13 +39,17 @@ export abstract class ViewLocation {
 
   abstract removeView(view: View): void;
 
-  /** Takes the view over from the location that held it. */
   protected holdView(view: View): void {
-    const holder = holders.get(view);
-    if (holder && holder !== this) {
-      holder.removeView(view);
-    }
     holders.set(view, this);
+  }
+
+  /** The location that held the view until now gives it up. */
+  protected takeOverView(view: View): void {
+    const holder = holders.get(view);
+    if (holder !== this) {
+      holder?.removeView(view);
+    }
+    this.holdView(view);
     this.manager.addView(view);
   }
 
@@ -51,13 +59,9 @@ export abstract class ViewLocation {
   }
 }
 
-export function locationOfView(view: View): ViewLocation | undefined {
-  return holders.get(view);
-}
-
-/** Shows the view where it is held. */
+/** Shows the view in the location that holds it. */
 export async function revealView(view: View): Promise<void> {
-  const location = holders.get(view);
+  const location = ViewLocation.of(view);
   location?.reveal();
   await location?.showView(view);
 }
