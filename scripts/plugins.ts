@@ -1,5 +1,6 @@
 import type {PluginOption} from 'vite';
 import {icons} from './icons.ts';
+import {locales} from './locales.mjs';
 
 /** What the frontend's sources need of every server and build that handles them: dev, build, browser tests. */
-export const plugins: PluginOption[] = [icons()];
+export const plugins: PluginOption[] = [icons(), locales()];
