@@ -1,5 +1,5 @@
 import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {elementDragStart} from './UIUtils.ts';
+import {elementDragStart} from './Dragging.ts';
 
 export interface ResizeStartXY {
   startX: number;

@@ -4,9 +4,9 @@ import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import * as ARIAUtils from './ARIAUtils.ts';
 import {ContextMenu} from './ContextMenu.ts';
+import {installDragHandle} from './Dragging.ts';
 import type {TabbedPane} from './TabbedPane.ts';
 import {Tooltip} from './Tooltip.ts';
-import {installDragHandle} from './UIUtils.ts';
 import type {Widget} from './Widget.ts';
 
 const UIStrings = {
