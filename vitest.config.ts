@@ -14,6 +14,7 @@ export default defineConfig({
   test: {
     projects: [
       {
+        plugins,
         test: {
           name: 'node',
           environment: 'node',
@@ -27,14 +28,9 @@ export default defineConfig({
         optimizeDeps: {
           include: [
             ...browserPackages,
-            'lit/directives/class-map.js',
-            'lit/directives/if-defined.js',
-            'lit/directives/live.js',
-            'lit/directives/ref.js',
-            'lit/directives/repeat.js',
-            'lit/directives/style-map.js',
-            'lit/directives/unsafe-html.js',
-            'lit/directives/until.js',
+            'lit/directive.js',
+            'lit/directives/*.js',
+            'lit/decorators.js',
             'lit/static-html.js',
           ],
         },

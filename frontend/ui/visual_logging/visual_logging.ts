@@ -1,6 +1,8 @@
 // biome-ignore-all lint/performance/noBarrelFile: used as one name, `VisualLogging.action('clear').track({click: true})`
+export {setVeDebugLoggingEnabled} from './debugMode.ts';
+export {isUnderInspection, setVeDebuggingEnabled} from './inspectionOverlay.ts';
 export {logClick, logKeyDown, logResize, logSettingAccess} from './interactions.ts';
 export * from './jslog.ts';
-export type {Loggable} from './loggable.ts';
+export type {Loggable} from './LoggingState.ts';
 export {registerParentProvider, setMappedParent} from './parents.ts';
-export {registerLoggable} from './registered.ts';
+export {registerLoggable, startLogging} from './passes.ts';

@@ -1,0 +1,29 @@
+import {readdirSync, readFileSync} from 'node:fs';
+import {join} from 'node:path';
+import type {Plugin} from 'vite';
+
+const moduleName = 'virtual:jslog-contexts';
+const frontend = join(import.meta.dirname, '../frontend');
+
+/** Gives visual logging the contexts that the sources write out: every text in them that has the form of one. */
+export function jslogContexts(): Plugin {
+  return {
+    name: 'jslog-contexts',
+    resolveId: id => (id === moduleName ? `\0${moduleName}` : undefined),
+    load(id) {
+      if (id !== `\0${moduleName}`) {
+        return undefined;
+      }
+      const contexts = new Set<string>();
+      for (const file of readdirSync(frontend, {recursive: true, encoding: 'utf8'})) {
+        if (file.endsWith('.ts') && !file.endsWith('.test.ts')) {
+          const source = readFileSync(join(frontend, file), 'utf8');
+          for (const [, text] of source.matchAll(/['"`]([A-Za-z][\w.-]*)['"`]/g)) {
+            contexts.add(text);
+          }
+        }
+      }
+      return `export const contexts = new Set('${[...contexts].sort().join(' ')}'.split(' '));`;
+    },
+  };
+}
