@@ -22,3 +22,15 @@ it('holds messages back until the worker is ready, and drops them after its end'
   await new Promise(resolve => setTimeout(resolve, 30));
   expect(received).toHaveLength(2);
 });
+
+it('reports a worker that cannot start', async () => {
+  const url = URL.createObjectURL(new Blob(['this is no script'], {type: 'text/javascript'}));
+  const worker = WorkerWrapper.fromURL(url);
+  const event = await new Promise<Event>(resolve => {
+    worker.onerror = event => {
+      event.preventDefault();
+      resolve(event);
+    };
+  });
+  expect(event.type).toBe('error');
+});

@@ -1,15 +1,19 @@
-/** A module worker. What is sent to it before it has reported "workerReady" waits and arrives in order. */
+/**
+ * A module worker. What is sent to it before it has reported "workerReady" waits and arrives in order. One that
+ * cannot start reports that to `onerror`.
+ */
 export class WorkerWrapper {
-  readonly #worker: Promise<Worker>;
+  readonly #worker: Worker;
+  readonly #ready: Promise<void>;
   #disposed = false;
 
   private constructor(url: URL | string) {
-    this.#worker = new Promise(resolve => {
-      const worker = new Worker(url, {type: 'module'});
-      worker.onmessage = event => {
+    this.#worker = new Worker(url, {type: 'module'});
+    this.#ready = new Promise(resolve => {
+      this.#worker.onmessage = event => {
         console.assert(event.data === 'workerReady');
-        worker.onmessage = null;
-        resolve(worker);
+        this.#worker.onmessage = null;
+        resolve();
       };
     });
   }
@@ -19,16 +23,16 @@ export class WorkerWrapper {
   }
 
   postMessage(message: unknown, transferList: Transferable[] = []): void {
-    void this.#worker.then(worker => {
+    void this.#ready.then(() => {
       if (!this.#disposed) {
-        worker.postMessage(message, transferList);
+        this.#worker.postMessage(message, transferList);
       }
     });
   }
 
   dispose(): void {
     this.#disposed = true;
-    void this.#worker.then(worker => worker.terminate());
+    void this.#ready.then(() => this.#worker.terminate());
   }
 
   terminate(): void {
@@ -37,14 +41,12 @@ export class WorkerWrapper {
 
   // biome-ignore lint/suspicious/noExplicitAny: as the page's own workers type what arrives
   set onmessage(listener: (event: MessageEvent<any>) => void) {
-    void this.#worker.then(worker => {
-      worker.onmessage = listener;
+    void this.#ready.then(() => {
+      this.#worker.onmessage = listener;
     });
   }
 
   set onerror(listener: (event: ErrorEvent) => void) {
-    void this.#worker.then(worker => {
-      worker.onerror = listener;
-    });
+    this.#worker.onerror = listener;
   }
 }

@@ -96,6 +96,7 @@ it('orders numbers in texts by their value', () => {
 
 it('fills templates', () => {
   expect(sprintf('%s of %d (%s%%) %s', 'a', 3.7, 50)).toBe('a of 3 (50%) %s');
+  expect(['1.23456', '12', '', 'auto'].map(StringUtilities.toFixedIfFloating)).toEqual(['1.235', '12', '', 'auto']);
   expect([0.1 + 0.2, -0.001, 5].map(value => stringifyWithPrecision(value))).toEqual(['0.3', '0', '5']);
 });
 

@@ -135,6 +135,12 @@ export function stringifyWithPrecision(value: number, precision = 2): string {
   return String(Number(value.toFixed(precision)) || 0);
 }
 
+/** A number with a fraction, with three decimals; any other text as it is. */
+export function toFixedIfFloating(text: string): string {
+  const value = Number(text);
+  return Number.isFinite(value) && !Number.isInteger(value) ? value.toFixed(3) : text;
+}
+
 /** Order by code units, the same for every user: -1, 0 or 1. */
 export function compare(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0;
