@@ -1,4 +1,4 @@
-// Makes the protocol's types and its registration table from definitions.json.
+// Makes the protocol's types from definitions.json, which the page itself reads to fill its registry.
 // `node scripts/protocol.mjs` writes them; a test fails when they are stale.
 import {execFileSync} from 'node:child_process';
 import fs from 'node:fs';
@@ -8,7 +8,7 @@ import {fileURLToPath} from 'node:url';
 /**
  * @typedef {{name: string, type?: string, $ref?: string, optional?: boolean, enum?: string[], items?: {type?: string, $ref?: string}}} Member
  * @typedef {{id: string, type: string, enum?: string[], properties?: Member[], items?: {type?: string, $ref?: string}}} NamedType
- * @typedef {{name: string, description?: string, parameters?: Member[], returns?: Member[]}} Method
+ * @typedef {{name: string, parameters?: Member[], returns?: Member[]}} Method
  * @typedef {{domain: string, types?: NamedType[], commands?: Method[], events?: Method[]}} Domain
  */
 
@@ -19,13 +19,6 @@ const header =
 
 const capitalise = (/** @type {string} */ text) => text.charAt(0).toUpperCase() + text.slice(1);
 const quote = (/** @type {string} */ text) => `'${text}'`;
-
-/** The member key of an enumeration's value: "dirxml" is DirXML, "absolute-orientation" AbsoluteOrientation. */
-export function enumKey(/** @type {string} */ value) {
-  return capitalise(value)
-    .replace(/-(.?)/g, (_, next) => next.toUpperCase())
-    .replace(/xml|api/gi, group => group.toUpperCase());
-}
 
 /**
  * What a type is called in TypeScript; `owner` names an enumeration that is written out in place.
@@ -148,95 +141,6 @@ function proxyApi(/** @type {Domain[]} */ domains) {
   return out.join('');
 }
 
-/** The calls that fill the registry, in the order of the definitions. */
-function registrations(/** @type {Domain[]} */ domains) {
-  const kinds = new Map(
-    domains.flatMap(({domain, types = []}) => types.map(type => [`${domain}.${type.id}`, type.type])),
-  );
-  const plain = new Map([
-    ['integer', 'number'],
-    ['binary', 'string'],
-  ]);
-  const simple = (/** @type {string} */ type = '') => plain.get(type) ?? type;
-  const out = [
-    header,
-    "import type {CommandParameter} from '../CommandParameter.ts';\n",
-    "import type {InspectorBackend} from '../InspectorBackend.ts';\n\n",
-    "const required = (name: string, type: CommandParameter['type'], typeRef: string | null = null): CommandParameter =>\n",
-    "  ({name, type, optional: false, description: '', typeRef});\n",
-    "const optional = (name: string, type: CommandParameter['type'], typeRef: string | null = null): CommandParameter =>\n",
-    "  ({name, type, optional: true, description: '', typeRef});\n\n",
-    'export function registerProtocol(backend: InspectorBackend): void {\n',
-  ];
-  const json = (/** @type {unknown} */ value) => JSON.stringify(value);
-  const names = (/** @type {Member[] | undefined} */ members) => json((members ?? []).map(({name}) => name));
-
-  for (const {domain, types = [], commands = [], events = []} of domains) {
-    const qualify = (/** @type {string} */ name) => (name.includes('.') ? name : `${domain}.${name}`);
-    const registerEnum = (/** @type {string} */ name, /** @type {string[]} */ values) => {
-      const members = values.map(value => `${json(enumKey(value))}: ${json(value)}`);
-      if (new Set(values.map(enumKey)).size !== values.length) {
-        throw new Error(`two values of ${name} share a key`);
-      }
-      out.push(`  backend.registerEnum(${json(`${domain}.${name}`)}, {${members.join(', ')}});\n`);
-    };
-    const registerEnums = (/** @type {Member[] | undefined} */ members, /** @type {string} */ owner) => {
-      for (const member of members ?? []) {
-        if (member.enum) {
-          registerEnum(owner + capitalise(member.name), member.enum);
-        }
-      }
-    };
-    const descriptors = (/** @type {Member[] | undefined} */ members, enumOwner = '') =>
-      `[${(members ?? [])
-        .map(member => {
-          let type = simple(member.type);
-          let typeRef = null;
-          if (member.$ref) {
-            typeRef = qualify(member.$ref);
-            type = simple(kinds.get(typeRef));
-          } else if (member.items) {
-            typeRef = member.items.$ref ? qualify(member.items.$ref) : simple(member.items.type);
-          } else if (member.enum && enumOwner) {
-            typeRef = `${domain}.${enumOwner}${capitalise(member.name)}`;
-          }
-          if (!type) {
-            throw new Error(`${domain}: ${member.name} refers to nothing`);
-          }
-          const ref = typeRef ? `, ${json(typeRef)}` : '';
-          return `${member.optional ? 'optional' : 'required'}(${json(member.name)}, ${json(type)}${ref})`;
-        })
-        .join(', ')}]`;
-
-    for (const type of types) {
-      if (type.enum) {
-        registerEnum(type.id, type.enum);
-      }
-      registerEnums(type.properties, type.id);
-    }
-    for (const {name, parameters} of events) {
-      registerEnums(parameters, `${capitalise(name)}Event`);
-      out.push(`  backend.registerEvent(${json(`${domain}.${name}`)}, ${names(parameters)});\n`);
-    }
-    for (const {name, parameters, returns, description = ''} of commands) {
-      const request = `${capitalise(name)}Request`;
-      registerEnums(parameters, request);
-      const call = [json(`${domain}.${name}`), descriptors(parameters, request), names(returns), json(description)];
-      out.push(`  backend.registerCommand(${call.join(', ')});\n`);
-    }
-    for (const type of types) {
-      if (type.properties || type.type === 'object') {
-        out.push(`  backend.registerType(${json(`${domain}.${type.id}`)}, ${descriptors(type.properties)});\n`);
-      } else if (type.items) {
-        const list = descriptors([{name: type.id, type: 'array', items: type.items}]);
-        out.push(`  backend.registerType(${json(`${domain}.${type.id}`)}, ${list});\n`);
-      }
-    }
-  }
-  out.push('}\n');
-  return out.join('');
-}
-
 function format(/** @type {string} */ file, /** @type {string} */ text) {
   const biome = path.join(root, 'node_modules/@biomejs/biome/bin/biome');
   const options = {cwd: root, input: text, encoding: /** @type {const} */ ('utf8'), maxBuffer: 1 << 26};
@@ -252,13 +156,11 @@ export function generate() {
   return new Map([
     [types, format(types, protocolTypes(domains))],
     [api, format(api, proxyApi(domains))],
-    [`${folder}/generated/registerProtocol.ts`, registrations(domains)],
   ]);
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   for (const [file, text] of generate()) {
-    fs.mkdirSync(path.dirname(path.join(root, file)), {recursive: true});
     fs.writeFileSync(path.join(root, file), text);
   }
 }

@@ -1,6 +1,7 @@
 import {describe, expect, test} from 'vitest';
 import {InspectorBackend, inspectorBackend} from './InspectorBackend.ts';
 import {splitQualifiedName} from './qualifiedName.ts';
+import {enumKey} from './registerDefinitions.ts';
 
 describe('the registered protocol', () => {
   test('publishes its enumerations', () => {
@@ -73,3 +74,11 @@ test('one registration of any kind fills an empty registry', () => {
 test('a name has two parts', () => {
   expect(splitQualifiedName('Domain.member.rest')).toEqual(['Domain', 'member']);
 });
+
+test.each([
+  ['dirxml', 'DirXML'],
+  ['absolute-orientation', 'AbsoluteOrientation'],
+  ['address_bar', 'Address_bar'],
+  ['NetworkRequestDatapipeDrainedAsBytesConsumer', 'NetworkRequestDatAPIpeDrainedAsBytesConsumer'],
+  ['-0', '0'],
+])('the value %s has the key %s', (value, key) => expect(enumKey(value)).toBe(key));

@@ -1,8 +1,8 @@
 import {AgentPrototype} from './AgentPrototype.ts';
 import type {CommandParameter} from './CommandParameter.ts';
-import {registerProtocol} from './generated/registerProtocol.ts';
 import {reportProtocolError, reportProtocolWarning} from './protocolReports.ts';
 import {splitQualifiedName} from './qualifiedName.ts';
+import {registerDefinitions} from './registerDefinitions.ts';
 
 /** Member key to the value on the wire. */
 export type ProtocolEnum = Readonly<Record<string, string>>;
@@ -80,4 +80,4 @@ export class InspectorBackend {
 
 export const inspectorBackend = new InspectorBackend();
 globals.Protocol ??= {};
-registerProtocol(inspectorBackend);
+registerDefinitions(inspectorBackend);
