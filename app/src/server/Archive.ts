@@ -3,6 +3,8 @@ import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 
 const SEGMENT_BYTES = 1 << 20;
+/** Longer entries get a segment of their own. */
+const LONG = 1 << 16;
 
 interface Segment {
   id: number;
@@ -41,19 +43,17 @@ export class Archive {
     this.#budget = this.#limit = budget;
   }
 
+  /** The bytes must not change any more: long ones are kept without a copy. */
   add(bytes: Buffer): Archived {
-    let segment = this.#open;
-    if (bytes.length > SEGMENT_BYTES / 4) {
-      segment = this.#newSegment(bytes.length);
-    } else if (!segment || segment.used + bytes.length > SEGMENT_BYTES) {
-      this.#open = this.#newSegment(SEGMENT_BYTES);
-      if (segment?.entries === 0) {
-        this.#drop(segment);
-      }
-      segment = this.#open;
+    let segment: Segment;
+    let start = 0;
+    if (bytes.length > LONG && bytes.buffer.byteLength < 2 * bytes.length) {
+      segment = this.#newSegment(bytes);
+    } else {
+      segment = this.#segmentFor(bytes.length);
+      start = segment.used;
+      bytes.copy(segment.bytes!, start);
     }
-    const start = segment.used;
-    bytes.copy(segment.bytes!, start);
     segment.used += bytes.length;
     segment.entries++;
     if (this.#memory > this.#limit) {
@@ -78,10 +78,22 @@ export class Archive {
     this.#removeFolder();
   }
 
-  #newSegment(size: number): Segment {
-    const segment = {id: ++this.#lastId, bytes: Buffer.allocUnsafeSlow(size), used: 0, entries: 0};
+  #segmentFor(length: number): Segment {
+    const open = this.#open;
+    if (open && open.used + length <= open.bytes!.length) {
+      return open;
+    }
+    this.#open = this.#newSegment(Buffer.allocUnsafeSlow(Math.max(length, SEGMENT_BYTES)));
+    if (open?.entries === 0) {
+      this.#drop(open);
+    }
+    return this.#open;
+  }
+
+  #newSegment(bytes: Buffer): Segment {
+    const segment = {id: ++this.#lastId, bytes, used: 0, entries: 0};
     this.#inMemory.add(segment);
-    this.#memory += size;
+    this.#memory += bytes.length;
     return segment;
   }
 

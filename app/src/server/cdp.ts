@@ -1,6 +1,7 @@
 import type {Socket} from 'node:net';
 import type {WebSocket} from 'ws';
 import {cdpMethods} from './cdpMethods.ts';
+import {FrameWriter} from './FrameWriter.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import type {Replayable} from './runtimes.ts';
 import type {CdpEvent} from './translate.ts';
@@ -83,6 +84,7 @@ class CdpClient {
   readonly socket: WebSocket;
   readonly #server: RorEzuvuServer;
   readonly #connection: Socket;
+  readonly #writer: FrameWriter;
   readonly #runtimeId: string;
   /** Requests as buffers, events as texts; those before `#next` are done. */
   #waiting: (Buffer | string | undefined)[] = [];
@@ -90,12 +92,12 @@ class CdpClient {
   #waitingBytes = 0;
   #replay?: Replay;
   #congested = false;
-  #corked = false;
 
   constructor(server: RorEzuvuServer, socket: WebSocket, connection: Socket, runtimeId: string) {
     this.#server = server;
     this.socket = socket;
     this.#connection = connection;
+    this.#writer = new FrameWriter(connection);
     this.#runtimeId = runtimeId;
   }
 
@@ -124,7 +126,7 @@ class CdpClient {
 
   #work(): void {
     for (;;) {
-      if (this.socket.bufferedAmount > CONGESTED) {
+      if (this.#connection.writableLength > CONGESTED) {
         this.#congested = true;
         this.#connection.once('drain', () => {
           this.#congested = false;
@@ -154,20 +156,10 @@ class CdpClient {
     }
   }
 
-  /** What is sent within one turn of the event loop leaves in one piece. */
-  #send(text: string): void {
-    if (!text) {
-      return;
+  #send(message: string | readonly Buffer[]): void {
+    if (message.length && this.socket.readyState === this.socket.OPEN) {
+      this.#writer.write(message);
     }
-    if (!this.#corked) {
-      this.#corked = true;
-      this.#connection.cork();
-      process.nextTick(() => {
-        this.#corked = false;
-        this.#connection.uncork();
-      });
-    }
-    this.socket.send(text);
   }
 
   #answer(data: Buffer): void {
@@ -187,7 +179,13 @@ class CdpClient {
       });
       return;
     }
-    this.#reply(id, {result: answer(this.#server, this.#runtimeId, fieldsOf(params))});
+    const result = answer(this.#server, this.#runtimeId, fieldsOf(params));
+    if (Array.isArray(result)) {
+      const head = JSON.stringify({id, result: 0}).slice(0, -2);
+      this.#send([Buffer.from(head), ...result, Buffer.from('}')]);
+    } else {
+      this.#reply(id, {result});
+    }
     const [domain, action] = (method as string).split('.') as [Domain, string];
     if (domain !== 'Runtime' && domain !== 'Network') {
       return;
@@ -203,7 +201,7 @@ class CdpClient {
     }
   }
 
-  #reply(id: unknown, outcome: object): void {
+  #reply(id: unknown, outcome: {result: object} | {error: object}): void {
     let text: string;
     try {
       text = JSON.stringify({id, ...outcome});

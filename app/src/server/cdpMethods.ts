@@ -1,7 +1,8 @@
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import {type Fields, textOf} from './values.ts';
 
-type Method = (server: RorEzuvuServer, runtimeId: string, params: Fields) => object;
+/** Gives a command's result; a list of buffers holds it as JSON. */
+type Method = (server: RorEzuvuServer, runtimeId: string, params: Fields) => object | Buffer[];
 
 const empty = {};
 
@@ -9,7 +10,11 @@ const empty = {};
 export const cdpMethods = new Map<unknown, Method>([
   [
     'Network.getResponseBody',
-    ({bodies}, runtimeId, {requestId}) => ({body: bodies.get(runtimeId, textOf(requestId)), base64Encoded: false}),
+    ({bodies}, runtimeId, {requestId}) => [
+      Buffer.from('{"body":'),
+      bodies.get(runtimeId, textOf(requestId)) ?? Buffer.from('""'),
+      Buffer.from(',"base64Encoded":false}'),
+    ],
   ],
   [
     'Page.getResourceTree',

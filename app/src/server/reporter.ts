@@ -1,5 +1,6 @@
 import {timingSafeEqual} from 'node:crypto';
 import type {WebSocket} from 'ws';
+import {parseMessage} from './BodyStore.ts';
 import {evaluateCompatibility} from './compatibility.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import {ReplayBuffer, type Runtime} from './runtimes.ts';
@@ -19,7 +20,7 @@ export class ReporterEndpoint {
 
   handleReporter(socket: WebSocket): void {
     this.#sockets.add(socket);
-    socket.on('message', data => this.#receive(socket, data as Buffer));
+    socket.on('message', (data, isBinary) => this.#receive(socket, data as Buffer, isBinary));
     socket.on('close', () => {
       this.#sockets.delete(socket);
       const record = this.#recordOf(socket);
@@ -75,13 +76,14 @@ export class ReporterEndpoint {
     return this.#server.runtimes.get(this.#runtimeIds.get(socket) as string);
   }
 
-  #receive(socket: WebSocket, data: Buffer): void {
+  #receive(socket: WebSocket, data: Buffer, isBinary: boolean): void {
     if (socket.readyState !== socket.OPEN) {
       return; // Refused or told to go: what is still on its way counts no more.
     }
     let message: unknown;
+    let body: Buffer | undefined;
     try {
-      message = JSON.parse(data.toString());
+      ({message, body} = parseMessage(data, isBinary));
     } catch {
       socket.close(1007, 'Invalid JSON');
       return;
@@ -107,8 +109,8 @@ export class ReporterEndpoint {
     const {messages, bodies, translator, cdp} = this.#server;
     const domain = domainOf(type);
     if (!domain) {
-      if (type === 'http.response.body' && isFields(message['payload'])) {
-        bodies.set(runtimeId, textOf(message['payload']['requestId']), data);
+      if (body && isFields(message['payload'])) {
+        bodies.set(runtimeId, textOf(message['payload']['requestId']), body);
       }
       record.events.add(undefined);
       return;
