@@ -1,5 +1,5 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {ProtocolFailure, type ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createTarget} from '#testing/targets.ts';
 import {ChildTargetManager} from './ChildTargetManager.ts';
 import {SDKModel} from './SDKModel.ts';
@@ -129,4 +129,13 @@ test('a parallel session reaches the own target and leaves it alone when it ends
   expect(peer.sent('Target.detachFromTarget')).toEqual([{sessionId: 'P'}]);
   peer.emit('Target.detachedFromTarget', {sessionId: 'P'});
   expect(target.isDisposed()).toBe(false);
+});
+
+test('a backend without sessions gives no parallel one', async () => {
+  for (const method of ['Target.getTargetInfo', 'Target.attachToTarget']) {
+    peer.on(method, () => {
+      throw new ProtocolFailure('not supported');
+    });
+  }
+  await expect(children.createParallelConnection(() => {})).rejects.toThrow('not supported');
 });

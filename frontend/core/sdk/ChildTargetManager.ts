@@ -69,7 +69,7 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
   readonly #childrenBySession = new Map<string, Target>();
   readonly #childrenById = new Map<string, Target>();
   readonly #parallelConnections = new Map<string, Connection>();
-  #parentTargetId: string | null = null;
+  #parentTargetId = '';
 
   constructor(target: Target) {
     super(target);
@@ -196,12 +196,13 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
     }
   }
 
+  /** The empty text where the backend doesn't know its target. */
   async getParentTargetId(): Promise<string> {
-    this.#parentTargetId ??= (await this.getTargetInfo()).targetId;
+    this.#parentTargetId ||= (await this.getTargetInfo())?.targetId ?? '';
     return this.#parentTargetId;
   }
 
-  async getTargetInfo(): Promise<TargetInfo> {
+  async getTargetInfo(): Promise<TargetInfo | undefined> {
     return (await this.target().targetAgent().invoke_getTargetInfo({})).targetInfo;
   }
 

@@ -1,5 +1,3 @@
-import {CPUProfilerModel} from './CPUProfilerModel.ts';
-import {HeapProfilerModel} from './HeapProfilerModel.ts';
 import {IssuesModel} from './IssuesModel.ts';
 import {LogModel} from './LogModel.ts';
 import {SDKModel} from './SDKModel.ts';
@@ -11,8 +9,6 @@ import {Capability} from './Target.ts';
  * the resource tree has answered, which therefore must be asked for before.
  */
 export function registerModels(): void {
-  SDKModel.register(CPUProfilerModel, {capabilities: Capability.JS, autostart: true});
-  SDKModel.register(HeapProfilerModel, {capabilities: Capability.JS, autostart: false});
   SDKModel.register(LogModel, {capabilities: Capability.LOG, autostart: true});
   SDKModel.register(IssuesModel, {capabilities: Capability.AUDITS, autostart: false});
 }
