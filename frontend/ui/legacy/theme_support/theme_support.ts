@@ -1,3 +1,5 @@
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {Events} from '#core/host/InspectorFrontendHostAPI.ts';
 import type {StyleText} from '#ui/components/helpers/adoptStyles.ts';
 
 /** What is read of the setting "ui-theme": "systemPreferred", "default" (light) or "dark". */
@@ -36,6 +38,7 @@ export class ThemeSupport extends EventTarget {
     this.#darkScheme.addEventListener('change', this.#onChange);
     this.#forcedColors.addEventListener('change', this.#onChange);
     setting.addChangeListener(this.#onChange);
+    InspectorFrontendHostInstance.events.addEventListener(Events.ColorThemeChanged, this.#onChange);
   }
 
   static instance({forceNew, setting}: {forceNew?: boolean; setting?: ThemeSetting} = {}): ThemeSupport {
@@ -63,6 +66,7 @@ export class ThemeSupport extends EventTarget {
     this.#darkScheme.removeEventListener('change', this.#onChange);
     this.#forcedColors.removeEventListener('change', this.#onChange);
     this.#setting.removeChangeListener(this.#onChange);
+    InspectorFrontendHostInstance.events.removeEventListener(Events.ColorThemeChanged, this.#onChange);
   }
 
   /** Keeps another window's document in the theme. */
@@ -99,6 +103,7 @@ export class ThemeSupport extends EventTarget {
     node.appendChild(element);
   }
 
+  /** Applies the theme to every document; the host has no colours of its own to add. */
   fetchColorsAndApplyHostTheme(): void {
     this.#onChange();
   }
