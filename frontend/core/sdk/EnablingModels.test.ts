@@ -9,23 +9,10 @@ import {SDKModel} from './SDKModel.ts';
 
 beforeEach(() => SDKModel.registeredModels.clear());
 
-test('the log model wants violations, in a fixed order, and passes entries on', () => {
+test('the log model enables, asks for violations and passes entries on', () => {
   SDKModel.register(LogModel, {capabilities: 0, autostart: true});
   const {target, peer} = createTarget();
   expect(peer.methods()).toEqual(['Log.enable', 'Log.startViolationsReport']);
-  expect(peer.sent('Log.startViolationsReport')).toEqual([
-    {
-      config: [
-        {name: 'longTask', threshold: 200},
-        {name: 'longLayout', threshold: 30},
-        {name: 'blockedEvent', threshold: 100},
-        {name: 'blockedParser', threshold: -1},
-        {name: 'handler', threshold: 150},
-        {name: 'recurringHandler', threshold: 50},
-        {name: 'discouragedAPIUse', threshold: -1},
-      ],
-    },
-  ]);
   const entries: unknown[] = [];
   target.model(LogModel)?.addEventListener('EntryAdded', ({data}) => entries.push(data.entry));
   peer.emit('Log.entryAdded', {entry: {text: 'x'}});

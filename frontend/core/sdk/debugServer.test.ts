@@ -1,0 +1,62 @@
+import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {WebSocket} from 'ws';
+import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
+import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {Runtime} from '#core/root/Runtime.ts';
+import {initMainConnection} from './Connections.ts';
+import {SDKModel} from './SDKModel.ts';
+import {type Target, Type} from './Target.ts';
+import {TargetManager} from './TargetManager.ts';
+
+let server: RorEzuvuServer;
+let demo: DemoRuntime;
+
+beforeEach(async () => {
+  vi.stubGlobal('WebSocket', WebSocket);
+  SDKModel.registeredModels.clear();
+  server = new RorEzuvuServer({port: 0});
+  const {reporterUrl} = await server.start();
+  demo = new DemoRuntime({endpoint: reporterUrl, intervalMs: 20});
+  demo.start();
+  await vi.waitFor(() => expect(server.runtimes.size).toBe(1));
+});
+
+afterEach(async () => {
+  demo.stop();
+  await server.stop();
+  vi.unstubAllGlobals();
+  Runtime.setQueryParamForTesting('ws', '');
+});
+
+test('a page hears what an app reports, until the server goes', async () => {
+  Runtime.setQueryParamForTesting('ws', `127.0.0.1:${server.port}/cdp/${demo.runtimeId}`);
+  const lost = vi.fn();
+  let target = null as unknown as Target;
+  await initMainConnection(async () => {
+    target = TargetManager.instance({forceNew: true}).createTarget('main', '', Type.FRAME, null);
+  }, lost);
+
+  const logged: Protocol.Runtime.ConsoleAPICalledEvent[] = [];
+  const requested: Protocol.Network.RequestWillBeSentEvent[] = [];
+  const frames: Protocol.Network.WebSocketFrameReceivedEvent[] = [];
+  target.registerRuntimeDispatcher({consoleAPICalled: event => logged.push(event)});
+  target.registerNetworkDispatcher({
+    requestWillBeSent: event => requested.push(event),
+    webSocketFrameReceived: event => frames.push(event),
+  });
+  await target.networkAgent().invoke_enable({});
+  await target.runtimeAgent().invoke_enable();
+  await vi.waitFor(() => expect(Math.min(logged.length, requested.length, frames.length)).toBeGreaterThan(2));
+  expect(logged[0].args[0].value).toBe('NVRA Demo event');
+  expect(requested[0].request.url).toBe('https://api.example.com/v1/demo?sample=1');
+  expect(JSON.parse(frames[0].response.payloadData)).toEqual({action: 'pong', sample: 1});
+
+  const stopped = server.stop();
+  const pending = target.runtimeAgent().invoke_evaluate({expression: '1'});
+  expect((await pending).getError()).toMatch(/^(Session is unregistering|Connection is closed)/);
+  await stopped;
+  expect(target.isDisposed()).toBe(true);
+  expect(TargetManager.instance().targets()).toEqual([]);
+  expect(lost).toHaveBeenCalledOnce();
+});
