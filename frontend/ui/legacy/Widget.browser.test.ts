@@ -121,7 +121,7 @@ describe('Widget', () => {
     const frame = Logged.named('frame', parent);
     frame.setHideOnDetach();
     frame.element.style.cssText = 'height: 20px; overflow: auto';
-    frame.element.innerHTML = '<div style="height: 200px"></div>';
+    frame.element.innerHTML = '<div style="flex: none; height: 200px"></div>';
     frame.element.scrollTop = 50;
     parent.detach();
     expect(parent.element.checkVisibility()).toBe(false);

@@ -18,8 +18,25 @@ export class XElement extends HTMLElement {
     'max-width',
     'max-height',
   ];
+  /** What every element of the kind begins with. */
+  protected static readonly initialStyle: Partial<CSSStyleDeclaration> = {};
+
+  #hasInitialStyle = false;
+
+  /** Not in the constructor: the page makes no element that has attributes from the start, and a style is one. */
+  #setInitialStyle(): void {
+    if (!this.#hasInitialStyle) {
+      this.#hasInitialStyle = true;
+      Object.assign(this.style, (this.constructor as typeof XElement).initialStyle);
+    }
+  }
+
+  connectedCallback(): void {
+    this.#setInitialStyle();
+  }
 
   attributeChangedCallback(name: string, _oldValue: string | null, newValue: string | null): void {
+    this.#setInitialStyle();
     if (name === 'flex') {
       const isWholeValue = newValue !== null && (/^(initial|auto|none)$/.test(newValue) || newValue.includes(' '));
       this.style.setProperty('flex', newValue === null || isWholeValue ? newValue : `0 0 ${newValue}`);
@@ -40,17 +57,12 @@ const ALIGNMENTS: Readonly<Record<string, string>> = {
   'x-baseline': 'baseline',
 };
 
-class XBox extends XElement {
+abstract class XBox extends XElement {
   static override readonly observedAttributes = [
     ...XElement.observedAttributes,
     ...Object.keys(ALIGNMENTS),
     'justify-content',
   ];
-
-  constructor(direction: 'row' | 'column') {
-    super();
-    this.style.cssText = `display: flex; flex-direction: ${direction}; justify-content: flex-start`;
-  }
 
   override attributeChangedCallback(name: string, oldValue: string | null, newValue: string | null): void {
     if (Object.hasOwn(ALIGNMENTS, name)) {
@@ -61,35 +73,23 @@ class XBox extends XElement {
   }
 }
 
-function styledElement(style: string): typeof XElement {
-  return class extends XElement {
-    constructor() {
-      super();
-      this.style.cssText = style;
-    }
-  };
+function define(name: string, base: abstract new () => XElement, initialStyle: Partial<CSSStyleDeclaration>): void {
+  customElements.define(
+    name,
+    class extends base {
+      static readonly initialStyle = initialStyle;
+    },
+  );
 }
 
-customElements.define(
-  'x-vbox',
-  class extends XBox {
-    constructor() {
-      super('column');
-    }
-  },
-);
-customElements.define(
-  'x-hbox',
-  class extends XBox {
-    constructor() {
-      super('row');
-    }
-  },
-);
-customElements.define(
-  'x-cbox',
-  styledElement('display: flex; flex-direction: column; justify-content: center; align-items: center'),
-);
-customElements.define('x-div', styledElement('display: block'));
-customElements.define('x-span', styledElement('display: inline'));
-customElements.define('x-text', styledElement('display: inline; white-space: pre'));
+define('x-vbox', XBox, {display: 'flex', flexDirection: 'column', justifyContent: 'flex-start'});
+define('x-hbox', XBox, {display: 'flex', flexDirection: 'row', justifyContent: 'flex-start'});
+define('x-cbox', XElement, {
+  display: 'flex',
+  flexDirection: 'column',
+  justifyContent: 'center',
+  alignItems: 'center',
+});
+define('x-div', XElement, {display: 'block'});
+define('x-span', XElement, {display: 'inline'});
+define('x-text', XElement, {display: 'inline', whiteSpace: 'pre'});

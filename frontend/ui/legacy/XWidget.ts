@@ -5,6 +5,14 @@ let sizeObserver: ResizeObserver | null = null;
 
 /** A widget for markup written by hand: it knows when it is shown, hidden and resized, and keeps focus and scrolling. */
 export class XWidget extends XElement {
+  protected static override readonly initialStyle = {
+    display: 'flex',
+    flexDirection: 'column',
+    alignItems: 'stretch',
+    justifyContent: 'flex-start',
+    contain: 'layout style',
+  };
+
   #visible = false;
   #defaultFocusedElement: HTMLElement | null = null;
   #scrolledElements: Element[] = [];
@@ -14,8 +22,6 @@ export class XWidget extends XElement {
 
   constructor() {
     super();
-    this.style.cssText =
-      'display: flex; flex-direction: column; align-items: stretch; justify-content: flex-start; contain: layout style';
     sizeObserver ??= new ResizeObserver(entries => {
       for (const {target} of entries) {
         const widget = target as XWidget;
@@ -53,7 +59,8 @@ export class XWidget extends XElement {
     }
   }
 
-  connectedCallback(): void {
+  override connectedCallback(): void {
+    super.connectedCallback();
     this.#visible = true;
     this.restoreScrollPositions();
     this.onShownCallback?.();
