@@ -113,7 +113,7 @@ export class SoftContextMenu {
       document.body.addEventListener('mousedown', this.#onOutsidePress);
       this.#discardWhenResized(GlassPane.container(document));
       if (this.#focusesFirstItem) {
-        this.#highlight(menuElement.firstElementChild as HTMLElement, false);
+        this.highlightFirstItem();
       }
     }
   }

@@ -305,7 +305,7 @@ function showLongPressItems(button: ToolbarButton, items: readonly ToolbarButton
   const {ownerDocument: document} = button.element;
   const last = items.at(-1)!;
   const box = button.element.boxInWindow().relativeToElement(GlassPane.container(document));
-  const stacksDown = box.y + ITEM_HEIGHT * items.length < document.documentElement.offsetHeight;
+  const stacksDown = box.y + ITEM_HEIGHT * items.length < document.documentElement.clientHeight;
 
   const pane = new GlassPane();
   pane.setPointerEventsBehavior('BlockedByGlassPane');
