@@ -1,5 +1,7 @@
 import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {Events} from '#core/host/InspectorFrontendHostAPI.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {setUpPage} from '#testing/page.ts';
 import {registerActionExtension} from './ActionRegistration.ts';
@@ -223,6 +225,36 @@ it('only the last of several menus that wait for providers appears', async () =>
     });
   await Promise.all([openSlow('first'), openSlow('second')]);
   expect(shown()).toEqual(['*second']);
+});
+
+it('hands a native menu its items and runs the one that the host reports', async () => {
+  const host = InspectorFrontendHostInstance;
+  vi.spyOn(host, 'isHostedMode').mockReturnValue(false);
+  const showNative = vi.spyOn(host, 'showContextMenuAtPoint').mockImplementation(() => {});
+  const [chosen, closed] = [vi.fn(), vi.fn()];
+  const opened = await open(
+    menu => {
+      menu.defaultSection().appendItem('one', () => {});
+      menu.footerSection().appendSubMenuItem('more').defaultSection().appendItem('inner', chosen);
+    },
+    {onSoftMenuClosed: closed},
+  );
+  const [x, y, items] = showNative.mock.lastCall!;
+  expect([x, y]).toEqual([200, 100]);
+  expect(items.map(({type, id}) => [type, id])).toEqual([
+    ['item', 0],
+    ['separator', undefined],
+    ['subMenu', undefined],
+  ]);
+  expect([opened.isHostedMenuOpen(), shown()]).toEqual([true, []]);
+  await Promise.resolve();
+  for (let i = 0; i < 2; i++) {
+    host.events.dispatchEventToListeners(Events.ContextMenuItemSelected, 1);
+  }
+  expect(chosen).toHaveBeenCalledOnce();
+  expect(closed).toHaveBeenCalledOnce();
+  expect(opened.isHostedMenuOpen()).toBe(false);
+  vi.restoreAllMocks();
 });
 
 it('adds registered actions with their keys, by order', async () => {

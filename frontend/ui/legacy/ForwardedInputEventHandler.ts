@@ -11,7 +11,7 @@ interface UnhandledKeyEvent {
   modifiers: number;
 }
 
-/** Runs the shortcuts that the host passes on while the inspected page has the focus. */
+/** Runs the shortcuts that the host passes on while the inspected page has the focus. The start-up makes one. */
 export class ForwardedInputEventHandler {
   constructor() {
     InspectorFrontendHostInstance.events.addEventListener(Events.KeyEventUnhandled, this.onKeyEventUnhandled, this);
@@ -29,5 +29,3 @@ export class ForwardedInputEventHandler {
     context.setFlavor(ForwardedShortcut, null);
   }
 }
-
-new ForwardedInputEventHandler();

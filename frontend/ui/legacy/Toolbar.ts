@@ -174,7 +174,7 @@ export class Toolbar extends HTMLElement {
       item.toolbar = null;
     }
     this.#items = [];
-    this.replaceChildren();
+    this.removeChildren();
   }
 
   /** Of separators that follow each other only the first shows; a toolbar of nothing but one is hidden. */
