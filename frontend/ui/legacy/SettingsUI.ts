@@ -4,6 +4,17 @@ import * as ARIAUtils from './ARIAUtils.ts';
 import {CheckboxLabel} from './CheckboxLabel.ts';
 import {Tooltip} from './Tooltip.ts';
 
+let reloadWarningDisplay: (message: string) => void = () => {};
+
+/** The main view shows here that a changed setting needs a reload. */
+export function setReloadWarningDisplay(display: (message: string) => void): void {
+  reloadWarningDisplay = display;
+}
+
+export function displayReloadWarning(message: string): void {
+  reloadWarningDisplay(message);
+}
+
 export interface SettingMetrics {
   enable?: number;
   disable?: number;

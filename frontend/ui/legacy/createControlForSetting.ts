@@ -5,6 +5,7 @@ import {SettingCheckbox} from '#ui/components/settings/SettingCheckbox.ts';
 import {SettingDeprecationWarning} from '#ui/components/settings/SettingDeprecationWarning.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import * as ARIAUtils from './ARIAUtils.ts';
+import {displayReloadWarning} from './SettingsUI.ts';
 import {createOption} from './UIUtils.ts';
 
 const UIStrings = {
@@ -13,13 +14,6 @@ const UIStrings = {
 } as const;
 const str_ = i18n.registerUIStrings('ui/legacy/createControlForSetting', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
-
-let displayReloadWarning: (message: string) => void = () => {};
-
-/** The main view shows here that a changed setting needs a reload. */
-export function setReloadWarningDisplay(display: (message: string) => void): void {
-  displayReloadWarning = display;
-}
 
 /** The control that fits the type of a registered setting, or null for a type without one. */
 export function createControlForSetting(setting: Setting<unknown>, subtitle?: string): HTMLElement | null {
