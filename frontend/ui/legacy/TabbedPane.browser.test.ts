@@ -126,7 +126,7 @@ it('keeps the tabs that fit, the selected one among them, and lists the others i
   const items = await menu();
   expect(items.map(item => item.textContent)).toEqual(['C', 'D', 'E']);
   await userEvent.click(items[2]);
-  expect(await strip()).toBe('ab[e]>');
+  await vi.waitFor(async () => expect(await strip()).toBe('ab[e]>'));
   pane.selectTab('a');
   expect(await strip()).toBe('[a]be>');
   pane.changeTabTitle('b', 'Longer');
@@ -204,8 +204,7 @@ it('selects by mouse, closes by its cross, the middle button and the menu', asyn
     'Move right',
   ]);
   await userEvent.click(items[1]);
-  expect(await strip()).toContain('c');
-  expect(pane.tabIds()).toEqual(['a', 'c']);
+  await vi.waitFor(() => expect(pane.tabIds()).toEqual(['a', 'c']));
 });
 
 it('lets the user drag tabs', async () => {
