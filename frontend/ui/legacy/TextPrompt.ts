@@ -87,7 +87,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     ThemeSupport.instance().appendStyle(this.proxyElement, textPromptStyles);
     this.#rootElement = this.proxyElement.createChild('div', 'text-prompt-root') as HTMLElement;
     this.proxyElement.style.display = this.#proxyElementDisplay;
-    element.parentElement?.insertBefore(this.proxyElement, element);
+    element.before(this.proxyElement);
     this.#rootElement.appendChild(element);
 
     if (!element.hasAttribute('jslog')) {
@@ -144,9 +144,8 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     this.removeFromElement();
     this.#focusRestorer?.restore();
     this.#focusRestorer = undefined;
-    if (this.proxyElement?.parentElement) {
-      this.proxyElement.parentElement.insertBefore(element, this.proxyElement);
-      this.proxyElement.remove();
+    if (this.proxyElement?.parentNode) {
+      this.proxyElement.replaceWith(element);
     }
     this.proxyElement = null;
     element.classList.remove('text-prompt');
@@ -320,9 +319,10 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     return this.acceptAutoComplete();
   }
 
-  #onInput({data, inputType}: InputEvent): void {
+  #onInput({data}: InputEvent): void {
     let text = this.text();
-    if (inputType === 'insertFromPaste' && text.includes('\n')) {
+    if (text.includes('\n')) {
+      // Pasted or dropped.
       text = stripLineBreaks(text);
       this.setText(text);
     }

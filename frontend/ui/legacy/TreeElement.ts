@@ -18,6 +18,8 @@ export interface TraverseInfo {
 }
 
 const DISCLOSURE_WIDTH = 10;
+/** Lists of so many rows are not drawn while they are far from the view. */
+const LONG_LIST = 32;
 const DEFAULT_EXPAND_DEPTH = 3;
 
 VisualLogging.registerParentProvider('parentTreeItem', (element: Element): Element | undefined => {
@@ -25,6 +27,24 @@ VisualLogging.registerParentProvider('parentTreeItem', (element: Element): Eleme
   const parentElement = treeElement?.parent?.listItemElement;
   return parentElement?.isConnected ? parentElement : treeElement?.treeOutline?.contentElement;
 });
+
+const jslogs = new Map<string | number | undefined, string>();
+
+function jslogOf(context?: string | number): string {
+  let jslog = jslogs.get(context);
+  if (!jslog) {
+    jslog = VisualLogging.treeItem()
+      .parent('parentTreeItem')
+      .context(context)
+      .track({
+        click: true,
+        keydown: 'ArrowUp|ArrowDown|ArrowLeft|ArrowRight|Backspace|Delete|Enter|Space|Home|End',
+      })
+      .toString();
+    jslogs.set(context, jslog);
+  }
+  return jslog;
+}
 
 /** One row of a tree and the list of its children. Subclasses give it content and behaviour through the hooks. */
 export class TreeElement {
@@ -53,24 +73,16 @@ export class TreeElement {
   #hidden = false;
   #disableSelectFocus = false;
   #selectionElement: HTMLElement | null = null;
-  readonly #onFocus = (): void => this.#markFocused(true);
-  readonly #onBlur = (): void => this.#markFocused(false);
 
   constructor(title?: string | Node, expandable = false, jslogContext?: string | number) {
     this.listItemNode = document.createElement('li');
     this.titleElement = this.listItemNode.createChild('span', 'tree-element-title');
     treeElementBylistItemNode.set(this.listItemNode, this);
-    this.listItemNode.setAttribute(
-      'jslog',
-      `${VisualLogging.treeItem().parent('parentTreeItem').context(jslogContext).track({
-        click: true,
-        keydown: 'ArrowUp|ArrowDown|ArrowLeft|ArrowRight|Backspace|Delete|Enter|Space|Home|End',
-      })}`,
-    );
+    this.listItemNode.setAttribute('jslog', jslogOf(jslogContext));
     ARIAUtils.markAsTreeitem(this.listItemNode);
-    this.listItemNode.addEventListener('mousedown', event => this.handleMouseDown(event));
-    this.listItemNode.addEventListener('click', event => this.treeElementToggled(event));
-    this.listItemNode.addEventListener('dblclick', event => this.handleDoubleClick(event));
+    this.listItemNode.addEventListener('mousedown', this);
+    this.listItemNode.addEventListener('click', this);
+    this.listItemNode.addEventListener('dblclick', this);
 
     this.childrenListNode = document.createElement('ol');
     this.childrenListNode.className = 'children';
@@ -85,6 +97,19 @@ export class TreeElement {
 
   static getTreeElementBylistItemNode(node: Node): TreeElement | undefined {
     return treeElementBylistItemNode.get(node);
+  }
+
+  /** One object listens for all, since a tree may have very many rows. */
+  handleEvent(event: Event): void {
+    if (event.type === 'mousedown') {
+      this.handleMouseDown(event as MouseEvent);
+    } else if (event.type === 'click') {
+      this.treeElementToggled(event as MouseEvent);
+    } else if (event.type === 'dblclick') {
+      this.handleDoubleClick(event as MouseEvent);
+    } else {
+      this.#markFocused(event.type === 'focus');
+    }
   }
 
   // Structure
@@ -172,6 +197,7 @@ export class TreeElement {
       next.previousSibling = child;
     }
     this.#children.splice(index, 0, child);
+    this.#rowsChanged();
     this.setExpandable(true);
     child.parent = this;
 
@@ -199,6 +225,7 @@ export class TreeElement {
       throw new Error('childIndex out of range');
     }
     this.#children.splice(index, 1);
+    this.#rowsChanged();
 
     const selected = this.treeOutline?.selectedTreeElement;
     if (selected?.hasAncestorOrSelf(child)) {
@@ -234,6 +261,7 @@ export class TreeElement {
     }
     const children = this.children();
     this.#children = [];
+    this.#rowsChanged();
     for (const child of children) {
       child.#leaveParent(this.treeOutline);
     }
@@ -252,6 +280,14 @@ export class TreeElement {
   detach(): void {
     this.listItemNode.remove();
     this.childrenListNode.remove();
+  }
+
+  #rowsChanged(): void {
+    const rows = this.childCount();
+    if (rows >= LONG_LIST || this.childrenListNode.classList.contains('long')) {
+      this.childrenListNode.classList.toggle('long', rows >= LONG_LIST);
+      this.childrenListNode.style.setProperty('--tree-rows', String(rows));
+    }
   }
 
   #leaveParent(treeOutline: TreeOutline | null): void {
@@ -426,7 +462,7 @@ export class TreeElement {
     }
     if (!this.#selectionElement) {
       this.#selectionElement = document.createElement('div');
-      this.#selectionElement.classList.add('selection', 'fill');
+      this.#selectionElement.className = 'selection fill';
     }
     this.listItemNode.insertBefore(this.#selectionElement, this.listItemNode.firstChild);
   }
@@ -609,12 +645,12 @@ export class TreeElement {
   setFocusable(focusable: boolean): void {
     if (focusable) {
       this.listItemNode.setAttribute('tabindex', this.treeOutline?.preventTabOrder ? '-1' : '0');
-      this.listItemNode.addEventListener('focus', this.#onFocus);
-      this.listItemNode.addEventListener('blur', this.#onBlur);
+      this.listItemNode.addEventListener('focus', this);
+      this.listItemNode.addEventListener('blur', this);
     } else {
       this.listItemNode.removeAttribute('tabindex');
-      this.listItemNode.removeEventListener('focus', this.#onFocus);
-      this.listItemNode.removeEventListener('blur', this.#onBlur);
+      this.listItemNode.removeEventListener('focus', this);
+      this.listItemNode.removeEventListener('blur', this);
       this.listItemNode.classList.remove('force-white-icons');
     }
   }
