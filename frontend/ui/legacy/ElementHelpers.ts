@@ -118,7 +118,7 @@ export function deepElementFromEvent(event: Event): Node | null {
 
 /** The size that the element takes on its own inside the container. */
 export function measurePreferredSize(element: HTMLElement, containerElement?: Element | null): Size {
-  const oldParent = element.parentElement;
+  const oldParent = element.parentNode;
   const oldNextSibling = element.nextSibling;
   (containerElement ?? element.ownerDocument.body).appendChild(element);
   element.positionAt(0, 0);

@@ -45,6 +45,7 @@ export class Infobar {
   #closeCallback: (() => void) | null = null;
   #parentView?: Widget;
   #detailsRows?: HTMLElement;
+  readonly #sizeObserver = new ResizeObserver(() => this.#parentView?.doResize());
 
   constructor(
     type: InfobarType,
@@ -127,6 +128,7 @@ export class Infobar {
   }
 
   dispose(): void {
+    this.#sizeObserver.disconnect();
     this.element.remove();
     this.#parentView?.doResize();
     this.#closeCallback?.();
@@ -141,9 +143,10 @@ export class Infobar {
     this.#closeCallback = callback;
   }
 
-  /** It is laid out anew whenever the bar changes its size. */
+  /** It is laid out anew whenever the bar changes its size, also while the bar unfolds. */
   setParentView(parentView: Widget): void {
     this.#parentView = parentView;
+    this.#sizeObserver.observe(this.element);
   }
 
   #onDisable(): void {

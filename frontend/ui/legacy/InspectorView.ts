@@ -268,7 +268,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
 
   /** With a target, the drawer opens on that view; without, on the tab that was open last. */
   showDrawer({focus, hasTargetDrawer}: {focus: boolean; hasTargetDrawer: boolean}): void {
-    if (this.drawerTabbedPane.isShowing()) {
+    if (this.drawerVisible()) {
       return;
     }
     this.drawerTabbedPane.setAutoSelectFirstItemOnShow(!hasTargetDrawer);
@@ -278,12 +278,13 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     ARIAUtils.alert(i18nString(UIStrings.drawerShown));
   }
 
+  /** Not any more while it slides out, so that whoever wants it then gets it back. */
   drawerVisible(): boolean {
-    return this.drawerTabbedPane.isShowing();
+    return this.#drawerSplit.sidebarIsShowing() && this.drawerTabbedPane.isShowing();
   }
 
   closeDrawer(): void {
-    if (!this.drawerTabbedPane.isShowing()) {
+    if (!this.drawerVisible()) {
       return;
     }
     this.#focusRestorer?.restore();
@@ -357,8 +358,6 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     infobar.setParentView(this);
     infobar.setCloseCallback(onClose ?? null);
     this.attachInfobar(infobar);
-    // The views below have less room now.
-    this.doResize();
     return infobar;
   }
 

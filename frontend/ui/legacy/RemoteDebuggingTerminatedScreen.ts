@@ -80,7 +80,7 @@ function renderDetails(details?: ConnectionLostDetails): TemplateResult {
   return html`
     <span>${i18nString(UIStrings.debuggingConnectionWasClosedDetails)}</span>
     <div class="remote-debugging-terminated-reason">
-      <textarea disabled rows="5">${details ? JSON.stringify(details, null, 2) : ''}</textarea>
+      <textarea disabled rows="5" .value=${details ? JSON.stringify(details, null, 2) : ''}></textarea>
     </div>`;
 }
 
