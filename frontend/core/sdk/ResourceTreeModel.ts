@@ -6,10 +6,11 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ExecutionContext} from './ExecutionContext.ts';
 import {FrameManager} from './FrameManager.ts';
 import {NetworkManager, RuntimeModel, SecurityOriginManager, StorageKeyManager} from './ids.ts';
-import {NetworkManager as NetworkManagerClass, type RequestUpdateDroppedEventData} from './NetworkManager.ts';
+import type {RequestUpdateDroppedEventData} from './NetworkManager.ts';
 import type {NetworkRequest} from './NetworkRequest.ts';
 import {Resource} from './Resource.ts';
 import {ResourceTreeFrame} from './ResourceTreeFrame.ts';
+import {forRequest} from './requestBackend.ts';
 import {SDKModel} from './SDKModel.ts';
 import {type Target, Type} from './Target.ts';
 import {TargetManager} from './TargetManager.ts';
@@ -202,7 +203,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
 
   /** The frame of the target that sent the request. */
   static frameForRequest(request: NetworkRequest): ResourceTreeFrame | null {
-    const model = NetworkManagerClass.forRequest(request)?.target().model(ResourceTreeModel);
+    const model = forRequest(request)?.target().model(ResourceTreeModel);
     return (request.frameId && model?.frameForId(request.frameId)) || null;
   }
 

@@ -28,10 +28,10 @@ export class SecurityOriginManager extends SDKModel<EventTypes> {
   updateSecurityOrigins(securityOrigins: ReadonlySet<string>): void {
     const old = this.#securityOrigins;
     this.#securityOrigins = securityOrigins;
-    for (const origin of old.difference(securityOrigins)) {
+    for (const origin of [...old].filter(value => !securityOrigins.has(value))) {
       this.dispatchEventToListeners('SecurityOriginRemoved', origin);
     }
-    for (const origin of securityOrigins.difference(old)) {
+    for (const origin of [...securityOrigins].filter(value => !old.has(value))) {
       this.dispatchEventToListeners('SecurityOriginAdded', origin);
     }
   }

@@ -22,10 +22,10 @@ export class StorageKeyManager extends SDKModel<EventTypes> {
   updateStorageKeys(storageKeys: ReadonlySet<string>): void {
     const old = this.#storageKeys;
     this.#storageKeys = storageKeys;
-    for (const key of old.difference(storageKeys)) {
+    for (const key of [...old].filter(value => !storageKeys.has(value))) {
       this.dispatchEventToListeners('StorageKeyRemoved', key);
     }
-    for (const key of storageKeys.difference(old)) {
+    for (const key of [...storageKeys].filter(value => !old.has(value))) {
       this.dispatchEventToListeners('StorageKeyAdded', key);
     }
   }
