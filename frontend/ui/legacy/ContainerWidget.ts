@@ -7,7 +7,7 @@ import {VBox} from './Widget.ts';
 const UIStrings = {
   sPanel: '{PH1} panel',
 } as const;
-const str_ = i18n.registerUIStrings('ui/legacy/ViewManager', UIStrings);
+const str_ = i18n.registerUIStrings('ui/legacy/ContainerWidget', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The content of a tab: it loads its view when it is first shown. */

@@ -19,7 +19,7 @@ const UIStrings = {
   moveTabRight: 'Move right',
   moveTabLeft: 'Move left',
 } as const;
-const str_ = i18n.registerUIStrings('ui/legacy/TabbedPane', UIStrings);
+const str_ = i18n.registerUIStrings('ui/legacy/TabbedPaneTab', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const DRAG_DELAY_MS = 200;
