@@ -1201,6 +1201,10 @@ export interface NetworkDispatcher {
   responseReceivedEarlyHints?(params: Protocol.Network.ResponseReceivedEarlyHintsEvent): void;
   trustTokenOperationDone?(params: Protocol.Network.TrustTokenOperationDoneEvent): void;
   policyUpdated?(): void;
+  subresourceWebBundleMetadataReceived?(params: Protocol.Network.SubresourceWebBundleMetadataReceivedEvent): void;
+  subresourceWebBundleMetadataError?(params: Protocol.Network.SubresourceWebBundleMetadataErrorEvent): void;
+  subresourceWebBundleInnerResponseParsed?(params: Protocol.Network.SubresourceWebBundleInnerResponseParsedEvent): void;
+  subresourceWebBundleInnerResponseError?(params: Protocol.Network.SubresourceWebBundleInnerResponseErrorEvent): void;
   reportingApiReportAdded?(params: Protocol.Network.ReportingApiReportAddedEvent): void;
   reportingApiReportUpdated?(params: Protocol.Network.ReportingApiReportUpdatedEvent): void;
   reportingApiEndpointsChangedForOrigin?(params: Protocol.Network.ReportingApiEndpointsChangedForOriginEvent): void;

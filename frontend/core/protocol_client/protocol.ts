@@ -5037,6 +5037,8 @@ export namespace Network {
   }
   export interface SetCookieControlsRequest {
     enableThirdPartyCookieRestriction: boolean;
+    disableThirdPartyCookieMetadata: boolean;
+    disableThirdPartyCookieHeuristics: boolean;
   }
   export type SetCookieControlsResponse = ProtocolResponseWithError;
   export interface DataReceivedEvent {
@@ -5288,6 +5290,25 @@ export namespace Network {
     topLevelOrigin?: string;
     issuerOrigin?: string;
     issuedTokenCount?: number;
+  }
+  export interface SubresourceWebBundleMetadataReceivedEvent {
+    requestId: RequestId;
+    urls: string[];
+  }
+  export interface SubresourceWebBundleMetadataErrorEvent {
+    requestId: RequestId;
+    errorMessage: string;
+  }
+  export interface SubresourceWebBundleInnerResponseParsedEvent {
+    innerRequestId: RequestId;
+    innerRequestURL: string;
+    bundleRequestId?: RequestId;
+  }
+  export interface SubresourceWebBundleInnerResponseErrorEvent {
+    innerRequestId: RequestId;
+    innerRequestURL: string;
+    errorMessage: string;
+    bundleRequestId?: RequestId;
   }
   export interface ReportingApiReportAddedEvent {
     report: ReportingApiReport;

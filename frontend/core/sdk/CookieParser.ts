@@ -1,0 +1,104 @@
+import {type Attribute, Cookie, Type} from './Cookie.ts';
+
+const PAIR = /[ \t]*([^=;\n]+)[ \t]*(?:(=)[ \t]*([^;\n]*))?/y;
+const DELIMITER = /\s*[;\n]\s*/y;
+
+const ATTRIBUTES: Readonly<Record<string, Attribute>> = {
+  domain: 'domain',
+  expires: 'expires',
+  'max-age': 'max-age',
+  httponly: 'http-only',
+  name: 'name',
+  path: 'path',
+  samesite: 'same-site',
+  secure: 'secure',
+  value: 'value',
+  priority: 'priority',
+  sourceport: 'source-port',
+  sourcescheme: 'source-scheme',
+  partitioned: 'partitioned',
+};
+
+/** Reads Set-Cookie headers, one cookie a line. Bad input is reported on the developer console, never thrown. */
+export class CookieParser {
+  readonly #domain?: string;
+  #cookies: Cookie[] = [];
+  #cookie: Cookie | null = null;
+  #start = 0;
+
+  /** Cookies that name no domain of their own get this one. */
+  constructor(domain?: string) {
+    this.#domain = domain?.toLowerCase().replace(/^\./, '');
+  }
+
+  static parseSetCookie(header: string | null | undefined, domain?: string): Cookie[] | null {
+    return new CookieParser(domain).parseSetCookie(header);
+  }
+
+  cookies(): Cookie[] {
+    return this.#cookies;
+  }
+
+  /** Null for what is no text. */
+  parseSetCookie(header: string | null | undefined): Cookie[] | null {
+    if (typeof header !== 'string') {
+      return null;
+    }
+    this.#cookies = [];
+    this.#cookie = null;
+    let position = 0;
+    while (position < header.length) {
+      PAIR.lastIndex = position;
+      const pair = PAIR.exec(header);
+      if (!pair) {
+        console.error(`Failed parsing cookie header before: ${header.slice(position)}`);
+        break;
+      }
+      this.#addPair(pair[1].trim(), pair[2] && pair[3].trim(), position);
+      position = PAIR.lastIndex;
+      DELIMITER.lastIndex = position;
+      const delimiter = DELIMITER.exec(header)?.[0] ?? '';
+      position += delimiter.length;
+      if (delimiter.includes('\n')) {
+        this.#flush(header, position);
+      }
+    }
+    this.#flush(header, position);
+    return this.#cookies;
+  }
+
+  /** The attribute that a name in a header stands for. */
+  getCookieAttribute(name: string): Attribute | null {
+    if (!name) {
+      return null;
+    }
+    const key = name.toLowerCase();
+    if (!Object.hasOwn(ATTRIBUTES, key)) {
+      console.error(`Failed getting cookie attribute: ${name}`);
+      return null;
+    }
+    return ATTRIBUTES[key];
+  }
+
+  #addPair(key: string, value: string | undefined, position: number): void {
+    if (this.#cookie) {
+      this.#cookie.addAttribute(this.getCookieAttribute(key), value);
+      return;
+    }
+    // A word alone is the value of a cookie without a name.
+    this.#cookie = value === undefined ? new Cookie('', key, Type.RESPONSE) : new Cookie(key, value, Type.RESPONSE);
+    if (this.#domain) {
+      this.#cookie.addAttribute('domain', this.#domain);
+    }
+    this.#start = position;
+  }
+
+  #flush(header: string, position: number): void {
+    if (this.#cookie) {
+      this.#cookie.setSize(position - this.#start);
+      this.#cookie.setCookieLine(header.slice(this.#start, position).replace('\n', ''));
+      this.#cookies.push(this.#cookie);
+      this.#cookie = null;
+    }
+  }
+}

@@ -1,0 +1,61 @@
+import {isError} from '#models/text_utils/StreamingContentData.ts';
+import {EventStreamParser} from './EventStreamParser.ts';
+import type {NetworkRequest} from './NetworkRequest.ts';
+
+export interface EventSourceMessage {
+  eventName: string;
+  eventId: string;
+  data: string;
+  /** Seconds since the epoch. */
+  time: number;
+}
+
+/** The server-sent events of one request: those that the backend reports, or those read from the body as it comes in. */
+export class EventSourceMessageCollector {
+  readonly #request: NetworkRequest;
+  readonly #messages: EventSourceMessage[] = [];
+  #currentTime = 0;
+
+  constructor(request: NetworkRequest, parseStream: boolean) {
+    this.#request = request;
+    if (parseStream) {
+      void this.#readBody();
+    }
+  }
+
+  get eventSourceMessages(): EventSourceMessage[] {
+    return this.#messages;
+  }
+
+  onProtocolEventSourceMessageReceived(eventName: string, data: string, eventId: string, time: number): void {
+    this.#record({eventName, eventId, data, time});
+  }
+
+  async #readBody(): Promise<void> {
+    const request = this.#request;
+    this.#currentTime = request.pseudoWallTime(request.startTime);
+    const parser = new EventStreamParser(
+      (eventName, data, eventId) => this.#record({eventName, eventId, data, time: this.#currentTime}),
+      request.charset(),
+    );
+    const content = await request.requestStreamingContent();
+    if (isError(content)) {
+      return;
+    }
+    content.addEventListener('ChunkAdded', ({data: {chunk}}) => {
+      this.#currentTime = request.pseudoWallTime(request.endTime);
+      void parser.addBase64Chunk(chunk);
+    });
+    const received = content.content();
+    if (received.createdFromBase64) {
+      void parser.addBase64Chunk(received.base64);
+    } else {
+      parser.addText(received.text);
+    }
+  }
+
+  #record(message: EventSourceMessage): void {
+    this.#messages.push(message);
+    this.#request.dispatchEventToListeners('EventSourceMessageAdded', message);
+  }
+}

@@ -1,0 +1,131 @@
+import {encode} from '#core/common/Base64.ts';
+import {parseContentType} from '#core/platform/MimeType.ts';
+import type {FetchApi} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import {MultitargetNetworkManager} from './MultitargetNetworkManager.ts';
+import type {NameValue, NetworkRequest} from './NetworkRequest.ts';
+
+/** A request that a target has paused until it is answered here: continued, failed, or fulfilled. */
+export class InterceptedRequest {
+  readonly #fetchAgent: FetchApi;
+  #hasResponded = false;
+  readonly request: Protocol.Network.Request;
+  readonly resourceType: Protocol.Network.ResourceType;
+  /** Only when the response was paused, not the request. */
+  readonly responseStatusCode?: number;
+  readonly responseHeaders?: Protocol.Fetch.HeaderEntry[];
+  /** Names the pause; requests of the log have ids of their own. */
+  readonly requestId: Protocol.Fetch.RequestId;
+  readonly networkRequest: NetworkRequest | null;
+
+  constructor(
+    fetchAgent: FetchApi,
+    request: Protocol.Network.Request,
+    resourceType: Protocol.Network.ResourceType,
+    requestId: Protocol.Fetch.RequestId,
+    networkRequest: NetworkRequest | null,
+    responseStatusCode?: number,
+    responseHeaders?: Protocol.Fetch.HeaderEntry[],
+  ) {
+    this.#fetchAgent = fetchAgent;
+    this.request = request;
+    this.resourceType = resourceType;
+    this.requestId = requestId;
+    this.networkRequest = networkRequest;
+    this.responseStatusCode = responseStatusCode;
+    this.responseHeaders = responseHeaders;
+  }
+
+  hasResponded(): boolean {
+    return this.#hasResponded;
+  }
+
+  /** `encoded`: the content holds its Base64 text already. */
+  async continueRequestWithContent(
+    content: Blob,
+    encoded: boolean,
+    responseHeaders: Protocol.Fetch.HeaderEntry[],
+    isBodyOverridden: boolean,
+  ): Promise<void> {
+    this.#hasResponded = true;
+    const body = encoded ? await content.text() : await encodeOrReport(content);
+    const responseCode = isBodyOverridden ? 200 : this.responseStatusCode || 200;
+    if (this.networkRequest) {
+      const setCookies = (headers: readonly NameValue[]) => headers.filter(({name}) => name === 'set-cookie');
+      this.networkRequest.setCookieHeaders = InterceptedRequest.mergeSetCookieHeaders(
+        setCookies(this.networkRequest.originalResponseHeaders),
+        setCookies(responseHeaders),
+      );
+      this.networkRequest.hasOverriddenContent = isBodyOverridden;
+    }
+    void this.#fetchAgent.invoke_fulfillRequest({requestId: this.requestId, responseCode, body, responseHeaders});
+    MultitargetNetworkManager.instance().dispatchEventToListeners('RequestFulfilled', this.request.url);
+  }
+
+  continueRequestWithoutChange(): void {
+    this.#respondOnce();
+    void this.#fetchAgent.invoke_continueRequest({requestId: this.requestId});
+  }
+
+  continueRequestWithError(errorReason: Protocol.Network.ErrorReason): void {
+    this.#respondOnce();
+    void this.#fetchAgent.invoke_failRequest({requestId: this.requestId, errorReason});
+  }
+
+  #respondOnce(): void {
+    console.assert(!this.#hasResponded, 'The intercepted request was answered twice');
+    this.#hasResponded = true;
+  }
+
+  async responseBody(): Promise<ContentDataOrError> {
+    const response = await this.#fetchAgent.invoke_getResponseBody({requestId: this.requestId});
+    const error = response.getError();
+    if (error) {
+      return {error};
+    }
+    const {mimeType, charset} = this.getMimeTypeAndCharset();
+    return new ContentData(
+      response.body,
+      response.base64Encoded,
+      mimeType ?? 'application/octet-stream',
+      charset ?? undefined,
+    );
+  }
+
+  isRedirect(): boolean {
+    const {responseStatusCode = 0} = this;
+    return responseStatusCode >= 300 && responseStatusCode < 400;
+  }
+
+  getMimeTypeAndCharset(): {mimeType: string | null; charset: string | null} {
+    const header = this.responseHeaders?.find(({name}) => name.toLowerCase() === 'content-type');
+    return header
+      ? parseContentType(header.value)
+      : {mimeType: this.networkRequest?.mimeType || null, charset: this.networkRequest?.charset() || null};
+  }
+
+  /** Overriding cookies take the places of those with their names; others follow. */
+  static mergeSetCookieHeaders(existing: readonly NameValue[], override: readonly NameValue[]): NameValue[] {
+    const merged = new Map([...groupByCookie(existing), ...groupByCookie(override)]);
+    return [...merged.values()].flat().map(value => ({name: 'set-cookie', value}));
+  }
+}
+
+function groupByCookie(headers: readonly NameValue[]): Map<string, string[]> {
+  const groups = new Map<string, string[]>();
+  for (const {value} of headers) {
+    const cookie = value.match(/^[\w!#$%&'*+.^`|~-]+=/)?.[0] ?? value;
+    groups.set(cookie, [...(groups.get(cookie) ?? []), value]);
+  }
+  return groups;
+}
+
+async function encodeOrReport(content: Blob): Promise<string> {
+  try {
+    return await encode(content);
+  } catch (error) {
+    console.error(error);
+    return '';
+  }
+}

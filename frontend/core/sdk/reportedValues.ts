@@ -1,0 +1,48 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {NameValue} from './NetworkRequest.ts';
+
+// Apps report values of any type where the protocol promises texts and numbers. What the models hold is made here.
+
+/** Texts stay; lists and records give their JSON, nothing gives the empty text. */
+export function textOf(value: unknown): string {
+  if (typeof value === 'string') {
+    return value;
+  }
+  if (value === undefined || value === null) {
+    return '';
+  }
+  if (typeof value !== 'object') {
+    return String(value);
+  }
+  try {
+    return JSON.stringify(value);
+  } catch {
+    return '[value too large or nested too deeply]';
+  }
+}
+
+export function numberOf(value: unknown, fallback: number): number {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : fallback;
+}
+
+/** A time in seconds; an event without one happened when it arrived. */
+export function timeOf(value: unknown): number {
+  return typeof value === 'number' ? value : numberOf(value, Date.now() / 1000);
+}
+
+/** One entry for each line of a value, and for each item of a list. */
+export function headersMapToHeadersArray(headers: Protocol.Network.Headers | null | undefined): NameValue[] {
+  const result: NameValue[] = [];
+  if (typeof headers === 'object') {
+    for (const name in headers) {
+      const reported = headers[name];
+      for (const item of Array.isArray(reported) ? reported : [reported]) {
+        for (const value of textOf(item).split('\n')) {
+          result.push({name, value});
+        }
+      }
+    }
+  }
+  return result;
+}

@@ -1,0 +1,136 @@
+import {resourceTypes} from '#core/common/ResourceType.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import {performSearchInContentData, performSearchInSearchMatches} from '#models/text_utils/TextUtils.ts';
+import type {NetworkManager} from './NetworkManager.ts';
+import type {NetworkRequest} from './NetworkRequest.ts';
+import {textOf} from './reportedValues.ts';
+
+const UIStrings = {
+  noContentForWebSocket: 'Content for WebSockets is currently not supported',
+  noContentForRedirect: 'No content available because this request was redirected',
+  noContentForPreflight: 'No content available for preflight request',
+} as const;
+const str_ = i18n.registerUIStrings('core/sdk/requestBackend', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+// What can be asked of the backend that reported a request. `NetworkManager` offers these as its static operations.
+
+const managers = new WeakMap<NetworkRequest, NetworkManager>();
+/** Those whose backends can't search, so that a search through the whole log asks them only once. */
+const withoutSearch = new WeakSet<NetworkManager>();
+
+export function forRequest(request: NetworkRequest): NetworkManager | null {
+  return managers.get(request) ?? null;
+}
+
+export function assignManager(request: NetworkRequest, manager: NetworkManager): void {
+  managers.set(request, manager);
+}
+
+interface Source {
+  manager: NetworkManager;
+  requestId: string;
+}
+
+function sourceOf(request: NetworkRequest): Source | {error: string} {
+  const manager = managers.get(request);
+  const requestId = request.backendRequestId();
+  if (!manager) {
+    return {error: 'No network manager for request'};
+  }
+  return requestId ? {manager, requestId} : {error: 'No backend request id for request'};
+}
+
+function agentOf({manager}: Source) {
+  return manager.target().networkAgent();
+}
+
+export function canReplayRequest(request: NetworkRequest): boolean {
+  return !('error' in sourceOf(request)) && !request.isRedirect() && request.resourceType() === resourceTypes.XHR;
+}
+
+export function replayRequest(request: NetworkRequest): void {
+  const source = sourceOf(request);
+  if (!('error' in source) && !request.isRedirect()) {
+    void agentOf(source).invoke_replayXHR({requestId: source.requestId});
+  }
+}
+
+/** The body, once the request has finished, however long that takes. */
+export async function requestContentData(request: NetworkRequest): Promise<ContentDataOrError> {
+  if (request.resourceType() === resourceTypes.WebSocket) {
+    return {error: i18nString(UIStrings.noContentForWebSocket)};
+  }
+  if (!request.finished) {
+    await request.once('FinishedLoading');
+  }
+  if (request.isRedirect()) {
+    return {error: i18nString(UIStrings.noContentForRedirect)};
+  }
+  if (request.isPreflightRequest()) {
+    return {error: i18nString(UIStrings.noContentForPreflight)};
+  }
+  const source = sourceOf(request);
+  if ('error' in source) {
+    return source;
+  }
+  const response = await agentOf(source).invoke_getResponseBody({requestId: source.requestId});
+  const error = response.getError();
+  return error
+    ? {error}
+    : new ContentData(textOf(response.body), response.base64Encoded, request.mimeType, request.charset());
+}
+
+/** What has arrived so far of a body; the rest reaches the request in pieces. */
+export async function streamResponseBody(request: NetworkRequest): Promise<ContentDataOrError> {
+  if (request.finished) {
+    return {error: 'Streaming the response body is only available for in-flight requests.'};
+  }
+  const source = sourceOf(request);
+  if ('error' in source) {
+    return source;
+  }
+  const response = await agentOf(source).invoke_streamResourceContent({requestId: source.requestId});
+  const error = response.getError();
+  if (error) {
+    return {error};
+  }
+  await request.waitForResponseReceived();
+  return new ContentData(response.bufferedData, true, request.mimeType, request.charset());
+}
+
+export async function requestPostData(request: NetworkRequest): Promise<string | null> {
+  const source = sourceOf(request);
+  if ('error' in source) {
+    console.error(source.error);
+    return null;
+  }
+  const {postData} = await agentOf(source).invoke_getRequestPostData({requestId: source.requestId});
+  return postData ?? null;
+}
+
+/** Matches in the body. A backend that can't search hands the body out instead. */
+export async function searchInRequest(
+  request: NetworkRequest,
+  query: string,
+  caseSensitive: boolean,
+  isRegex: boolean,
+): Promise<SearchMatch[]> {
+  const source = sourceOf(request);
+  if ('error' in source || request.isRedirect()) {
+    return [];
+  }
+  const {manager, requestId} = source;
+  if (!withoutSearch.has(manager)) {
+    const response = await agentOf(source).invoke_searchInResponseBody({requestId, query, caseSensitive, isRegex});
+    if (!response.getError()?.startsWith('Method not found')) {
+      return performSearchInSearchMatches(response.result ?? [], query, caseSensitive, isRegex);
+    }
+    withoutSearch.add(manager);
+  }
+  return request.finished
+    ? performSearchInContentData(await requestContentData(request), query, caseSensitive, isRegex)
+    : [];
+}

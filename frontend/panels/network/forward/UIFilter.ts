@@ -1,0 +1,44 @@
+/** The keys of the Network panel's text filter. */
+export const FilterType = Object.freeze({
+  Domain: 'domain',
+  HasResponseHeader: 'has-response-header',
+  HasOverrides: 'has-overrides',
+  ResponseHeaderValueSetCookie: 'response-header-set-cookie',
+  Is: 'is',
+  LargerThan: 'larger-than',
+  Method: 'method',
+  MimeType: 'mime-type',
+  MixedContent: 'mixed-content',
+  Priority: 'priority',
+  Scheme: 'scheme',
+  SetCookieDomain: 'set-cookie-domain',
+  SetCookieName: 'set-cookie-name',
+  SetCookieValue: 'set-cookie-value',
+  ResourceType: 'resource-type',
+  CookieDomain: 'cookie-domain',
+  CookieName: 'cookie-name',
+  CookiePath: 'cookie-path',
+  CookieValue: 'cookie-value',
+  StatusCode: 'status-code',
+  Url: 'url',
+});
+export type FilterType = (typeof FilterType)[keyof typeof FilterType];
+
+export interface Filter {
+  /** Without one the value is looked for in the whole URL. */
+  filterType: FilterType | null;
+  filterValue?: string;
+}
+
+/** Revealing it opens the Network panel with these filters, or with none for an empty list. */
+export class UIRequestFilter {
+  readonly filters: Filter[];
+
+  constructor(filters: Filter[]) {
+    this.filters = filters;
+  }
+
+  static filters(filters: Filter[]): UIRequestFilter {
+    return new UIRequestFilter(filters);
+  }
+}
