@@ -113,18 +113,26 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
 
   async #requestFrameTree(): Promise<void> {
     const response = await this.agent.invoke_getResourceTree();
-    this.#processCachedResources(response.getError() ? null : response.frameTree);
+    try {
+      this.#addFrameTree(response.getError() ? null : response.frameTree);
+    } finally {
+      // Whatever went wrong with the frames, the app's messages must not wait for it.
+      this.#finishLoading();
+    }
     if (this.mainFrame) {
       this.processPendingEvents(this.mainFrame);
     }
   }
 
-  #processCachedResources(tree: Protocol.Page.FrameResourceTree | null | undefined): void {
+  #addFrameTree(tree: Protocol.Page.FrameResourceTree | null | undefined): void {
     if (tree && tree.frame.url !== ':') {
       this.dispatchEventToListeners('WillLoadCachedResources');
       this.#addFramesRecursively(null, tree);
       this.target().setInspectedURL(tree.frame.url);
     }
+  }
+
+  #finishLoading(): void {
     this.#cachedResourcesLoaded = true;
     const runtimeModel = this.target().model(RuntimeModel);
     if (runtimeModel) {
