@@ -1,7 +1,4 @@
 import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
-
-vi.mock('./SettingsUI.ts', () => ({bindCheckbox() {}, setReloadWarningDisplay() {}}));
-
 import {page, userEvent} from 'vitest/browser';
 import {Settings} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';

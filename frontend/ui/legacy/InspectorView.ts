@@ -76,6 +76,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
   private constructor() {
     super();
     GlassPane.setContainer(this.element);
+    setMainElementProvider(() => inspectorView?.element);
     Dialog.setInspectedPageSide(() => this.#ownerSplit?.mainWidget()?.element);
     setReloadWarningDisplay(message => this.displayReloadRequiredWarning(message));
     this.setMinimumSize(250, 72);
@@ -211,8 +212,10 @@ export class InspectorView extends VBox implements ViewLocationResolver {
   async createToolbars(): Promise<void> {
     const left = this.tabbedPane.leftToolbar();
     await left.appendItemsAtLocation('main-toolbar-left');
-    // Without items the tabs begin at the edge.
-    left.classList.toggle('hidden', left.empty());
+    if (left.empty()) {
+      // The tabs begin at the edge.
+      left.classList.add('hidden');
+    }
     await this.tabbedPane.rightToolbar().appendItemsAtLocation('main-toolbar-right');
     this.toolbarItemResized();
   }
@@ -507,7 +510,6 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     event.consume(true);
   };
 }
-setMainElementProvider(() => inspectorView?.element);
 
 function reloadRorezuvu(): void {
   if (DockController.instance().canDock() && DockController.instance().dockSide() === 'undocked') {

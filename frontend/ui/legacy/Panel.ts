@@ -1,7 +1,6 @@
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import type {SearchableView} from './SearchableView.ts';
 import {SplitWidget} from './SplitWidget.ts';
-import {VBox} from './Widget.ts';
+import {VBox, type Widget} from './Widget.ts';
 
 /** The base of what the tabs of the main area show. */
 export class Panel extends VBox {
@@ -24,8 +23,8 @@ export class Panel extends VBox {
     return this.#name;
   }
 
-  /** What the search actions work on while the panel is in front. */
-  searchableView(): SearchableView | null {
+  /** The searchable view that the search actions work on while the panel is in front. */
+  searchableView(): Widget | null {
     return null;
   }
 
