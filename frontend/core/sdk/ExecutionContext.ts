@@ -77,19 +77,9 @@ export class ExecutionContext {
   ): Promise<EvaluationResult> {
     options.expression ||= 'this';
     const response = await this.runtimeModel.agent.invoke_evaluate({
-      expression: options.expression,
-      objectGroup: options.objectGroup,
-      includeCommandLineAPI: options.includeCommandLineAPI,
-      silent: options.silent,
-      returnByValue: options.returnByValue,
-      generatePreview: options.generatePreview,
+      ...options,
       userGesture,
       awaitPromise,
-      throwOnSideEffect: options.throwOnSideEffect,
-      timeout: options.timeout,
-      disableBreaks: options.disableBreaks,
-      replMode: options.replMode,
-      allowUnsafeEvalBlockedByCSP: options.allowUnsafeEvalBlockedByCSP,
       ...(this.uniqueId ? {uniqueContextId: this.uniqueId} : {contextId: this.id}),
     });
     const error = response.getError();
@@ -115,21 +105,14 @@ export class ExecutionContext {
     );
   }
 
-  async callFunctionOn(options: {
-    functionDeclaration: string;
-    returnByValue?: boolean;
-    userGesture?: boolean;
-    awaitPromise?: boolean;
-    throwOnSideEffect?: boolean;
-    arguments?: Protocol.Runtime.CallArgument[];
-  }): Promise<EvaluationResult> {
+  async callFunctionOn(
+    options: Pick<
+      Protocol.Runtime.CallFunctionOnRequest,
+      'functionDeclaration' | 'returnByValue' | 'userGesture' | 'awaitPromise' | 'throwOnSideEffect' | 'arguments'
+    >,
+  ): Promise<EvaluationResult> {
     const response = await this.runtimeModel.agent.invoke_callFunctionOn({
-      functionDeclaration: options.functionDeclaration,
-      returnByValue: options.returnByValue,
-      userGesture: options.userGesture,
-      awaitPromise: options.awaitPromise,
-      throwOnSideEffect: options.throwOnSideEffect,
-      arguments: options.arguments,
+      ...options,
       ...(this.uniqueId ? {uniqueContextId: this.uniqueId} : {executionContextId: this.id}),
     });
     const error = response.getError();

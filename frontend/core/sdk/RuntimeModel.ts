@@ -59,19 +59,11 @@ export interface EventTypes {
   QueryObjectRequested: QueryObjectRequestedEvent;
 }
 
-export interface EvaluationOptions {
-  expression: string;
-  objectGroup?: string;
-  includeCommandLineAPI?: boolean;
-  silent?: boolean;
-  returnByValue?: boolean;
-  generatePreview?: boolean;
-  throwOnSideEffect?: boolean;
-  timeout?: number;
-  disableBreaks?: boolean;
-  replMode?: boolean;
-  allowUnsafeEvalBlockedByCSP?: boolean;
-}
+/** What to run and how; where is for the context to say. */
+export type EvaluationOptions = Omit<
+  Protocol.Runtime.EvaluateRequest,
+  'contextId' | 'uniqueContextId' | 'userGesture' | 'awaitPromise' | 'serializationOptions'
+>;
 
 /** With `exceptionDetails` the object is what was thrown. An error means that nothing ran. */
 export type EvaluationResult =
