@@ -7,6 +7,7 @@ import {setUpPage} from '#testing/page.ts';
 import {registerActionExtension} from './ActionRegistration.ts';
 import {ActionRegistry} from './ActionRegistry.ts';
 import {ContextMenu, type ContextMenuOptions, maybeRemoveItem, registerItem, registerProvider} from './ContextMenu.ts';
+import {Dialog} from './Dialog.ts';
 import {GlassPane, GlassPanePanes} from './GlassPane.ts';
 import {ShortcutRegistry} from './ShortcutRegistry.ts';
 
@@ -173,12 +174,22 @@ it('stays open on request and flips the check mark of what was chosen', async ()
   expect(closed).not.toHaveBeenCalled();
 });
 
+it('takes Escape before the dialog from which it opened', async () => {
+  const dialog = new Dialog();
+  dialog.show();
+  await open(menu => menu.defaultSection().appendItem('one', () => {}));
+  await userEvent.keyboard('{Escape}');
+  expect([dialog.isShowing(), GlassPanePanes.size]).toEqual([true, 1]);
+  await userEvent.keyboard('{Escape}');
+  expect(dialog.isShowing()).toBe(false);
+});
+
 it('closes when the main view is resized', async () => {
   const view = document.body.createChild('div');
   view.style.cssText = 'position: absolute; width: 500px; height: 400px';
   GlassPane.setContainer(view);
   await open(menu => menu.defaultSection().appendItem('one', () => {}));
-  await new Promise(resolve => setTimeout(resolve, 50));
+  await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
   expect(shown()).toEqual(['*one']);
   view.style.width = '450px';
   await expect.poll(shown).toEqual([]);

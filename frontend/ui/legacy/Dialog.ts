@@ -2,7 +2,7 @@ import {eventMixin} from '#core/common/ObjectWrapper.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import * as ARIAUtils from './ARIAUtils.ts';
 import styles from './dialog.css?inline';
-import {GlassPane} from './GlassPane.ts';
+import {GlassPane, GlassPanePanes} from './GlassPane.ts';
 import {KeyboardShortcut, Keys} from './KeyboardShortcut.ts';
 import {RorEzuvuCloseButton} from './RorEzuvuCloseButton.ts';
 import {WidgetFocusRestorer} from './Widget.ts';
@@ -146,6 +146,11 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
     if (event.keyCode !== Keys.Esc.code || !KeyboardShortcut.hasNoModifiers(event)) {
+      return;
+    }
+    const path = event.composedPath();
+    if ([...GlassPanePanes].some(pane => pane !== this && path.includes(pane.element))) {
+      // Meant for a menu that was opened from the dialog.
       return;
     }
     this.#onEscape?.(event);

@@ -396,11 +396,10 @@ export class SoftContextMenu {
     if (container === container.ownerDocument.body) {
       return;
     }
-    let isFirstReport = true;
+    // The observer reports once when it begins to watch.
+    const {offsetWidth, offsetHeight} = container;
     this.#containerObserver = new ResizeObserver(() => {
-      if (isFirstReport) {
-        isFirstReport = false;
-      } else {
+      if (container.offsetWidth !== offsetWidth || container.offsetHeight !== offsetHeight) {
         this.discard();
       }
     });

@@ -187,6 +187,17 @@ it('a menu button opens its menu by a click, by holding it and by keyboard, and 
   expect(fill).toHaveBeenCalledTimes(3);
 });
 
+it('a menu button whose menu had nothing to show works again', async () => {
+  const fill = vi.fn();
+  const button = new ToolbarMenuButton(fill);
+  toolbar.appendToolbarItem(button);
+  for (const times of [1, 2]) {
+    await userEvent.click(button.element);
+    expect(fill).toHaveBeenCalledTimes(times);
+    await expect.poll(() => button.element.hasAttribute('aria-expanded')).toBe(false);
+  }
+});
+
 describe('items bound to a setting', () => {
   it('write it and follow it', async () => {
     const rulers = moduleSetting<boolean>('show-rulers');

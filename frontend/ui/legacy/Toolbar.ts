@@ -721,17 +721,23 @@ export class ToolbarMenuButton extends ToolbarItem<ToolbarButtonEvents, HTMLButt
 
   #openMenu(event: Event): void {
     const {left, top} = this.element.getBoundingClientRect();
+    const collapse = (): void => this.element.removeAttribute('aria-expanded');
     const menu = new ContextMenu(event, {
       useSoftMenu: this.#useSoftMenu,
       keepOpen: this.#keepOpen,
       x: left,
       y: top + this.element.offsetHeight,
       // Not at once, or the press that closes the menu would open it again.
-      onSoftMenuClosed: () => window.setTimeout(() => this.element.removeAttribute('aria-expanded'), 50),
+      onSoftMenuClosed: () => window.setTimeout(collapse, 50),
     });
     this.#fillMenu(menu);
     ARIAUtils.setExpanded(this.element, true);
-    void menu.show();
+    void menu.show().finally(() => {
+      // A menu without items, or one that another menu forestalled, never closes.
+      if (!menu.getItems().length && !menu.isHostedMenuOpen()) {
+        collapse();
+      }
+    });
   }
 }
 
