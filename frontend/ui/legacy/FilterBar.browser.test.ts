@@ -24,10 +24,12 @@ it('is shown while its setting and its panel want it, and tells of its filters a
   const bar = new FilterBar('test', false);
   const changed = vi.fn();
   bar.addEventListener('Changed', changed);
+  const isVisible = (): boolean => bar.element.checkVisibility();
+  root.element.append(bar.filterButton().element);
   bar.show(root.element);
-  expect(bar.isShowing()).toBe(false);
+  expect(isVisible()).toBe(false);
   await userEvent.click(bar.filterButton().element);
-  expect([bar.isShowing(), bar.setting().get()]).toEqual([true, true]);
+  expect([isVisible(), bar.setting().get()]).toEqual([true, true]);
 
   const text = new TextFilterUI();
   const checkbox = new CheckboxFilterUI('invert', 'Invert', true);
@@ -41,9 +43,9 @@ it('is shown while its setting and its panel want it, and tells of its filters a
   expect(changed).toHaveBeenCalled();
 
   bar.setEnabled(false);
-  expect([bar.isShowing(), bar.hasActiveFilter()]).toEqual([false, true]);
+  expect([isVisible(), bar.hasActiveFilter()]).toEqual([false, true]);
   bar.setEnabled(true);
-  expect(bar.isShowing()).toBe(true);
+  expect(isVisible()).toBe(true);
   bar.clear();
   expect([bar.hasActiveFilter(), bar.element.querySelector('.text-filter')]).toEqual([false, null]);
 });
