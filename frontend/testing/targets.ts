@@ -2,6 +2,7 @@ import {afterEach} from 'vitest';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
 import {type Target, Type} from '#core/sdk/Target.ts';
 import {TargetManager} from '#core/sdk/TargetManager.ts';
 import {ProtocolPeer} from './ProtocolPeer.ts';
@@ -49,4 +50,7 @@ if (!globalThis.document) {
   InspectorFrontendHostInstance.inspectedURLChanged = () => {};
 }
 
-afterEach(() => TargetManager.removeInstance());
+afterEach(() => {
+  MultitargetNetworkManager.dispose();
+  TargetManager.removeInstance();
+});

@@ -1,3 +1,4 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
 import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {moduleSetting, type Setting, Settings} from '#core/common/Settings.ts';
 import {type LoadErrorDescription, load} from '#core/host/ResourceLoader.ts';
@@ -68,6 +69,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
 
   readonly #blockingEnabledSetting = moduleSetting<boolean>('request-blocking-enabled');
   readonly #blockedPatternsSetting: Setting<BlockedPattern[]>;
+  readonly #settingListeners: EventDescriptor[];
   #blockedURLs: string[] = [];
 
   readonly #interceptors = new Multimap<RequestInterceptor, Protocol.Fetch.RequestPattern>();
@@ -80,21 +82,30 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
       this.updateBlockedPatterns();
       this.dispatchEventToListeners('BlockedPatternsChanged');
     };
-    this.#blockingEnabledSetting.addChangeListener(onBlockingChanged);
-    this.#blockedPatternsSetting.addChangeListener(onBlockingChanged);
+    this.#settingListeners = [
+      this.#blockingEnabledSetting.addChangeListener(onBlockingChanged),
+      this.#blockedPatternsSetting.addChangeListener(onBlockingChanged),
+    ];
     this.updateBlockedPatterns();
     TargetManager.instance().observeModels(NetworkManager, this);
   }
 
   static instance({forceNew = false}: {forceNew?: boolean} = {}): MultitargetNetworkManager {
-    if (!instance || forceNew) {
+    if (forceNew) {
+      MultitargetNetworkManager.dispose();
+    }
+    if (!instance) {
       instance = new MultitargetNetworkManager();
     }
     return instance;
   }
 
   static dispose(): void {
-    instance = undefined;
+    if (instance) {
+      TargetManager.instance().unobserveModels(NetworkManager, instance);
+      removeEventListeners(instance.#settingListeners);
+      instance = undefined;
+    }
   }
 
   // ---- Targets
@@ -354,8 +365,10 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
       } catch (error) {
         console.error(error);
       }
-      if (interceptedRequest.hasResponded() && interceptedRequest.networkRequest) {
-        this.dispatchEventToListeners('RequestIntercepted', interceptedRequest.networkRequest.requestId());
+      const {networkRequest} = interceptedRequest;
+      if (interceptedRequest.hasResponded() && networkRequest) {
+        networkRequest.setWasIntercepted(true);
+        this.dispatchEventToListeners('RequestIntercepted', networkRequest.requestId());
         return;
       }
     }

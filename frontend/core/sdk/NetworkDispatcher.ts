@@ -38,9 +38,6 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
 
   constructor(manager: NetworkManager) {
     this.#manager = manager;
-    MultitargetNetworkManager.instance().addEventListener('RequestIntercepted', ({data: requestId}) =>
-      this.requestForId(requestId)?.setWasIntercepted(true),
-    );
   }
 
   requestForId(requestId: string): NetworkRequest | null {

@@ -1,0 +1,291 @@
+import {beforeEach, expect, test, vi} from 'vitest';
+import {resourceTypes} from '#core/common/ResourceType.ts';
+import {createNetworkManager, finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
+import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {createSettings} from '#testing/settings.ts';
+import {createTarget} from '#testing/targets.ts';
+import {CookieModel} from './CookieModel.ts';
+import {Events, NetworkManager} from './NetworkManager.ts';
+import {NetworkRequest} from './NetworkRequest.ts';
+
+let manager: NetworkManager;
+let peer: ProtocolPeer;
+let log: string[];
+let started: NetworkRequest[];
+
+/** Notes the manager's events with the addresses, or the messages, that they are about. */
+beforeEach(() => {
+  createSettings();
+  ({manager, peer} = createNetworkManager());
+  log = [];
+  started = [];
+  for (const event of Object.values(Events)) {
+    manager.addEventListener(event, ({data}) => {
+      const {request = data, message} = data as {request?: unknown; message?: string};
+      log.push(`${event} ${message ?? (request instanceof NetworkRequest ? request.url() : '')}`.trim());
+    });
+  }
+  manager.addEventListener('RequestStarted', ({data: {request}}) => started.push(request));
+});
+
+const values = (headers: Array<{name: string; value: string}>) => headers.map(({name, value}) => `${name}=${value}`);
+
+test('a request of an app goes its way from the start to the end', () => {
+  startRequest(peer, 'r', {
+    url: 'https://h/x',
+    method: 'POST',
+    headers: {a: 'one\ntwo'},
+    hasPostData: true,
+    postData: 'b',
+  });
+  startRequest(peer, 'r', {url: 'https://h/x', timestamp: 100.5});
+  receiveResponse(peer, 'r', {
+    status: 201,
+    statusText: 'Created',
+    headers: {'Content-Type': 'application/wasm'},
+    mimeType: 'application/wasm',
+  });
+  receiveResponse(peer, 'r', {status: 500, statusText: 'Late'});
+  finishRequest(peer, 'r', 1234);
+  expect(log).toEqual([
+    'RequestStarted https://h/x',
+    'RequestUpdated https://h/x',
+    'ResponseReceived https://h/x',
+    'RequestUpdated https://h/x',
+    'ResponseReceived https://h/x',
+    'RequestFinished https://h/x',
+    'LoadingFinished https://h/x',
+  ]);
+  const [request] = started;
+  expect(values(request.requestHeaders())).toEqual(['a=one', 'a=two']);
+  expect([request.statusCode, request.statusText, request.transferSize, request.resourceSize]).toEqual([
+    201,
+    'Created',
+    1234,
+    1234,
+  ]);
+  expect([request.duration, request.latency, request.requestHeadersText()]).toEqual([2, 1, undefined]);
+  expect([manager.requestForURL('https://h/x'), manager.requestForLoaderId('r')]).toEqual([request, request]);
+  manager.clearRequests();
+  expect([manager.requestForId('r'), manager.requestForURL('https://h/x')]).toEqual([null, null]);
+});
+
+test('the kind of a response can tell more than the request knew', () => {
+  startRequest(peer, 'r');
+  receiveResponse(peer, 'r', {mimeType: 'application/wasm'});
+  expect(started[0].resourceType()).toBe(resourceTypes.Wasm);
+});
+
+test('whatever an app puts into its reports, its requests are there', () => {
+  vi.useFakeTimers({now: 7000});
+  const body = {deep: [1, null]};
+  const headers = {list: ['a', {b: 1}], number: 5, none: null, record: {c: 'd'}};
+  startRequest(peer, 'r', {url: undefined, method: undefined, headers, hasPostData: true, postData: body as never});
+  peer.emit('Network.requestWillBeSent', {
+    requestId: 17,
+    request: {url: 'https://h/17', headers: 'a: b'},
+    timestamp: null,
+  });
+  receiveResponse(peer, '17', {status: '404' as never, mimeType: {} as never, headers: null as never, url: 5 as never});
+  peer.emit('Network.loadingFailed', {requestId: 17, type: 'Fetch', errorText: {code: 1}});
+  vi.useRealTimers();
+  const [first, second] = started;
+  expect(values(first.requestHeaders())).toEqual(['list=a', 'list={"b":1}', 'number=5', 'none=', 'record={"c":"d"}']);
+  expect([second.issueTime(), second.endTime, second.statusCode, second.mimeType, second.url()]).toEqual([
+    7,
+    7,
+    404,
+    '{}',
+    '5',
+  ]);
+  expect([second.localizedFailDescription, second.failed, second.name()]).toEqual(['{"code":1}', true, '5']);
+  return expect(first.requestFormData()).resolves.toBe('{"deep":[1,null]}');
+});
+
+test('an app that starts anew may use its request ids again', () => {
+  startRequest(peer, 'r1', {url: 'https://h/first'});
+  finishRequest(peer, 'r1');
+  startRequest(peer, 'r1', {url: 'https://h/first', timestamp: 200});
+  startRequest(peer, 'r1', {url: 'https://h/second', timestamp: 300});
+  receiveResponse(peer, 'r1', {status: 204});
+  expect(started.map(request => [request.url(), request.statusCode])).toEqual([
+    ['https://h/first', 0],
+    ['https://h/first', 0],
+    ['https://h/second', 204],
+  ]);
+});
+
+test('each hop of a redirect is a request, with the extra information that belongs to it', () => {
+  const send = (url: string, timestamp: number, redirectResponse?: object) =>
+    peer.emit('Network.requestWillBeSent', {
+      requestId: 'r',
+      loaderId: 'l',
+      documentURL: url,
+      request: {url, method: 'GET', headers: {}},
+      timestamp,
+      wallTime: timestamp,
+      type: 'Document',
+      redirectResponse,
+    });
+  const requestInfo = (hop: string) =>
+    peer.emit('Network.requestWillBeSentExtraInfo', {requestId: 'r', associatedCookies: [], headers: {hop}});
+  const responseInfo = (hop: string) =>
+    peer.emit('Network.responseReceivedExtraInfo', {
+      requestId: 'r',
+      blockedCookies: [],
+      headers: {hop},
+      resourceIPAddressSpace: 'Public',
+      statusCode: 302,
+    });
+  requestInfo('a');
+  responseInfo('a');
+  send('https://a/', 1);
+  send('https://b/', 2, {url: 'https://a/', status: 307, headers: {}, mimeType: ''});
+  send('https://c/', 3, {url: 'https://b/', status: 308, headers: {}, mimeType: ''});
+  requestInfo('b');
+  requestInfo('c');
+  const [a, b, c] = started;
+  expect(started.map(request => request.requestHeaderValue('hop'))).toEqual(['a', 'b', 'c']);
+  expect([a.statusCode, a.responseHeaderValue('hop'), a.endTime, a.transferSize]).toEqual([302, 'a', 2, 0]);
+  expect(new Set(started.map(request => request.requestId())).size).toBe(3);
+  expect([a.isRedirect(), b.redirectSource(), b.redirectDestination(), manager.requestForId('r')]).toEqual([
+    true,
+    a,
+    c,
+    c,
+  ]);
+  expect(log.filter(line => !/Response|Updated/.test(line))).toEqual([
+    'RequestStarted https://a/',
+    'RequestFinished https://a/',
+    'RequestRedirected https://b/',
+    'RequestStarted https://b/',
+    'RequestFinished https://b/',
+    'RequestRedirected https://c/',
+    'RequestStarted https://c/',
+  ]);
+});
+
+test('a failed request tells why, first of all when the user blocked it', () => {
+  createSettings({'monitoring-xhr-enabled': true});
+  startRequest(peer, 'r', {url: 'https://h/x'});
+  peer.emit('Network.loadingFailed', {
+    requestId: 'r',
+    timestamp: 103,
+    type: 'Fetch',
+    errorText: 'net::ERR_BLOCKED',
+    blockedReason: 'inspector',
+  });
+  expect(log.slice(1)).toEqual([
+    'MessageGenerated Request was blocked by RorEzuvu: "https://h/x"',
+    'RequestFinished https://h/x',
+    'MessageGenerated Fetch failed loading: GET "https://h/x".',
+  ]);
+  expect([started[0].wasBlocked(), started[0].localizedFailDescription]).toEqual([true, 'net::ERR_BLOCKED']);
+});
+
+test('a response to an unknown request is passed on for its page', () => {
+  const dropped = vi.fn();
+  manager.addEventListener('RequestUpdateDropped', ({data}) => dropped(data));
+  receiveResponse(peer, 'unknown', {
+    url: 'https://h/x',
+    headers: {'Last-Modified': 'Wed, 21 Oct 2015 07:28:00 GMT'},
+    mimeType: 'text/css',
+  });
+  expect(dropped).toHaveBeenCalledWith({
+    url: 'https://h/x',
+    frameId: null,
+    loaderId: 'unknown',
+    resourceType: 'Fetch',
+    mimeType: 'text/css',
+    lastModified: new Date('2015-10-21T07:28:00Z'),
+  });
+});
+
+test('a WebSocket collects its frames, empty ones and those of a forgotten socket too', () => {
+  const frame = (direction: string, requestId: string, timestamp: number, more: object) =>
+    peer.emit(`Network.webSocketFrame${direction}`, {requestId, timestamp, ...more});
+  peer.emit('Network.webSocketCreated', {requestId: 's', url: 'wss://h/live', initiator: {type: 'script'}});
+  peer.emit('Network.webSocketWillSendHandshakeRequest', {
+    requestId: 's',
+    timestamp: 5,
+    wallTime: 1005,
+    request: {headers: {Upgrade: 'websocket'}},
+  });
+  peer.emit('Network.webSocketHandshakeResponseReceived', {
+    requestId: 's',
+    timestamp: 6,
+    response: {status: 101, statusText: 'Switching Protocols', headers: {}, headersText: ''},
+  });
+  frame('Sent', 's', 7, {response: {opcode: 1, mask: false, payloadData: 'ping'}});
+  frame('Received', 's', 8, {});
+  frame('Error', 's', 9, {errorMessage: 'broken'});
+  frame('Received', 'old', 9, {url: 'wss://h/old', response: {opcode: 2, mask: false, payloadData: 'AAE='}});
+  frame('Received', 'unknown', 9, {response: {opcode: 1, mask: false, payloadData: 'x'}});
+  peer.emit('Network.webSocketClosed', {requestId: 's', timestamp: 10});
+  const [socket, old] = started;
+  expect(socket.frames()).toEqual([
+    {type: 'send', time: 1007, text: 'ping', opCode: 1, mask: false},
+    {type: 'receive', time: 1008, text: '', opCode: 1, mask: false},
+    {type: 'error', time: 1009, text: 'broken', opCode: -1, mask: false},
+  ]);
+  expect([socket.statusCode, socket.protocol, socket.finished, socket.duration]).toEqual([101, 'websocket', true, 5]);
+  expect(old.frames()).toHaveLength(1);
+  expect(started).toHaveLength(2);
+});
+
+test('a TCP socket tells its state', () => {
+  const event = {identifier: 't', remoteAddr: '10.0.0.1', remotePort: 443, timestamp: 1};
+  peer.emit('Network.directTCPSocketCreated', {...event, options: {noDelay: true}});
+  const [socket] = started;
+  expect([socket.url(), socket.statusText]).toEqual(['10.0.0.1:443', 'Opening']);
+  peer.emit('Network.directTCPSocketOpened', {
+    ...event,
+    remotePort: 0,
+    localAddr: '10.0.0.2',
+    localPort: 5,
+    timestamp: 2,
+  });
+  expect([socket.url(), socket.remoteAddress(), socket.statusText]).toEqual(['10.0.0.1', '10.0.0.1', 'Open']);
+  peer.emit('Network.directTCPSocketAborted', {identifier: 't', errorMessage: 'reset', timestamp: 3});
+  expect([socket.failed, socket.finished, socket.directSocketInfo?.errorMessage]).toEqual([true, true, 'reset']);
+});
+
+test('a navigation that goes on in another target takes its request along', () => {
+  startRequest(peer, 'main');
+  const {target} = createTarget({parentTarget: manager.target()});
+  const other = target.model(NetworkManager) as NetworkManager;
+  peer.emit(
+    'Network.loadingFinished',
+    {requestId: 'main', timestamp: 102, encodedDataLength: 5},
+    `session-${target.id()}`,
+  );
+  expect([manager.requestForId('main'), other.requestForId('main')]).toEqual([null, started[0]]);
+  expect([NetworkManager.forRequest(started[0]), started[0].finished]).toEqual([other, true]);
+});
+
+test('a signed exchange, its bundle and its early hints are told with the final request', () => {
+  startRequest(peer, 'r');
+  peer.emit('Network.responseReceivedEarlyHints', {requestId: 'r', headers: {link: '</x.js>'}});
+  peer.emit('Network.subresourceWebBundleMetadataReceived', {requestId: 'r', urls: ['https://h/a']});
+  expect([started[0].earlyHintsHeaders, started[0].webBundleInfo()]).toEqual([[], null]);
+  finishRequest(peer, 'r');
+  expect(values(started[0].earlyHintsHeaders)).toEqual(['link=</x.js>']);
+  expect(started[0].webBundleInfo()).toEqual({resourceUrls: ['https://h/a']});
+  peer.emit('Network.subresourceWebBundleInnerResponseError', {innerRequestId: 'r', errorMessage: 'bad'});
+  expect(started[0].webBundleInnerRequestInfo()).toEqual({errorMessage: 'bad'});
+});
+
+test('refused cookies are remembered with their reasons, too large ones are reported', () => {
+  startRequest(peer, 'r', {url: 'https://h/x'});
+  const cookie = {name: 'big', value: 'v', domain: 'h', path: '/', expires: -1, size: 4, priority: 'Medium'};
+  const blocked = {cookieLine: 'big=v', cookie, blockedReasons: ['NameValuePairExceedsMaxSize', 'SecureOnly']};
+  peer.emit('Network.responseReceivedExtraInfo', {
+    requestId: 'r',
+    blockedCookies: [blocked, {...blocked, cookie: undefined}],
+    headers: {},
+    resourceIPAddressSpace: 'Public',
+  });
+  expect(log.filter(line => line.startsWith('MessageGenerated Set-Cookie header is ignored'))).toHaveLength(2);
+  const reasons = manager.target().model(CookieModel)!.getCookieToBlockedReasonsMap();
+  expect([...reasons.values()].map(list => list.map(({attribute}) => attribute))).toEqual([[null, 'secure']]);
+});
