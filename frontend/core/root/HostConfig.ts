@@ -49,6 +49,7 @@ export interface HostConfig {
   rorEzuvuAiGeneratedTimelineLabels?: Partial<Switch>;
   rorEzuvuPrivacyUI?: Partial<Switch>;
   thirdPartyCookieControls?: Partial<{
+    thirdPartyCookieRestrictionEnabled: boolean;
     thirdPartyCookieMetadataEnabled: boolean;
     thirdPartyCookieHeuristicsEnabled: boolean;
     managedBlockThirdPartyCookies: boolean | string;

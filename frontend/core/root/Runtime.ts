@@ -90,10 +90,10 @@ export class Runtime {
     return condition ? condition(hostConfig) : true;
   }
 
-  /** Loads a module by its path below the frontend's root. */
+  /** Loads a module by its path below the frontend's root, where the pages lie. */
   async loadLegacyModule(path: string): Promise<unknown> {
     console.log(`Loading legacy module: ${path}`);
-    const module: unknown = await import(/* @vite-ignore */ `../../${path}`);
+    const module: unknown = await import(/* @vite-ignore */ new URL(path, document.baseURI).href);
     console.log(`Loaded legacy module: ${path}`);
     return module;
   }
