@@ -4,7 +4,8 @@ import {join} from 'node:path';
 
 const SEGMENT_BYTES = 1 << 20;
 /** Longer entries get a segment of their own. */
-const LONG = 1 << 16;
+const LONG = SEGMENT_BYTES / 4;
+const MAX_FREE = 16;
 
 interface Segment {
   id: number;
@@ -35,6 +36,8 @@ export class Archive {
   #memory = 0;
   /** The segment that takes the next small entry. */
   #open?: Segment;
+  /** Memory of former segments. It is used again first: fresh memory costs more than what is written into it. */
+  readonly #free: Buffer[] = [];
   #lastId = 0;
   #folder?: string;
   #loaded?: {segment: Segment; bytes: Buffer};
@@ -43,17 +46,10 @@ export class Archive {
     this.#budget = this.#limit = budget;
   }
 
-  /** The bytes must not change any more: long ones are kept without a copy. */
   add(bytes: Buffer): Archived {
-    let segment: Segment;
-    let start = 0;
-    if (bytes.length > LONG && bytes.buffer.byteLength < 2 * bytes.length) {
-      segment = this.#newSegment(bytes);
-    } else {
-      segment = this.#segmentFor(bytes.length);
-      start = segment.used;
-      bytes.copy(segment.bytes!, start);
-    }
+    const segment = bytes.length > LONG ? this.#newSegment(bytes.length) : this.#segmentFor(bytes.length);
+    const start = segment.used;
+    bytes.copy(segment.bytes!, start);
     segment.used += bytes.length;
     segment.entries++;
     if (this.#memory > this.#limit) {
@@ -62,8 +58,13 @@ export class Archive {
     return {segment, start, length: bytes.length, holders: 1};
   }
 
+  /** The bytes as they lie here. They are good until the entry is released, also while the segment moves to its file. */
   read({segment, start, length}: Archived): Buffer {
     return (segment.bytes ?? this.#load(segment)).subarray(start, start + length);
+  }
+
+  retain(archived: Archived): void {
+    archived.holders++;
   }
 
   release(archived: Archived): void {
@@ -80,26 +81,31 @@ export class Archive {
 
   #segmentFor(length: number): Segment {
     const open = this.#open;
-    if (open && open.used + length <= open.bytes!.length) {
+    if (open && open.used + length <= SEGMENT_BYTES) {
       return open;
     }
-    this.#open = this.#newSegment(Buffer.allocUnsafeSlow(Math.max(length, SEGMENT_BYTES)));
+    this.#open = this.#newSegment(SEGMENT_BYTES);
     if (open?.entries === 0) {
       this.#drop(open);
     }
     return this.#open;
   }
 
-  #newSegment(bytes: Buffer): Segment {
+  #newSegment(size: number): Segment {
+    const bytes = (size === SEGMENT_BYTES && this.#free.pop()) || Buffer.allocUnsafeSlow(size);
     const segment = {id: ++this.#lastId, bytes, used: 0, entries: 0};
     this.#inMemory.add(segment);
-    this.#memory += bytes.length;
+    this.#memory += size;
     return segment;
   }
 
   #drop(segment: Segment): void {
-    if (segment.bytes) {
+    const {bytes} = segment;
+    if (bytes) {
       this.#leaveMemory(segment);
+      if (bytes.length === SEGMENT_BYTES && this.#free.length < MAX_FREE) {
+        this.#free.push(bytes);
+      }
     } else {
       rmSync(this.#file(segment), {force: true});
     }

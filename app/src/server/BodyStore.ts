@@ -22,10 +22,14 @@ export class BodyStore {
     }
   }
 
-  /** The body as JSON; none when no body came. */
-  get(runtimeId: string, requestId: string): Buffer | undefined {
+  /** The body as JSON; none when no body came. Its bytes are good until it is released. */
+  get(runtimeId: string, requestId: string): {json: Buffer; release(): void} | undefined {
     const body = this.#bodies.get(runtimeId)?.get(requestId);
-    return body && this.#archive.read(body);
+    if (!body) {
+      return undefined;
+    }
+    this.#archive.retain(body);
+    return {json: this.#archive.read(body), release: () => this.#archive.release(body)};
   }
 
   close(): void {

@@ -12,31 +12,34 @@ export class FrameWriter {
     this.#connection = connection;
   }
 
-  /** Writes one message, given as a text or as the pieces of its UTF-8 form, which must not change any more. */
-  write(message: string | readonly Buffer[]): void {
-    if (!this.#corked) {
-      this.#corked = true;
-      this.#connection.cork();
-      process.nextTick(() => {
-        this.#corked = false;
-        this.#connection.uncork();
-      });
-    }
-    if (typeof message === 'string') {
-      const length = Buffer.byteLength(message);
-      const start = headerSize(length);
-      const frame = Buffer.allocUnsafe(start + length);
-      writeHeader(frame, length);
-      frame.write(message, start);
-      this.#connection.write(frame);
-      return;
-    }
-    const length = message.reduce((sum, piece) => sum + piece.length, 0);
+  write(text: string): void {
+    this.#cork();
+    const length = Buffer.byteLength(text);
+    const frame = Buffer.allocUnsafe(headerSize(length) + length);
+    frame.write(text, writeHeader(frame, length));
+    this.#connection.write(frame);
+  }
+
+  /** Writes a text that is given as the pieces of its UTF-8 form, and tells when they are needed no more. */
+  writePieces(pieces: readonly Buffer[], done: () => void): void {
+    this.#cork();
+    const length = pieces.reduce((sum, piece) => sum + piece.length, 0);
     const header = Buffer.allocUnsafe(headerSize(length));
     writeHeader(header, length);
     this.#connection.write(header);
-    for (const piece of message) {
-      this.#connection.write(piece);
+    pieces.forEach((piece, i) => {
+      this.#connection.write(piece, i === pieces.length - 1 ? done : undefined);
+    });
+  }
+
+  #cork(): void {
+    if (!this.#corked) {
+      this.#corked = true;
+      this.#connection.cork();
+      setImmediate(() => {
+        this.#corked = false;
+        this.#connection.uncork();
+      });
     }
   }
 }
@@ -45,16 +48,18 @@ function headerSize(length: number): number {
   return length < 126 ? 2 : length < 65536 ? 4 : 10;
 }
 
-function writeHeader(frame: Buffer, length: number): void {
-  frame[0] = 0x81; // A whole message, as text.
+/** Writes the header of a whole text message of this length; answers where the text begins. */
+function writeHeader(frame: Buffer, length: number): number {
+  frame[0] = 0x81;
   if (length < 126) {
     frame[1] = length;
-  } else if (length < 65536) {
-    frame[1] = 126;
-    frame.writeUInt16BE(length, 2);
-  } else {
-    frame[1] = 127;
-    frame.writeUInt16BE(0, 2);
-    frame.writeUIntBE(length, 4, 6);
+    return 2;
   }
+  if (length < 65536) {
+    frame[1] = 126;
+    return frame.writeUInt16BE(length, 2);
+  }
+  frame[1] = 127;
+  frame.writeUInt16BE(0, 2);
+  return frame.writeUIntBE(length, 4, 6);
 }

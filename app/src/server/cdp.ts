@@ -5,7 +5,7 @@ import {FrameWriter} from './FrameWriter.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import type {Replayable} from './runtimes.ts';
 import type {CdpEvent} from './translate.ts';
-import {fieldsOf} from './values.ts';
+import {fieldsOf, jsonText, textOf} from './values.ts';
 
 type Domain = Replayable['domain'];
 
@@ -156,9 +156,9 @@ class CdpClient {
     }
   }
 
-  #send(message: string | readonly Buffer[]): void {
-    if (message.length && this.socket.readyState === this.socket.OPEN) {
-      this.#writer.write(message);
+  #send(text: string): void {
+    if (text && this.socket.readyState === this.socket.OPEN) {
+      this.#writer.write(text);
     }
   }
 
@@ -172,6 +172,10 @@ class CdpClient {
       return;
     }
     const {id, method, params} = fieldsOf(request);
+    if (method === 'Network.getResponseBody') {
+      this.#sendBody(id, textOf(fieldsOf(params)['requestId']));
+      return;
+    }
     const answer = cdpMethods.get(method);
     if (!answer) {
       this.#reply(id, {
@@ -179,13 +183,7 @@ class CdpClient {
       });
       return;
     }
-    const result = answer(this.#server, this.#runtimeId, fieldsOf(params));
-    if (Array.isArray(result)) {
-      const head = JSON.stringify({id, result: 0}).slice(0, -2);
-      this.#send([Buffer.from(head), ...result, Buffer.from('}')]);
-    } else {
-      this.#reply(id, {result});
-    }
+    this.#reply(id, {result: answer(this.#server, this.#runtimeId, fieldsOf(params))});
     const [domain, action] = (method as string).split('.') as [Domain, string];
     if (domain !== 'Runtime' && domain !== 'Network') {
       return;
@@ -204,14 +202,22 @@ class CdpClient {
   #reply(id: unknown, outcome: {result: object} | {error: object}): void {
     let text: string;
     try {
-      text = JSON.stringify({id, ...outcome});
+      text = JSON.stringify(outcome);
     } catch {
-      text = JSON.stringify({
-        id: typeof id === 'object' ? undefined : id,
-        error: {code: -32000, message: 'The result is too large to be sent'},
-      });
+      text = JSON.stringify({error: {code: -32000, message: 'The result is too large to be sent'}});
     }
-    this.#send(text);
+    this.#send(openReply(id) + text.slice(1));
+  }
+
+  /** Bodies are JSON already and may be long: they go out as they lie in the store. */
+  #sendBody(id: unknown, requestId: string): void {
+    const body = this.#server.bodies.get(this.#runtimeId, requestId);
+    if (body) {
+      const before = Buffer.from(`${openReply(id)}"result":{"body":`);
+      this.#writer.writePieces([before, body.json, Buffer.from(',"base64Encoded":false}}')], body.release);
+    } else {
+      this.#reply(id, {result: {body: '', base64Encoded: false}});
+    }
   }
 
   /** Starts to send the domain's events of all buffered messages again; what comes in meanwhile waits behind them. */
@@ -236,6 +242,11 @@ class CdpClient {
     }
     messages.release(message);
   }
+}
+
+/** The beginning of a reply, with the id as it was received. */
+function openReply(id: unknown): string {
+  return id === undefined ? '{' : `{"id":${jsonText(id)},`;
 }
 
 /** The event as it is sent; the empty text, which is not sent, for one that is too large or nested too deeply. */

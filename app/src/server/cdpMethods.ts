@@ -1,21 +1,13 @@
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import {type Fields, textOf} from './values.ts';
+import type {Fields} from './values.ts';
 
-/** Gives a command's result; a list of buffers holds it as JSON. */
-type Method = (server: RorEzuvuServer, runtimeId: string, params: Fields) => object | Buffer[];
+type Method = (server: RorEzuvuServer, runtimeId: string, params: Fields) => object;
 
 const empty = {};
 
-/** The answers to CDP commands, by method; a method that is not here is unknown. */
+/** The answers to CDP commands, by method; a method that is not here is unknown.
+ * `Network.getResponseBody` is answered apart from them, since bodies are not taken apart. */
 export const cdpMethods = new Map<unknown, Method>([
-  [
-    'Network.getResponseBody',
-    ({bodies}, runtimeId, {requestId}) => [
-      Buffer.from('{"body":'),
-      bodies.get(runtimeId, textOf(requestId)) ?? Buffer.from('""'),
-      Buffer.from(',"base64Encoded":false}'),
-    ],
-  ],
   [
     'Page.getResourceTree',
     () => ({

@@ -1,5 +1,5 @@
 import type {Archive, Archived} from './Archive.ts';
-import {type Fields, fieldsOf, jsonText} from './values.ts';
+import {type Fields, fieldsOf, jsonText, textOf} from './values.ts';
 
 export interface CdpEvent {
   method: string;
@@ -17,7 +17,7 @@ export interface RemoteObject {
 }
 
 /** Where a received value stands: the message that brought it and the way down from that message's console arguments. */
-export interface Place {
+interface Place {
   message: Archived;
   path: readonly (string | number)[];
 }
@@ -163,8 +163,10 @@ export function domainOf(type: string): 'Runtime' | 'Network' | undefined {
  * stands, so that an inspector can expand it later. Of the values themselves nothing stays in memory.
  */
 export class Translator {
-  readonly remoteObjects = new Map<string, Place>();
+  /** By the number at the end of the object id. */
+  readonly remoteObjects = new Map<number, Place & {runtimeId: string}>();
   nextRemoteObjectId = 1;
+  #oldest = 1;
   readonly #messages: Archive;
   #parsed?: {message: Archived; arguments: unknown};
 
@@ -212,8 +214,7 @@ export class Translator {
     const description = describe(value);
     const keys = Object.keys(value as object);
     const subtype = isArray ? 'array' : undefined;
-    const objectId = `nvra:${runtimeId}:${this.nextRemoteObjectId++}`;
-    this.#remember(objectId, place);
+    const objectId = this.#remember(runtimeId, place);
     return {
       type: 'object',
       subtype,
@@ -232,7 +233,7 @@ export class Translator {
 
   /** The properties of a remembered object with their descriptions; none for an id that is unknown by now. */
   properties(runtimeId: string, objectId: unknown): {name: string; value: RemoteObject}[] {
-    const place = this.remoteObjects.get(objectId as string);
+    const place = this.remoteObjects.get(this.#numberOf(objectId));
     if (!place) {
       return [];
     }
@@ -251,19 +252,37 @@ export class Translator {
   }
 
   releaseObject(objectId: unknown): void {
-    const place = this.remoteObjects.get(objectId as string);
+    this.#forget(this.#numberOf(objectId));
+  }
+
+  #remember(runtimeId: string, {message, path}: Place): string {
+    const number = this.nextRemoteObjectId++;
+    message.holders++;
+    this.remoteObjects.set(number, {runtimeId, message, path});
+    if (this.remoteObjects.size > MAX_REMOTE_OBJECTS) {
+      // A map finds its first entry slowly when those before it were deleted, so the oldest number is counted up.
+      while (!this.remoteObjects.has(this.#oldest)) {
+        this.#oldest++;
+      }
+      this.#forget(this.#oldest);
+    }
+    return idOf(runtimeId, number);
+  }
+
+  #forget(number: number): void {
+    const place = this.remoteObjects.get(number);
     if (place) {
-      this.remoteObjects.delete(objectId as string);
+      this.remoteObjects.delete(number);
       this.#messages.release(place.message);
     }
   }
 
-  #remember(objectId: string, place: Place): void {
-    place.message.holders++;
-    this.remoteObjects.set(objectId, place);
-    if (this.remoteObjects.size > MAX_REMOTE_OBJECTS) {
-      this.releaseObject(this.remoteObjects.keys().next().value);
-    }
+  /** The number of a remembered object; 0 for any other id. */
+  #numberOf(objectId: unknown): number {
+    const id = textOf(objectId);
+    const number = Number(id.slice(id.lastIndexOf(':') + 1));
+    const place = this.remoteObjects.get(number);
+    return place && idOf(place.runtimeId, number) === id ? number : 0;
   }
 
   #argumentsOf(message: Archived): unknown {
@@ -273,6 +292,10 @@ export class Translator {
     }
     return this.#parsed.arguments;
   }
+}
+
+function idOf(runtimeId: string, number: number): string {
+  return `nvra:${runtimeId}:${number}`;
 }
 
 function describe(value: object): string {
