@@ -158,6 +158,12 @@ describe('InspectorView', () => {
     view.closeDrawer();
     await vi.waitFor(() => expect(view.drawerVisible()).toBe(false));
     expect(changes).toEqual([true, false]);
+    view.showDrawer({focus: false, hasTargetDrawer: false});
+    view.closeDrawer();
+    // Wanted again while it slides out
+    view.showDrawer({focus: false, hasTargetDrawer: false});
+    await new Promise(resolve => setTimeout(resolve, 120));
+    expect(view.drawerVisible()).toBe(true);
     await ViewManager.instance().showView('changes');
     expect(view.drawerTabbedPane.selectedTabId).toBe('changes');
     await start();

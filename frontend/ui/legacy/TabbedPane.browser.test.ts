@@ -170,8 +170,10 @@ it('is driven by keys', async () => {
   expect([await strip(), deepActiveElement(document)]).toEqual(['abc[d]', tab('d')]);
   await userEvent.keyboard('{ArrowRight}{ArrowRight}');
   expect(await strip()).toBe('a[b]cd');
+  const input = pane.tabView('b')!.element.createChild('input');
+  pane.tabView('b')!.setDefaultFocusedElement(input);
   await userEvent.keyboard(' ');
-  expect(deepActiveElement(document)).toBe(pane.tabView('b')!.element);
+  expect([deepActiveElement(document), input.value]).toEqual([input, '']);
   await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
   expect(deepActiveElement(document)).toBe(tab('b'));
   expect(await strip(250)).toBe('a[b]>');

@@ -282,6 +282,10 @@ describe('rorezuvu-widget', () => {
     const child = document.createElement('div');
     outer.element.appendChild(child);
     expect(Widget.get(child)?.parentWidget()).toBe(outer);
+    const second = outer.element.appendChild(document.createElement('div'));
+    outer.element.insertBefore(second, child);
+    expect([...outer.element.children]).toEqual([second, child]);
+    outer.element.removeChild(second);
     outer.element.removeChild(child);
     expect([outer.children(), child.isConnected]).toEqual([[], false]);
     outer.element.append('text');
