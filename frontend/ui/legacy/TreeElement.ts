@@ -4,6 +4,7 @@ import * as ARIAUtils from './ARIAUtils.ts';
 import {type Config, InplaceEditor} from './InplaceEditor.ts';
 import {Tooltip} from './Tooltip.ts';
 import type {TreeOutline} from './TreeOutline.ts';
+import {nextTreeElement, previousTreeElement, type TraverseInfo} from './treeTraversal.ts';
 
 /** The element whose row a list item is. */
 export const treeElementBylistItemNode = new WeakMap<Node, TreeElement>();
@@ -11,11 +12,6 @@ export const treeElementBylistItemNode = new WeakMap<Node, TreeElement>();
 export const treeElementByChildrenListNode = new WeakMap<Node, TreeElement>();
 
 export type TreeElementComparator = (a: TreeElement, b: TreeElement) => number;
-
-export interface TraverseInfo {
-  /** How many levels the step went down (positive) or up (negative). */
-  depthChange: number;
-}
 
 const DISCLOSURE_WIDTH = 10;
 /** Lists of so many rows are not drawn while they are far from the view. */
@@ -681,45 +677,14 @@ export class TreeElement {
     if (!dontPopulate) {
       void this.populateIfNeeded();
     }
-    if (info) {
-      info.depthChange = 0;
-    }
-    const first = this.firstChild();
-    if (first && (!skipUnrevealed || (this.expanded && this.revealed()))) {
-      if (info) {
-        info.depthChange = 1;
-      }
-      return first;
-    }
-    for (let element: TreeElement | null = this; element && !element.root; element = element.parent) {
-      if (element === stayWithin) {
-        return null;
-      }
-      if (element.nextSibling && (!skipUnrevealed || element.revealed())) {
-        return element.nextSibling;
-      }
-      if (element.parent === stayWithin) {
-        return null;
-      }
-      if (info) {
-        info.depthChange--;
-      }
-    }
-    return null;
+    return nextTreeElement(this, skipUnrevealed, stayWithin, info);
   }
 
   traversePreviousTreeElement(skipUnrevealed: boolean, dontPopulate?: boolean): TreeElement | null {
-    let element = skipUnrevealed && !this.revealed() ? null : this.previousSibling;
-    if (element && !dontPopulate) {
-      void element.populateIfNeeded();
+    if (!dontPopulate && (!skipUnrevealed || this.revealed())) {
+      void this.previousSibling?.populateIfNeeded();
     }
-    for (let last = element?.lastChild(); element && last; last = element.lastChild()) {
-      if (skipUnrevealed && !(element.expanded && element.revealed())) {
-        break;
-      }
-      element = last;
-    }
-    return element ?? (this.parent?.root ? null : this.parent);
+    return previousTreeElement(this, skipUnrevealed);
   }
 
   // Mouse
