@@ -11,7 +11,6 @@ import {NetworkManager} from './ids.ts';
 import {connectionType, type NetworkConditions, NoThrottlingConditions} from './NetworkConditions.ts';
 import type {NetworkRequest} from './NetworkRequest.ts';
 import type {InterceptedRequest} from './RequestInterception.ts';
-import {forRequest} from './requestBackend.ts';
 import type {SDKModelObserver} from './TargetManager.ts';
 import {TargetManager} from './TargetManager.ts';
 
@@ -135,7 +134,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
 
   modelRemoved(networkManager: NetworkManager): void {
     for (const [requestId, request] of this.inflightMainResourceRequests) {
-      if (forRequest(request) === networkManager) {
+      if (request.networkManager === networkManager) {
         this.inflightMainResourceRequests.delete(requestId);
       }
     }

@@ -10,7 +10,6 @@ import {MultitargetNetworkManager} from './MultitargetNetworkManager.ts';
 import type {NetworkManager} from './NetworkManager.ts';
 import {DirectSocketStatus, DirectSocketType, type NameValue, NetworkRequest} from './NetworkRequest.ts';
 import * as Reported from './reportedValues.ts';
-import {assignManager, forRequest} from './requestBackend.ts';
 
 const UIStrings = {
   requestWasBlockedByRorezuvuS: 'Request was blocked by RorEzuvu: "{PH1}"',
@@ -80,7 +79,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     hasUserGesture?: boolean,
   ): NetworkRequest {
     const request = NetworkRequest.create(requestId, url, documentURL, frameId, loaderId, initiator, hasUserGesture);
-    assignManager(request, this.#manager);
+    request.networkManager = this.#manager;
     return request;
   }
 
@@ -122,7 +121,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     describe?: (request: NetworkRequest) => void,
   ): NetworkRequest {
     const request = NetworkRequest.createForWebSocket(textOf(requestId), textOf(url), initiator);
-    assignManager(request, this.#manager);
+    request.networkManager = this.#manager;
     request.setResourceType(type);
     describe?.(request);
     this.#start(request, null);
@@ -290,7 +289,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
   /** A navigation may begin in one target and go on in another, which then takes the request over. */
   #maybeAdoptMainResourceRequest(requestId: string): NetworkRequest | null {
     const request = MultitargetNetworkManager.instance().inflightMainResourceRequests.get(requestId);
-    const former = request && forRequest(request)?.dispatcher;
+    const former = request?.networkManager?.dispatcher;
     if (!request || !former) {
       return null;
     }
@@ -303,7 +302,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     if (builder) {
       this.#extraInfoBuilders.set(requestId, builder);
     }
-    assignManager(request, this.#manager);
+    request.networkManager = this.#manager;
     return request;
   }
 

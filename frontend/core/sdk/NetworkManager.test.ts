@@ -9,6 +9,7 @@ import {ProtocolFailure, ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
 import {NetworkManager} from './NetworkManager.ts';
 import {NetworkRequest} from './NetworkRequest.ts';
+import {RevealableNetworkRequest} from './TraceObject.ts';
 
 beforeEach(() => {
   createSettings();
@@ -164,4 +165,12 @@ test('post data that did not come along is fetched', async () => {
 
 test('of headers that differ only in case the last stays', () => {
   expect(NetworkManager.lowercaseHeaders({'Content-Type': 'a', 'content-type': 'b'})).toEqual({'content-type': 'b'});
+});
+
+test("a trace's event leads to its request while a target knows it", () => {
+  const {peer, manager} = createNetworkManager();
+  startRequest(peer, 'r', {url: 'https://h/x'});
+  const event = (url: string) => ({args: {data: {requestId: 'r', url}}});
+  expect(RevealableNetworkRequest.create(event('https://h/x'))?.networkRequest).toBe(manager.requestForId('r'));
+  expect(RevealableNetworkRequest.create(event('https://other/'))).toBeNull();
 });

@@ -300,7 +300,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   }
 
   initiatedByServiceWorker(): boolean {
-    return Backend.forRequest(this)?.target().type() === 'service-worker';
+    return this.networkManager?.target().type() === 'service-worker';
   }
 
   // ---- The URL
@@ -371,7 +371,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
       this.#name = this.#url;
       return;
     }
-    const inspectedURL = Backend.forRequest(this)?.target().inspectedURL();
+    const inspectedURL = this.networkManager?.target().inspectedURL();
     const inspectedHost = inspectedURL && ParsedURL.fromString(inspectedURL)?.host;
     const folder = url.folderPathComponents;
     this.#path = trimURL(url.host + folder, inspectedHost || '');
@@ -682,7 +682,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     }
     this.statusCode = statusCode || this.statusCode;
 
-    const manager = Backend.forRequest(this);
+    const manager = this.networkManager;
     if (!manager) {
       return;
     }

@@ -1,6 +1,7 @@
 import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {NetworkManager} from './NetworkManager.ts';
 import type {
   DirectSocketInfo,
   EventTypes,
@@ -12,6 +13,8 @@ import type {
 
 /** What a backend tells of a request, kept as it was told. `NetworkRequest` adds what follows from it. */
 export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
+  /** That of the target which reported the request; null for one that no backend knows. */
+  networkManager: NetworkManager | null = null;
   /** 0 until a response arrives. */
   statusCode = 0;
   statusText = '';

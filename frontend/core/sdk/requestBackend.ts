@@ -17,16 +17,11 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 // What can be asked of the backend that reported a request. `NetworkManager` offers these as its static operations.
 
-const managers = new WeakMap<NetworkRequest, NetworkManager>();
 /** Those whose backends can't search, so that a search through the whole log asks them only once. */
 const withoutSearch = new WeakSet<NetworkManager>();
 
 export function forRequest(request: NetworkRequest): NetworkManager | null {
-  return managers.get(request) ?? null;
-}
-
-export function assignManager(request: NetworkRequest, manager: NetworkManager): void {
-  managers.set(request, manager);
+  return request.networkManager;
 }
 
 interface Source {
@@ -35,7 +30,7 @@ interface Source {
 }
 
 function sourceOf(request: NetworkRequest): Source | {error: string} {
-  const manager = managers.get(request);
+  const manager = request.networkManager;
   const requestId = request.backendRequestId();
   if (!manager) {
     return {error: 'No network manager for request'};
