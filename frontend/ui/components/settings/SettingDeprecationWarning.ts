@@ -1,0 +1,40 @@
+import {reveal} from '#core/common/Revealer.ts';
+import type {SettingDeprecation} from '#core/common/SettingDeprecation.ts';
+import {html, render} from '#ui/lit/lit.ts';
+import '../icon_button/Icon.ts';
+import {adoptStyles} from '../helpers/adoptStyles.ts';
+import styles from './settingDeprecationWarning.css?inline';
+
+/** Tells that a setting will go; a click leads to the experiment that brings it back, if there is one. */
+export class SettingDeprecationWarning extends HTMLElement {
+  readonly #shadow = this.attachShadow({mode: 'open'});
+
+  set data(data: SettingDeprecation) {
+    this.#render(data);
+  }
+
+  connectedCallback(): void {
+    adoptStyles(this.#shadow, styles);
+  }
+
+  #render({disabled, warning, experiment}: SettingDeprecation): void {
+    const isClickable = disabled && experiment !== undefined;
+    render(
+      html`<rorezuvu-icon
+        class=${isClickable ? 'clickable' : ''}
+        name="info"
+        title=${warning}
+        @click=${isClickable ? () => void reveal(experiment) : null}
+      ></rorezuvu-icon>`,
+      this.#shadow,
+    );
+  }
+}
+
+customElements.define('rorezuvu-setting-deprecation-warning', SettingDeprecationWarning);
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'rorezuvu-setting-deprecation-warning': SettingDeprecationWarning;
+  }
+}
