@@ -18,7 +18,7 @@ interface Replay {
 /** Above this many unsent bytes a connection gets nothing more until it has taken them. */
 const CONGESTED = 16 << 20;
 /** With this much waiting behind a congested connection, its inspector has stopped reading. */
-const MAX_WAITING = 128 << 20;
+const MAX_WAITING = 64 << 20;
 
 /** The connections of inspectors: they ask, and they follow the events of one app each. */
 export class CdpEndpoint {

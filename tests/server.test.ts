@@ -1,0 +1,739 @@
+import {once} from 'node:events';
+import {mkdirSync, mkdtempSync, rmSync, writeFileSync} from 'node:fs';
+import {get, type IncomingMessage} from 'node:http';
+import {connect, createServer} from 'node:net';
+import {tmpdir} from 'node:os';
+import {join} from 'node:path';
+import {describe, expect, onTestFinished, test, vi} from 'vitest';
+import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
+import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
+import {connectApp, Inspector, Peer, Reporter, startServer} from './peers.ts';
+
+const script = {type: 'script'};
+const upgrade = {Connection: 'Upgrade', Upgrade: 'websocket'};
+const text = (value: string) => ({type: 'string', value, description: value});
+
+/** Reporter messages in their order, each with the events that it becomes. */
+const road: [type: string, payload: object, events: [method: string, params: object][]][] = [
+  [
+    'console.entry',
+    {level: 'warn', arguments: ['a', 1e21, true, null, [1, [2], {}], {b: 'x', 2: null, a: 1.5, 1: false, c: [], d: 0}]},
+    [
+      [
+        'Runtime.consoleAPICalled',
+        {
+          type: 'warning',
+          args: [
+            text('a'),
+            {type: 'number', value: 1e21, description: '1e+21'},
+            {type: 'boolean', value: true, description: 'true'},
+            {type: 'object', subtype: 'null', value: null, description: 'null'},
+            {
+              type: 'object',
+              subtype: 'array',
+              className: 'Array',
+              description: 'Array(3)',
+              objectId: 'nvra:app:#',
+              preview: {
+                type: 'object',
+                subtype: 'array',
+                description: 'Array(3)',
+                overflow: false,
+                properties: [
+                  {name: '0', type: 'number', value: '1'},
+                  {name: '1', type: 'object', subtype: 'array', value: 'Array(1)'},
+                  {name: '2', type: 'object', value: 'Object'},
+                ],
+              },
+            },
+            {
+              type: 'object',
+              className: 'Object',
+              description: 'Object',
+              objectId: 'nvra:app:#',
+              preview: {
+                type: 'object',
+                description: 'Object',
+                overflow: true,
+                properties: [
+                  {name: '1', type: 'boolean', value: 'false'},
+                  {name: '2', type: 'object', subtype: 'null', value: 'null'},
+                  {name: 'b', type: 'string', value: 'x'},
+                  {name: 'a', type: 'number', value: '1.5'},
+                  {name: 'c', type: 'object', subtype: 'array', value: 'Array(0)'},
+                ],
+              },
+            },
+          ],
+          executionContextId: 1,
+          timestamp: 1500,
+        },
+      ],
+    ],
+  ],
+  [
+    'console.entry',
+    {arguments: 'none'},
+    [['Runtime.consoleAPICalled', {args: [], executionContextId: 1, timestamp: 1500}]],
+  ],
+  [
+    'http.request.started',
+    {requestId: 'r1', url: 'https://x.test/', method: 'POST', body: ''},
+    [
+      [
+        'Network.requestWillBeSent',
+        {
+          requestId: 'r1',
+          loaderId: 'r1',
+          documentURL: 'https://x.test/',
+          request: {url: 'https://x.test/', method: 'POST', headers: {}, hasPostData: true, postData: ''},
+          timestamp: 1.5,
+          wallTime: 1.5,
+          initiator: script,
+          type: 'Fetch',
+        },
+      ],
+    ],
+  ],
+  [
+    'http.response.received',
+    {requestId: 'r1', url: 'https://x.test/', status: 201, headers: {a: 'b'}},
+    [
+      [
+        'Network.responseReceived',
+        {
+          requestId: 'r1',
+          loaderId: 'r1',
+          timestamp: 1.5,
+          type: 'Fetch',
+          response: {
+            url: 'https://x.test/',
+            status: 201,
+            statusText: '',
+            headers: {a: 'b'},
+            mimeType: '',
+            connectionReused: false,
+            connectionId: 0,
+            encodedDataLength: 0,
+            securityState: 'unknown',
+          },
+        },
+      ],
+    ],
+  ],
+  ['http.response.body', {requestId: 'r1', body: 'hi', truncated: false}, []],
+  [
+    'http.request.completed',
+    {requestId: 'r1', duration: 3, size: 64},
+    [['Network.loadingFinished', {requestId: 'r1', timestamp: 1.5, encodedDataLength: 64}]],
+  ],
+  ...(
+    [
+      [{message: 'timeout'}, 'timeout'],
+      ['ECONNRESET', 'ECONNRESET'],
+      [undefined, 'Request failed'],
+    ] as const
+  ).map(([error, errorText]): (typeof road)[number] => [
+    'http.request.failed',
+    {requestId: 'r2', error},
+    [['Network.loadingFailed', {requestId: 'r2', timestamp: 1.5, type: 'Fetch', errorText, canceled: false}]],
+  ]),
+  [
+    'websocket.created',
+    {socketId: 's', url: 'wss://x.test/'},
+    [
+      ['Network.webSocketCreated', {requestId: 's', url: 'wss://x.test/', initiator: script}],
+      [
+        'Network.webSocketWillSendHandshakeRequest',
+        {
+          requestId: 's',
+          timestamp: 1.5,
+          wallTime: 1.5,
+          request: {url: 'wss://x.test/', method: 'GET', headers: upgrade},
+        },
+      ],
+    ],
+  ],
+  [
+    'websocket.opened',
+    {socketId: 's', url: 'wss://x.test/', responseHeaders: {a: 'b'}},
+    [
+      [
+        'Network.webSocketHandshakeResponseReceived',
+        {
+          requestId: 's',
+          timestamp: 1.5,
+          response: {
+            url: 'wss://x.test/',
+            status: 101,
+            statusText: 'Switching Protocols',
+            headers: {a: 'b'},
+            headersText: '',
+            requestHeaders: upgrade,
+          },
+        },
+      ],
+    ],
+  ],
+  [
+    'websocket.frameSent',
+    {socketId: 's', data: '你好'},
+    [
+      [
+        'Network.webSocketFrameSent',
+        {requestId: 's', timestamp: 1.5, response: {opcode: 1, mask: false, payloadData: '你好'}},
+      ],
+    ],
+  ],
+  [
+    'websocket.frameReceived',
+    {socketId: 's', data: {a: [1]}},
+    [
+      [
+        'Network.webSocketFrameReceived',
+        {requestId: 's', timestamp: 1.5, response: {opcode: 2, mask: false, payloadData: btoa('{"a":[1]}')}},
+      ],
+    ],
+  ],
+  [
+    'websocket.closed',
+    {socketId: 's', code: 1000, reason: 'bye'},
+    [['Network.webSocketClosed', {requestId: 's', timestamp: 1.5}]],
+  ],
+  ['websocket.error', {socketId: 's'}, []],
+];
+
+const eventsOf = (domain: string) =>
+  road
+    .flatMap(([, , events]) => events.map(([method, params]) => ({method, params})))
+    .filter(({method}) => method.startsWith(domain));
+
+/** Object ids count up over everything that a server does; here only their form matters. */
+const withoutNumbers = (messages: unknown[]) =>
+  JSON.parse(JSON.stringify(messages).replace(/"nvra:app:\d+"/g, '"nvra:app:#"'));
+
+describe('the road from an app to its inspectors', () => {
+  test('events reach whoever enabled their domain, live and again on a later replay', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const console = await new Inspector(server).open();
+    const network = await new Inspector(server).open();
+    const other = await new Inspector(server, 'other').open();
+    await console.ask('Runtime.enable');
+    await console.next(1);
+    await network.ask('Network.enable');
+    await other.ask('Network.enable');
+    for (const [type, payload] of road) {
+      app.report(type, payload);
+    }
+    expect(withoutNumbers(await console.next(eventsOf('Runtime.').length))).toEqual(eventsOf('Runtime.'));
+    expect(await network.next(eventsOf('Network.').length)).toEqual(eventsOf('Network.'));
+
+    const late = await new Inspector(server).open();
+    late.send({id: 1, method: 'Runtime.enable'});
+    late.send({id: 'two', method: 'Network.enable', sessionId: 'ignored'});
+    const context = {
+      id: 1,
+      origin: '',
+      name: 'NVRA Reporter',
+      uniqueId: 'nvra-app',
+      auxData: {isDefault: true, type: 'default'},
+    };
+    const replayed = [
+      {id: 1, result: {}},
+      {method: 'Runtime.executionContextCreated', params: {context}},
+      ...eventsOf('Runtime.'),
+      {id: 'two', result: {}},
+      ...eventsOf('Network.'),
+    ];
+    expect(withoutNumbers(await late.next(replayed.length))).toEqual(replayed);
+
+    await late.ask('Network.disable');
+    app.report('http.request.failed');
+    app.log('last');
+    expect(await late.next(1)).toMatchObject([{params: {args: [text('last')]}}]);
+    expect(other.received).toHaveLength(1);
+  });
+
+  test('logged objects can be expanded level by level until they are released or 10,000 newer ones have come', async () => {
+    const server = await startServer();
+    const app = await connectApp(server, 'a:b c');
+    const inspector = await new Inspector(server, 'a:b c').open();
+    await inspector.ask('Runtime.enable');
+    await inspector.next(1);
+    app.log({__proto__: null, list: [{deep: '✓'}, 7], 1: 'one'});
+    const [{params}] = await inspector.next(1);
+    const {objectId} = params.args[0];
+    expect(objectId).toBe('nvra:a:b c:1');
+
+    const own = {writable: false, configurable: true, enumerable: true, isOwn: true};
+    const {result, internalProperties} = await inspector.ask('Runtime.getProperties', {objectId, ownProperties: true});
+    expect(internalProperties).toEqual([]);
+    expect(result).toMatchObject([
+      {name: '1', value: text('one'), ...own},
+      {name: 'list', value: {description: 'Array(2)', objectId: 'nvra:a:b c:2'}, ...own},
+    ]);
+    const list = await inspector.ask('Runtime.getProperties', {objectId: result[1].value.objectId});
+    expect(list.result.map(({name}: {name: string}) => name)).toEqual(['0', '1']);
+    const deep = await inspector.ask('Runtime.getProperties', {objectId: list.result[0].value.objectId});
+    expect(deep.result).toEqual([{name: 'deep', value: text('✓'), ...own}]);
+
+    const names = async (id: string) =>
+      (await inspector.ask('Runtime.getProperties', {objectId: id})).result.map(({name}: {name: string}) => name);
+    await inspector.ask('Runtime.releaseObject', {objectId: list.result[0].value.objectId});
+    expect(await names(list.result[0].value.objectId)).toEqual([]);
+    expect(await names('nvra:other:1')).toEqual([]);
+    app.log(...Array.from({length: 9998}, () => [0]));
+    await inspector.next(1);
+    expect(await names('nvra:a:b c:1')).toEqual(['1', 'list']); // Lists its array under an id of its own: one more.
+    expect(await names('nvra:a:b c:1')).toEqual([]);
+    expect(await names('nvra:a:b c:10001')).toEqual(['0']);
+  });
+
+  test('response bodies come back as they were sent, whatever their form', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    const long = '{"price":"12\\u00a5","名":"\u0000\ud83d\ude00"}\n'.repeat(5000);
+    const bodies = ['', 'short', long, `${long}"body":"x","truncated":false}}`, '\\'.repeat(9999)];
+    bodies.forEach((body, i) => {
+      app.report('http.response.body', {requestId: `r${i}`, body, truncated: i > 2});
+      app.report('http.response.body', {body, truncated: false, requestId: `last${i}`});
+    });
+    app.report('http.response.body', {requestId: 'twice', body: long, truncated: false});
+    app.report('http.response.body', {requestId: 'twice', body: 'later', truncated: false});
+    app.send(
+      Buffer.from(
+        JSON.stringify({type: 'http.response.body', payload: {requestId: 'binary', body: `${'x'.repeat(9999)}é`}}),
+        'latin1',
+      ),
+    );
+    app.hello();
+    await app.next(1);
+    const body = async (requestId: string) => (await inspector.ask('Network.getResponseBody', {requestId})).body;
+    for (const [i, expected] of bodies.entries()) {
+      expect((await body(`r${i}`)) === expected).toBe(true);
+      expect((await body(`last${i}`)) === expected).toBe(true);
+    }
+    expect(await body('twice')).toBe('later');
+    expect(await body('binary')).toMatch(/\ufffd$/);
+    expect(await inspector.ask('Network.getResponseBody', {requestId: '__proto__'})).toEqual({
+      body: '',
+      base64Encoded: false,
+    });
+  });
+
+  test('the latest 5,000 messages are replayed; a new hello starts anew', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    for (let i = 0; i < 5003; i++) {
+      app.log(i);
+      if (i === 1000) {
+        app.report('runtime.heartbeat');
+        app.report('http.response.body', {requestId: 'r', body: 'counts like every message'});
+        app.report('unknown');
+      }
+    }
+    const replay = async () => {
+      const inspector = await new Inspector(server).open();
+      await inspector.ask('Runtime.enable');
+      inspector.send({id: 9, method: 'Runtime.getHeapUsage'});
+      while (inspector.received.at(-1).id !== 9) {
+        await inspector.next(1);
+      }
+      return inspector.received.slice(2, -1).map(({params}) => params.args[0].value);
+    };
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(4998));
+    expect(await replay()).toEqual(Array.from({length: 4998}, (_, i) => i + 5));
+
+    const again = await connectApp(server);
+    again.log('new');
+    app.log('from the earlier connection');
+    await vi.waitFor(async () => expect(await replay()).toHaveLength(2));
+    app.socket.close();
+    await app.closed;
+    expect(server.getState().runtimes).toMatchObject([{runtimeId: 'app', connected: true}]);
+  });
+
+  test('commands are answered, refused or end the connection', async () => {
+    const server = await startServer();
+    const inspector = await new Inspector(server, 'welcome').open();
+    expect(await inspector.ask('Debugger.enable')).toEqual({debuggerId: 'nvra-debugger-welcome'});
+    expect(await inspector.ask('Target.setAutoAttach', {autoAttach: true})).toEqual({});
+    expect(await inspector.ask('Page.disable')).toEqual({
+      error: {code: -32601, message: 'Method not found: Page.disable'},
+    });
+    expect(await inspector.ask('constructor')).toMatchObject({error: {code: -32601}});
+    inspector.send('[]');
+    expect(await inspector.next(1)).toMatchObject([{error: {code: -32601}}]);
+    inspector.send('{');
+    expect(await inspector.closed).toEqual([1007, 'Invalid JSON']);
+  });
+});
+
+describe('reporters', () => {
+  test('are welcomed with the rating of their plug-in', async () => {
+    const server = await startServer({heartbeatIntervalMs: 1234});
+    const states: object[] = [];
+    server.on('state', state => states.push(state));
+    const reporter = {packageName: '@nvra-mp/rorezuvu-web', version: '0.3.0'};
+    const app = await new Reporter(server).open();
+    app.log('before the hello: dropped');
+    app.report('runtime.heartbeat');
+    app.hello({reporter, token: 'secret', extra: 1});
+    const [welcome] = await app.next(1);
+    expect(Object.keys(welcome)).toEqual(['protocolVersion', 'type', 'payload']);
+    expect(welcome).toMatchObject({
+      protocolVersion: 1,
+      type: 'runtime.welcome',
+      payload: {
+        sessionId: 'app',
+        heartbeatInterval: 1234,
+        desktopVersion: '0.1.5',
+        compatibility: {status: 'incompatible', supportedReporter: '>=0.1.0 <0.2.0'},
+      },
+    });
+    expect(states).toHaveLength(1);
+    expect(states[0]).toMatchObject({runtimes: [{runtimeId: 'app', extra: 1, reporter, connected: true}]});
+    expect(JSON.stringify(states)).not.toMatch(/secret|pairingToken|socket|events/);
+    expect(server.runtimes.get('app')!.events.entries()).toEqual([]);
+
+    app.send('not JSON');
+    expect(await app.closed).toEqual([1007, 'Invalid JSON']);
+    await vi.waitFor(() => expect(states[1]).toMatchObject({runtimes: [{connected: false}]}));
+  });
+
+  const named = {runtimeId: 'app', appName: 'App', token: '870592'};
+  test.each([
+    [{protocolVersion: '1'}, {}, 1002, 'Unsupported protocol version'],
+    [{runtimeId: 'b'}, {}, 1008, 'Invalid runtime metadata'],
+    [{}, {appName: ''}, 1008, 'Invalid runtime metadata'],
+    [{runtimeId: 7}, {runtimeId: 7}, 1008, 'Invalid runtime metadata'],
+    [{}, {token: undefined}, 1008, 'Invalid pairing token'],
+    [{}, {token: '870593'}, 1008, 'Invalid pairing token'],
+    [{}, {token: '8705921'}, 1008, 'Invalid pairing token'],
+    [{}, {token: ['870592']}, 1008, 'Invalid pairing token'],
+  ])('are refused with the hello %j %j', async (envelope, payload, code, reason) => {
+    const server = await startServer({requirePairing: true});
+    const app = await new Reporter(server).open();
+    app.send({
+      protocolVersion: 1,
+      type: 'runtime.hello',
+      runtimeId: 'app',
+      ...envelope,
+      payload: {...named, ...payload},
+    });
+    app.hello({token: '870592'}); // Too late: the connection is closing.
+    expect(await app.closed).toEqual([code, reason]);
+    expect(server.getState().runtimes).toEqual([]);
+  });
+
+  test('must say hello again after a change of the token', async () => {
+    const server = await startServer({requirePairing: true});
+    const gone = await connectApp(server, 'gone', {token: '870592'});
+    gone.socket.close();
+    const apps = [await connectApp(server, 'a', {token: '870592'}), await connectApp(server, 'b', {token: '870592'})];
+    await vi.waitFor(() => expect(server.getState().runtimes[0].connected).toBe(false));
+    const states: boolean[][] = [];
+    server.on('state', ({runtimes}) => states.push(runtimes.map(({connected}) => connected)));
+    expect(() => server.setPairingToken(5 as unknown as string)).toThrow(
+      new TypeError('Pairing token must be a string'),
+    );
+    expect(server.setPairingToken('').pairingToken).toBe('');
+    for (const app of apps) {
+      expect(await app.closed).toEqual([4001, 'Pairing token changed']);
+    }
+    await vi.waitFor(() =>
+      expect(states).toEqual([
+        [false, false, false],
+        [false, false, false],
+        [false, false, false],
+      ]),
+    );
+    await connectApp(server, 'a', {token: ''});
+    expect(states.at(-1)).toEqual([false, true, false]);
+  });
+
+  test('that fall silent are cut off', async () => {
+    const server = await startServer({heartbeatTimeoutMs: 150, heartbeatSweepMs: 20});
+    const silent = await connectApp(server, 'silent');
+    const alive = await connectApp(server, 'alive');
+    const heartbeat = setInterval(() => alive.report('runtime.heartbeat'), 20);
+    onTestFinished(() => clearInterval(heartbeat));
+    expect(await silent.closed).toEqual([1006, '']);
+    await vi.waitFor(() => expect(server.getState().runtimes.map(({connected}) => connected)).toEqual([false, true]));
+  });
+});
+
+/** A plain request, with any target and any headers. */
+function request(server: RorEzuvuServer, path: string, headers = {}, method = 'GET') {
+  return new Promise<{status?: number; headers: IncomingMessage['headers']; body: string}>((resolve, reject) => {
+    get({host: '127.0.0.1', port: server.port, path, headers, method, agent: false}, async response => {
+      let body = '';
+      for await (const chunk of response) {
+        body += chunk;
+      }
+      resolve({status: response.statusCode, headers: response.headers, body});
+    }).on('error', reject);
+  });
+}
+
+describe('HTTP routes', () => {
+  test('tell of the server and its apps', async () => {
+    const server = await startServer();
+    const host = `127.0.0.1:${server.port}`;
+    await connectApp(server, 'a b', {platform: 'android', deviceName: 'Pixel'});
+    const gone = await connectApp(server, 'b', {platform: {toString: 1}});
+    gone.socket.terminate();
+    expect(await request(server, '/health?x', {}, 'POST')).toMatchObject({
+      status: 200,
+      headers: {'content-type': 'application/json; charset=utf-8', 'access-control-allow-origin': '*'},
+      body: '{"ok":true}',
+    });
+    expect((await request(server, '/json/version')).body).toBe(
+      '{"Browser":"Tavrin Cloud RorEzuvu/0.1","Protocol-Version":"1.3"}',
+    );
+    expect(JSON.parse((await request(server, '/json')).body)).toEqual(
+      [
+        ['a b', 'a%20b', 'android · Pixel'],
+        ['b', 'b', ''],
+      ].map(([id, encoded, description]) => ({
+        id,
+        type: 'node',
+        title: 'App',
+        description,
+        webSocketDebuggerUrl: `ws://${host}/cdp/${encoded}`,
+        rorezuvuFrontendUrl: `/rn_keldra.html?ws=${host}/cdp/${encoded}`,
+      })),
+    );
+    for (const path of ['/json/', '/Health', '/rorezuvu/', '/rn_keldra.html', '/%']) {
+      expect(await request(server, path)).toMatchObject({status: 404, body: '{"error":"Not found"}'});
+    }
+  });
+
+  test.each([
+    [{}, true],
+    [{Host: 'localhost:1'}, true],
+    [{Host: 'evil.example'}, false],
+  ])('give the pairing token to this machine only: %j %s', async (headers, given) => {
+    const server = await startServer({requirePairing: true});
+    const state = await request(server, '/state', headers);
+    expect(JSON.parse(state.body).pairingToken).toBe(given ? '870592' : undefined);
+    expect(state.headers['access-control-allow-origin']).toBe(given ? undefined : '*');
+    const image = await request(server, '/pairing.svg', headers);
+    expect(image.headers['content-type']).toBe('image/svg+xml');
+    expect(image.headers['access-control-allow-origin']).toBe(given ? undefined : '*');
+    server.pairingToken = '';
+    expect((await request(server, '/pairing.svg', headers)).body === image.body).toBe(!given);
+  });
+
+  test("serve the inspector's files and nothing else", async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'server-test-'));
+    onTestFinished(() => rmSync(folder, {recursive: true}));
+    const frontendDir = join(folder, 'frontend');
+    mkdirSync(join(frontendDir, 'core'), {recursive: true});
+    writeFileSync(join(folder, 'secret.txt'), 'secret');
+    writeFileSync(join(folder, 'frontend.txt'), 'secret');
+    writeFileSync(join(frontendDir, 'rn_keldra.html'), '<html>');
+    writeFileSync(join(frontendDir, 'core/a ü.js'), 'let a;');
+    writeFileSync(join(frontendDir, 'en.json'), '{}');
+    const server = await startServer({frontendDir});
+    for (const [path, type, body] of [
+      ['/rorezuvu/?ws=x', 'text/html', '<html>'],
+      ['/rorezuvu/core/a%20%C3%BC.js', 'text/javascript', 'let a;'],
+      ['/rorezuvu/en.json', 'application/octet-stream', '{}'],
+    ]) {
+      expect(await request(server, path)).toMatchObject({status: 200, headers: {'content-type': type}, body});
+    }
+    expect(await request(server, '/rorezuvu/en.json', {}, 'HEAD')).toMatchObject({
+      headers: {'content-length': '2'},
+      body: '',
+    });
+    expect(await request(server, '/rn_keldra.html?ws=h:1/cdp/a%20b')).toMatchObject({
+      status: 302,
+      headers: {location: '/rorezuvu/rn_keldra.html?ws=h:1/cdp/a%20b'},
+    });
+    for (const path of [
+      '../secret.txt',
+      '..%2fsecret.txt',
+      '%2e%2e/frontend.txt',
+      'core',
+      'none',
+      '%',
+      '%00',
+      '.',
+      join(folder, 'secret.txt'),
+    ]) {
+      expect(await request(server, `/rorezuvu/${path}`)).toMatchObject({status: 404, body: '{"error":"Not found"}'});
+    }
+    expect((await request(server, '/rorezuvu')).status).toBe(404);
+  });
+});
+
+describe('connections', () => {
+  test('are taken by path; web pages of other hosts may report but not inspect', async () => {
+    const server = await startServer();
+    const opens = async (path: string, headers = {}) => {
+      const peer = new Peer(`ws://127.0.0.1:${server.port}${path}`, headers);
+      const opened = await Promise.race([once(peer.socket, 'open').then(() => true), peer.closed.then(() => false)]);
+      peer.socket.terminate();
+      return opened;
+    };
+    const page = {Origin: 'https://evil.example'};
+    expect(await opens('/reporter?x=1', page)).toBe(true);
+    expect(await opens('/reporters')).toBe(false);
+    expect(await opens('/cdp/%')).toBe(false);
+    expect(await opens('/cdp/a', page)).toBe(false);
+    expect(await opens('/cdp/a', {Origin: 'http://localhost.evil.example'})).toBe(false);
+    for (const Origin of ['http://localhost:5173', 'http://tools.localhost', 'http://127.0.0.1', 'file://']) {
+      expect(await opens('/cdp/', {Origin})).toBe(true);
+    }
+    expect(await opens('/cdp/a%2Fb')).toBe(true);
+    expect([...server.cdp.cdpClients.keys()]).toEqual(['', 'a/b']);
+  });
+
+  test('that hang do not keep the server from stopping', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'server-test-'));
+    onTestFinished(() => rmSync(folder, {recursive: true}));
+    writeFileSync(join(folder, 'large.js'), Buffer.alloc(64 << 20));
+    const server = new RorEzuvuServer({port: 0, frontendDir: folder});
+    await server.start();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    const halfOpen = await connectApp(server, 'half-open');
+    halfOpen.socket.pause();
+    const download = connect(server.port, '127.0.0.1');
+    download.on('error', () => {});
+    download.write('GET /rorezuvu/large.js HTTP/1.1\r\nHost: x\r\n\r\n');
+    await once(download, 'readable');
+    const begin = Date.now();
+    await server.stop();
+    expect(Date.now() - begin).toBeLessThan(4000);
+    expect(await app.closed).toEqual([1005, '']);
+    expect(await inspector.closed).toEqual([1005, '']);
+    halfOpen.socket.terminate();
+    download.destroy();
+  });
+
+  test('of an inspector that stops reading are ended; nobody else is held up, and a replay makes up for it', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const slow = await new Inspector(server).open();
+    await slow.ask('Network.enable');
+    const quick = await new Inspector(server).open();
+    await quick.ask('Runtime.enable');
+    await quick.next(1);
+    slow.socket.pause();
+    const data = 'x'.repeat(1 << 20);
+    for (let i = 0; i < 90; i++) {
+      app.report('websocket.frameSent', {socketId: i, data});
+      app.log(i);
+      await quick.next(1);
+    }
+    slow.socket.resume();
+    expect(await slow.closed).toEqual([1013, 'Inspector reads too slowly']);
+
+    const again = await new Inspector(server).open();
+    again.socket.pause();
+    again.send({id: 1, method: 'Network.enable'});
+    again.send({id: 2, method: 'Runtime.getIsolateId'});
+    await vi.waitFor(() => expect([...server.cdp.cdpClients.get('app')!].at(-1)!.enabled.Network).toBe(true));
+    app.report('websocket.closed', {socketId: 'live'});
+    app.log('done');
+    await quick.next(1);
+    again.socket.resume();
+    const received = (await again.next(93)).map(({id, params}) => id ?? params.requestId);
+    expect(received).toEqual([1, ...Array.from({length: 90}, (_, i) => i), 2, 'live']);
+  });
+});
+
+describe('addresses', () => {
+  const lan = (ip4: string) => [{ip4, internal: false, virtual: false, default: true, operstate: 'up'}];
+
+  test('the next free port is taken', async () => {
+    const busy = createServer().listen(0, '127.0.0.1');
+    await once(busy, 'listening');
+    onTestFinished(() => void busy.close());
+    const {port} = busy.address() as {port: number};
+    const server = await startServer({port});
+    expect(server.port).toBeGreaterThan(port);
+    expect(server.port).toBeLessThanOrEqual(port + 100);
+  });
+
+  test('a server for this machine alone needs no pairing', async () => {
+    const server = await startServer({
+      networkInterfacesProvider: () => Promise.reject(new Error('must not be asked')),
+    });
+    expect(server.getState(true)).toEqual({
+      status: 'listening',
+      desktopVersion: '0.1.5',
+      url: `http://127.0.0.1:${server.port}`,
+      reporterUrl: `ws://127.0.0.1:${server.port}/reporter`,
+      lanAvailable: false,
+      requirePairing: false,
+      runtimes: [],
+    });
+    expect(server.getPairingPayload().token).toBe('');
+  });
+
+  test('a change of the network is announced', async () => {
+    let provide = async () => lan('10.0.0.1');
+    const server = await startServer({host: '0.0.0.0', networkInterfacesProvider: () => provide()});
+    const lanReporterUrl = `ws://10.0.0.1:${server.port}/reporter`;
+    expect(server.getState()).toMatchObject({lanAvailable: true, lanReporterUrl, requirePairing: true});
+    expect(server.getPairingPayload()).toEqual({
+      type: 'nvra.rorezuvu.pairing',
+      version: 1,
+      endpoint: lanReporterUrl,
+      token: '870592',
+    });
+    const announced: string[] = [];
+    server.on('state', ({url}) => announced.push(`state ${url}`));
+    server.on('listening', ({url}) => announced.push(`listening ${url}`));
+    expect(await server.refreshAdvertisedHost()).toBe(false);
+
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    onTestFinished(() => warn.mockRestore());
+    provide = () => Promise.reject(new Error('no inventory'));
+    expect(await server.refreshAdvertisedHost()).toBe(false);
+    expect(warn).toHaveBeenCalledOnce();
+    expect(announced).toEqual([]);
+
+    provide = async () => [];
+    expect(await Promise.all([server.refreshAdvertisedHost(), server.refreshAdvertisedHost()])).toEqual([true, false]);
+    const url = `http://localhost:${server.port}`;
+    expect(announced).toEqual([`state ${url}`, `listening ${url}`]);
+    expect(server.getState().lanReporterUrl).toBeUndefined();
+  });
+});
+
+test('the demo app reports one of everything in each sample', async () => {
+  const server = await startServer({requirePairing: true});
+  const demo = new DemoRuntime({endpoint: server.getState().reporterUrl, token: '870592', intervalMs: 50});
+  onTestFinished(() => demo.stop());
+  const inspector = await new Inspector(server, demo.runtimeId).open();
+  await inspector.ask('Network.enable');
+  await inspector.ask('Runtime.enable');
+  await inspector.next(1);
+  demo.start();
+  demo.start();
+  const first = await inspector.next(10);
+  const methods = (messages: {method: string}[]) => messages.map(({method}) => method.replace(/^.*\./, ''));
+  const sample = ['consoleAPICalled', 'consoleAPICalled', 'requestWillBeSent', 'responseReceived', 'loadingFinished'];
+  const frames = ['webSocketFrameSent', 'webSocketFrameReceived'];
+  const opening = ['webSocketCreated', 'webSocketWillSendHandshakeRequest', 'webSocketHandshakeResponseReceived'];
+  expect(methods(first)).toEqual([...sample, ...opening, ...frames]);
+  expect(methods(await inspector.next(7))).toEqual([...sample, ...frames]);
+  expect((await inspector.next(7))[1].params.type).toBe('warning');
+  expect(server.getState().runtimes).toMatchObject([
+    {
+      appName: 'Tavrin云服调试 Demo',
+      deviceName: 'Built-in Demo',
+      connected: true,
+      compatibility: {status: 'compatible'},
+    },
+  ]);
+  demo.stop();
+  await vi.waitFor(() => expect(inspector.received.at(-1).method).toBe('Network.webSocketClosed'));
+  await vi.waitFor(() => expect(server.getState().runtimes[0].connected).toBe(false));
+});
