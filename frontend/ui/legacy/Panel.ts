@@ -1,6 +1,7 @@
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {SearchableView} from './SearchableView.ts';
 import {SplitWidget} from './SplitWidget.ts';
-import {VBox, type Widget} from './Widget.ts';
+import {VBox} from './Widget.ts';
 
 /** The base of what the tabs of the main area show. */
 export class Panel extends VBox {
@@ -24,7 +25,7 @@ export class Panel extends VBox {
   }
 
   /** The searchable view that the search actions work on while the panel is in front. */
-  searchableView(): Widget | null {
+  searchableView(): SearchableView | null {
     return null;
   }
 
