@@ -11,3 +11,4 @@ const {RorEzuvuServer} = await import(new URL(`../${outDir}/RorEzuvuServer.js`, 
 const server = new RorEzuvuServer({port: 0});
 await server.start();
 process.send?.(server.port);
+process.on('message', () => process.send?.(process.memoryUsage.rss()));

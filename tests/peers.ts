@@ -63,7 +63,7 @@ export class Reporter extends Peer {
   readonly runtimeId: string;
   #sequence = 0;
 
-  constructor(server: RorEzuvuServer, runtimeId = 'app') {
+  constructor(server: {port: number}, runtimeId = 'app') {
     super(`ws://127.0.0.1:${server.port}/reporter`);
     this.runtimeId = runtimeId;
   }
@@ -83,7 +83,7 @@ export class Reporter extends Peer {
 }
 
 /** An app that has been welcomed. */
-export async function connectApp(server: RorEzuvuServer, runtimeId?: string, payload?: object): Promise<Reporter> {
+export async function connectApp(server: {port: number}, runtimeId?: string, payload?: object): Promise<Reporter> {
   const reporter = await new Reporter(server, runtimeId).open();
   reporter.hello(payload);
   await reporter.next(1);
@@ -94,7 +94,7 @@ export async function connectApp(server: RorEzuvuServer, runtimeId?: string, pay
 export class Inspector extends Peer {
   #lastId = 0;
 
-  constructor(server: RorEzuvuServer, runtimeId = 'app', headers?: Record<string, string>) {
+  constructor(server: {port: number}, runtimeId = 'app', headers?: Record<string, string>) {
     super(`ws://127.0.0.1:${server.port}/cdp/${encodeURIComponent(runtimeId)}`, headers);
   }
 
