@@ -660,7 +660,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     this.setRequestHeaders(info.requestHeaders);
     this.setRequestHeadersText('');
     this.setConnectTimingFromExtraInfo(info.connectTiming);
-    this.#hasThirdPartyCookiePhaseoutIssue = info.blockedRequestCookies.some(isPhasedOut);
+    this.#hasThirdPartyCookiePhaseoutIssue ||= info.blockedRequestCookies.some(isPhasedOut);
   }
 
   hasExtraRequestInfo(): boolean {
