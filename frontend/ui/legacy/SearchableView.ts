@@ -388,6 +388,8 @@ export class SearchableView extends VBox {
 
   /** `force` searches for a query of any length. */
   #performSearch({force = false, jump = false, backwards = false}): void {
+    // What was typed is searched now; later, it would jump back to the first match.
+    window.clearTimeout(this.#typingTimer);
     const query = this.#searchInput.value;
     if (!query || (!force && query.length < this.#minimalSearchQuerySize && !this.#currentQuery)) {
       this.#clearSearch();
