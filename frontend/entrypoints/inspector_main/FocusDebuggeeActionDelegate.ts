@@ -1,0 +1,13 @@
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
+
+export class FocusDebuggeeActionDelegate implements ActionDelegate {
+  handleAction(): boolean {
+    const target = TargetManager.instance().primaryPageTarget();
+    if (!target) {
+      return false;
+    }
+    void target.pageAgent().invoke_bringToFront();
+    return true;
+  }
+}

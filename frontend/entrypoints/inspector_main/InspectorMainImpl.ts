@@ -1,0 +1,103 @@
+import type {Runnable} from '#core/common/Runnable.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {Runtime} from '#core/root/Runtime.ts';
+import {initMainConnection} from '#core/sdk/Connections.ts';
+import {DebuggerModel} from '#core/sdk/ids.ts';
+import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import {type Target, Type} from '#core/sdk/Target.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {TargetDetachedDialog} from '#ui/legacy/components/utils/TargetDetachedDialog.ts';
+import {BackendSettingsSync} from './BackendSettingsSync.ts';
+import {SourcesPanelIndicator} from './SourcesPanelIndicator.ts';
+
+const UIStrings = {
+  main: 'Main',
+  tab: 'Tab',
+} as const;
+const str_ = i18n.registerUIStrings('entrypoints/inspector_main/InspectorMain', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** No backend may hold up the start of the page for longer, whatever it leaves unsaid. */
+const LONGEST_WAIT = 5000;
+
+let mainInstance: InspectorMainImpl | undefined;
+
+/** Opens the main connection and makes the target of the page, tab or runtime behind it. */
+export class InspectorMainImpl implements Runnable {
+  static instance({forceNew = false}: {forceNew?: boolean} = {}): InspectorMainImpl {
+    if (!mainInstance || forceNew) {
+      mainInstance = new InspectorMainImpl();
+    }
+    return mainInstance;
+  }
+
+  async run(): Promise<void> {
+    let isFirstCall = true;
+    await initMainConnection(async () => {
+      const type = typeOfRootTarget();
+      const waitForDebuggerInPage = type === Type.FRAME && Runtime.queryParam('panel') === 'sources';
+      const name = i18nString(type === Type.FRAME ? UIStrings.main : UIStrings.tab);
+      const target = TargetManager.instance().createTarget('main', name, type, null, undefined, waitForDebuggerInPage);
+      await atMost(LONGEST_WAIT, primaryPageTargetNamed());
+      if (!isFirstCall) {
+        return;
+      }
+      isFirstCall = false;
+      if (waitForDebuggerInPage) {
+        await pause(target);
+      }
+      if (type !== Type.TAB) {
+        void target.runtimeAgent().invoke_runIfWaitingForDebugger();
+      }
+    }, TargetDetachedDialog.connectionLost);
+
+    new SourcesPanelIndicator();
+    new BackendSettingsSync();
+    InspectorFrontendHostInstance.events.addEventListener('reloadInspectedPage', ({data: ignoreCache}) =>
+      ResourceTreeModel.reloadAllPages(ignoreCache),
+    );
+  }
+}
+
+function typeOfRootTarget(): Type {
+  if (Runtime.queryParam('v8only')) {
+    return Type.NODE;
+  }
+  return Runtime.queryParam('targetType') === 'tab' ? Type.TAB : Type.FRAME;
+}
+
+/** Resolves when there is a page to inspect, which then has its name, and so has every later one. */
+function primaryPageTargetNamed(): Promise<void> {
+  return new Promise(resolve => {
+    TargetManager.instance().observeTargets({
+      targetAdded(target) {
+        if (target === TargetManager.instance().primaryPageTarget()) {
+          target.setName(i18nString(UIStrings.main));
+          resolve();
+        }
+      },
+      targetRemoved() {},
+    });
+  });
+}
+
+async function pause(target: Target): Promise<void> {
+  const debuggerModel = target.model(DebuggerModel);
+  if (!debuggerModel) {
+    return;
+  }
+  if (!debuggerModel.isReadyToPause()) {
+    await atMost(LONGEST_WAIT, debuggerModel.once('DebuggerIsReadyToPause'));
+  }
+  debuggerModel.pause();
+}
+
+async function atMost(milliseconds: number, wait: Promise<unknown>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise(resolve => {
+    timer = setTimeout(resolve, milliseconds);
+  });
+  await Promise.race([wait, timeout]);
+  clearTimeout(timer);
+}

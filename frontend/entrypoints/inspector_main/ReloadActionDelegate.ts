@@ -1,0 +1,22 @@
+import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
+import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/Context.ts';
+
+/** Reloads the inspected page. A mobile runtime has no cache to keep. */
+export class ReloadActionDelegate implements ActionDelegate {
+  handleAction(_context: Context, actionId: string): boolean {
+    const isHard = actionId === 'inspector-main.hard-reload';
+    if (!isHard && actionId !== 'inspector-main.reload') {
+      return false;
+    }
+    if (experiments.isEnabled(RNExperimentName.REACT_NATIVE_SPECIFIC_UI)) {
+      const target = TargetManager.instance().primaryPageTarget();
+      void target?.pageAgent().invoke_reload({ignoreCache: true});
+      return Boolean(target);
+    }
+    ResourceTreeModel.reloadAllPages(isHard);
+    return true;
+  }
+}

@@ -1,0 +1,98 @@
+import {lazy} from '#core/common/Lazy.ts';
+import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
+
+const UIStrings = {
+  reloadPage: 'Reload page',
+  hardReloadPage: 'Hard reload page',
+  forceAdBlocking: 'Force ad blocking on this site',
+  blockAds: 'Block ads on this site',
+  showAds: 'Show ads on this site, if allowed',
+  autoOpenRorezuvu: 'Auto-open RorEzuvu for popups',
+  doNotAutoOpen: 'Do not auto-open RorEzuvu for popups',
+  disablePaused: 'Disable paused state overlay',
+} as const;
+const str_ = i18n.registerUIStrings('entrypoints/inspector_main/inspector_main-meta', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+/** The toolbar waits for its items, and they for this: so the connection's runnable is there when runnables start. */
+const installed = lazy(async () => (await import('./inspector_main.ts')).install());
+
+export function register(): void {
+  const reload: Partial<ActionRegistration> = {
+    category: 'NAVIGATION',
+    loadActionDelegate: async () => {
+      const {ReloadActionDelegate} = await import('./ReloadActionDelegate.ts');
+      return new ReloadActionDelegate();
+    },
+  };
+  registerActionExtension({
+    ...reload,
+    actionId: 'inspector-main.reload',
+    title: text(UIStrings.reloadPage),
+    iconClass: 'refresh',
+    bindings: [
+      {platform: 'windows,linux', shortcut: 'Ctrl+R'},
+      {platform: 'windows,linux', shortcut: 'F5'},
+      {platform: 'mac', shortcut: 'Meta+R'},
+    ],
+  });
+  registerActionExtension({
+    ...reload,
+    actionId: 'inspector-main.hard-reload',
+    title: text(UIStrings.hardReloadPage),
+    bindings: [
+      ...['Shift+Ctrl+R', 'Shift+F5', 'Ctrl+F5', 'Ctrl+Shift+F5'].map(shortcut => ({
+        platform: 'windows,linux',
+        shortcut,
+      })),
+      {platform: 'mac', shortcut: 'Shift+Meta+R'},
+    ],
+  });
+
+  registerSettingExtension({
+    category: '',
+    settingName: 'network.ad-blocking-enabled',
+    settingType: 'boolean',
+    defaultValue: false,
+    storageType: 'Session',
+    title: text(UIStrings.forceAdBlocking),
+    options: [
+      {value: true, title: text(UIStrings.blockAds)},
+      {value: false, title: text(UIStrings.showAds)},
+    ],
+  });
+  registerSettingExtension({
+    category: 'GLOBAL',
+    settingName: 'auto-attach-to-created-pages',
+    settingType: 'boolean',
+    defaultValue: false,
+    storageType: 'Synced',
+    order: 2,
+    title: text(UIStrings.autoOpenRorezuvu),
+    options: [
+      {value: true, title: text(UIStrings.autoOpenRorezuvu)},
+      {value: false, title: text(UIStrings.doNotAutoOpen)},
+    ],
+  });
+  registerSettingExtension({
+    category: 'APPEARANCE',
+    settingName: 'disable-paused-state-overlay',
+    settingType: 'boolean',
+    defaultValue: false,
+    storageType: 'Synced',
+    title: text(UIStrings.disablePaused),
+  });
+
+  registerToolbarItem({
+    loadItem: async () => {
+      await installed();
+      const {NodeIndicator} = await import('./NodeIndicator.ts');
+      return NodeIndicator.instance();
+    },
+    location: 'main-toolbar-left',
+    order: 2,
+  });
+}

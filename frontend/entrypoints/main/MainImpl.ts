@@ -1,0 +1,286 @@
+import {type AppProvider, getRegisteredAppProviders} from '#core/common/AppProvider.ts';
+import {Console} from '#core/common/Console.ts';
+import {earlyInitializationRunnables, lateInitializationRunnables} from '#core/common/Runnable.ts';
+import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {Throttler} from '#core/common/Throttler.ts';
+import {InspectorFrontendHostInstance, isUnderTest} from '#core/host/InspectorFrontendHost.ts';
+import {platform} from '#core/host/Platform.ts';
+import {UserMetrics, userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
+import {withResolvers} from '#core/platform/PromiseUtilities.ts';
+import {test as protocolTest} from '#core/protocol_client/testHooks.ts';
+import type {HostConfig} from '#core/root/HostConfig.ts';
+import {conditions, hostConfig, Runtime} from '#core/root/Runtime.ts';
+import {FrameManager} from '#core/sdk/FrameManager.ts';
+import {RuntimeModel} from '#core/sdk/ids.ts';
+import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
+import {Target} from '#core/sdk/Target.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {installComponentRootStyles} from '#ui/legacy/CoreStyles.ts';
+import {DockController} from '#ui/legacy/DockController.ts';
+import {addPlatformClass, initializeUIUtils} from '#ui/legacy/documentSetup.ts';
+import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
+import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {createSettings} from './createSettings.ts';
+import {addDocumentListeners} from './documentListeners.ts';
+import {ExecutionContextSelector} from './ExecutionContextSelector.ts';
+import {registerExperiments} from './experiments.ts';
+import {PauseListener} from './PauseListener.ts';
+
+const LATE_INITIALIZATION_DELAY = 100;
+const INSPECTION_BINDING = '__rorezuvu_ve_inspection_binding__';
+
+/**
+ * Starts the inspector in its page; entry pages construct it once, last. What the page registers in the same turn still
+ * counts. The interface is on screen before there is a connection, and every observer is there before the first target.
+ */
+export class MainImpl {
+  static instanceForTest: MainImpl | null = null;
+  readonly #ready = withResolvers<void>();
+
+  constructor() {
+    MainImpl.instanceForTest = this;
+    void this.#start();
+  }
+
+  static time(label: string): void {
+    if (!isUnderTest()) {
+      console.time(label);
+    }
+  }
+
+  static timeEnd(label: string): void {
+    if (!isUnderTest()) {
+      console.timeEnd(label);
+    }
+  }
+
+  /** Resolves once every early runnable has finished, that is, once the connection is open and the target known. */
+  readyForTest(): Promise<void> {
+    return this.#ready.promise;
+  }
+
+  async #start(): Promise<void> {
+    performance.mark('Main._loaded');
+    Runtime.setPlatform(platform());
+    const host = InspectorFrontendHostInstance;
+    const [config, preferences] = await Promise.all([
+      new Promise<HostConfig>(resolve => host.getHostConfig(resolve)),
+      new Promise<Record<string, string>>(resolve => host.getPreferences(resolve)),
+    ]);
+    performance.mark('Main._gotPreferences');
+    publishGlobals();
+    Object.assign(hostConfig, config);
+    this.createSettings(preferences);
+    await this.requestAndRegisterLocaleData();
+    userMetrics.syncSetting(moduleSetting<boolean>('sync-preferences').get());
+    startVisualLogging();
+    await this.#createAppUI();
+  }
+
+  createSettings(preferences: Record<string, string>): void {
+    registerExperiments();
+    createSettings(preferences);
+  }
+
+  async requestAndRegisterLocaleData(): Promise<void> {
+    const locale = RorEzuvuLocale.instance({
+      create: true,
+      data: {
+        settingLanguage: moduleSetting<string>('language').get(),
+        navigatorLanguage: navigator.language,
+        lookupClosestRorEzuvuLocale: i18n.lookupClosestSupportedRorEzuvuLocale,
+      },
+    });
+    userMetrics.language(locale.locale);
+    if (locale.locale !== 'en-US') {
+      await i18n.fetchAndRegisterLocaleData('en-US');
+    }
+    try {
+      await i18n.fetchAndRegisterLocaleData(locale.locale);
+    } catch (error) {
+      console.warn(
+        `Unable to fetch & register locale data for '${locale.locale}', falling back to 'en-US'. Cause: `,
+        error,
+      );
+      locale.forceFallbackLocale();
+    }
+  }
+
+  /** The order matters: each takes up what was made before it, and all observe targets, of which there is none yet. */
+  async #createAppUI(): Promise<void> {
+    MainImpl.time('Main._createAppUI');
+    const themeSetting = Settings.instance().createSetting('ui-theme', 'systemPreferred');
+    initializeUIUtils(document);
+    if (!ThemeSupport.hasInstance()) {
+      ThemeSupport.instance({forceNew: true, setting: themeSetting});
+    }
+    addPlatformClass(document.documentElement);
+    installComponentRootStyles(document.body);
+    addDocumentListeners(document);
+    ZoomManager.instance({forceNew: true, win: window, frontendHost: InspectorFrontendHostInstance});
+    ContextMenu.initialize();
+    ContextMenu.installHandler(document);
+
+    FrameManager.instance();
+    DockController.instance({forceNew: true, canDock: conditions.canDock()});
+    MultitargetNetworkManager.instance({forceNew: true});
+    const targetManager = TargetManager.instance();
+    targetManager.addEventListener('SuspendStateChanged', () =>
+      InspectorView.instance().onSuspendStateChanged(targetManager.allTargetsSuspended()),
+    );
+    targetManager.setScopeTarget(targetManager.primaryPageTarget());
+    Context.instance().addFlavorChangeListener(Target, ({data}) =>
+      targetManager.setScopeTarget(data?.outermostTarget() ?? null),
+    );
+    new ExecutionContextSelector(targetManager, Context.instance());
+    new PauseListener();
+
+    const actionRegistry = ActionRegistry.instance({forceNew: true});
+    ShortcutRegistry.instance({forceNew: true, actionRegistry});
+    Console.instance().addEventListener('messageAdded', ({data: message}) => {
+      if (message.show) {
+        Console.instance().show();
+      }
+    });
+    MainImpl.timeEnd('Main._createAppUI');
+
+    const [registration] = getRegisteredAppProviders();
+    if (!registration) {
+      throw new Error('Unable to boot RorEzuvu, as the appprovider is missing');
+    }
+    await this.#showAppUI(await registration.loadAppProvider());
+  }
+
+  async #showAppUI(appProvider: AppProvider): Promise<void> {
+    MainImpl.time('Main._showAppUI');
+    const app = appProvider.createApp();
+    DockController.instance().initialize();
+    ThemeSupport.instance().fetchColorsAndApplyHostTheme();
+    app.presentUI(document);
+
+    const inspectAction = 'elements.toggle-element-search';
+    if (ActionRegistry.instance().hasAction(inspectAction)) {
+      InspectorFrontendHostInstance.events.addEventListener('enterInspectElementMode', () => {
+        void ActionRegistry.instance().getAction(inspectAction).execute();
+      });
+    }
+    // Some of the items load the module that opens the connection.
+    await InspectorView.instance().createToolbars();
+    InspectorFrontendHostInstance.loadCompleted();
+    ARIAUtils.getOrCreateAlertElements();
+    DockController.instance().announceDockLocation();
+    setTimeout(() => void this.#initializeTarget(), 0);
+    MainImpl.timeEnd('Main._showAppUI');
+  }
+
+  async #initializeTarget(): Promise<void> {
+    MainImpl.time('Main._initializeTarget');
+    for (const makeRunnable of earlyInitializationRunnables()) {
+      await makeRunnable().run();
+    }
+    InspectorFrontendHostInstance.readyForTest();
+    this.#ready.resolve();
+    setTimeout(() => this.#lateInitialization(), LATE_INITIALIZATION_DELAY);
+    await bindVisualElementInspection();
+    MainImpl.timeEnd('Main._initializeTarget');
+  }
+
+  #lateInitialization(): void {
+    MainImpl.time('Main._lateInitialization');
+    for (const loadRunnable of lateInitializationRunnables()) {
+      void loadRunnable().then(runnable => runnable.run());
+    }
+    MainImpl.timeEnd('Main._lateInitialization');
+  }
+}
+
+/** What consoles and test harnesses reach from outside. */
+interface PageGlobals {
+  Main?: {Main?: typeof MainImpl};
+  Extensions?: object;
+  Host?: {userMetrics?: UserMetrics; UserMetrics?: typeof UserMetrics};
+  ProtocolClient?: {test?: typeof protocolTest};
+}
+const page = globalThis as PageGlobals;
+
+function publishGlobals(): void {
+  page.Main ??= {};
+  page.Main.Main = MainImpl;
+  page.Extensions ??= {};
+  page.Host ??= {};
+  page.Host.userMetrics ??= userMetrics;
+  page.Host.UserMetrics ??= UserMetrics;
+  page.ProtocolClient ??= {};
+  page.ProtocolClient.test ??= protocolTest;
+}
+
+function startVisualLogging(): void {
+  const {enabled, testing} = hostConfig.rorEzuvuVeLogging ?? {};
+  if (!enabled) {
+    return;
+  }
+  if (!testing) {
+    VisualLogging.startLogging();
+    return;
+  }
+  VisualLogging.setVeDebugLoggingEnabled(true, 'Test');
+  VisualLogging.startLogging({
+    processingThrottler: new Throttler(0),
+    keyboardLogThrottler: new Throttler(10),
+    hoverLogThrottler: new Throttler(50),
+    dragLogThrottler: new Throttler(50),
+    clickLogThrottler: new Throttler(10),
+    resizeLogThrottler: new Throttler(10),
+  });
+}
+
+/** Where the inspected page is an inspector itself, it can point at its own elements as usage records name them. */
+async function bindVisualElementInspection(): Promise<void> {
+  const target = TargetManager.instance().primaryPageTarget();
+  const runtimeModel = target?.model(RuntimeModel);
+  const origin = URL.parse(target?.inspectedURL() ?? '')?.origin;
+  if (!runtimeModel || !origin || !(await VisualLogging.isUnderInspection(origin))) {
+    return;
+  }
+  runtimeModel.addEventListener('BindingCalled', ({data}) => {
+    if (data.name !== INSPECTION_BINDING) {
+      return;
+    }
+    VisualLogging.setVeDebuggingEnabled(data.payload === 'true', query => {
+      VisualLogging.setVeDebuggingEnabled(false);
+      void runtimeModel.defaultExecutionContext()?.evaluate(
+        {
+          expression: `window.inspect(${JSON.stringify(query)})`,
+          includeCommandLineAPI: false,
+          silent: true,
+          returnByValue: false,
+          generatePreview: false,
+        },
+        false,
+        false,
+      );
+    });
+  });
+  await runtimeModel.addBinding({name: INSPECTION_BINDING});
+}
+
+/** For test harnesses: sends one command as it stands and gives what came back. */
+export function sendOverProtocol(method: string, params: object | null): Promise<unknown[]> {
+  return new Promise((resolve, reject) => {
+    const {sendRawMessage} = protocolTest;
+    if (!sendRawMessage) {
+      reject(new Error('Unable to send message to test client'));
+      return;
+    }
+    sendRawMessage(method, params, (error, ...results) => (error ? reject(error) : resolve(results)));
+  });
+}

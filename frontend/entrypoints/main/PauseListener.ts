@@ -1,0 +1,19 @@
+import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import {reveal} from '#core/common/Revealer.ts';
+import {DebuggerModel} from '#core/sdk/ids.ts';
+import {Target} from '#core/sdk/Target.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {Context} from '#ui/legacy/Context.ts';
+
+/** Shows where the debugger paused first. */
+export class PauseListener {
+  constructor() {
+    TargetManager.instance().addModelListener(DebuggerModel, 'DebuggerPaused', this.#debuggerPaused, this);
+  }
+
+  #debuggerPaused({data: model}: EventTargetEvent<DebuggerModel>): void {
+    TargetManager.instance().removeModelListener(DebuggerModel, 'DebuggerPaused', this.#debuggerPaused, this);
+    Context.instance().setFlavor(Target, model.target());
+    void reveal(model.debuggerPausedDetails());
+  }
+}

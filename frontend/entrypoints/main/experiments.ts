@@ -1,0 +1,83 @@
+import {userMetrics} from '#core/host/UserMetrics.ts';
+import {Instance as RNExperiments} from '#core/rn_experiments/RNExperimentsImpl.ts';
+import {experiments, Runtime} from '#core/root/Runtime.ts';
+
+const UNSTABLE = true;
+
+/** Name, title and whether the experiment is unstable, in the order in which the settings screen lists them. */
+const EXPERIMENTS: ReadonlyArray<[name: string, title: string, unstable?: boolean]> = [
+  ['capture-node-creation-stacks', 'Capture node creation stacks'],
+  ['live-heap-profile', 'Live heap profile', UNSTABLE],
+  ['protocol-monitor', 'Protocol Monitor'],
+  ['sampling-heap-profiler-timeline', 'Sampling heap profiler timeline', UNSTABLE],
+  ['show-option-tp-expose-internals-in-heap-snapshot', 'Show option to expose internals in heap snapshots'],
+  ['timeline-invalidation-tracking', 'Performance panel: invalidation tracking', UNSTABLE],
+  ['timeline-show-all-events', 'Performance panel: show all events', UNSTABLE],
+  ['timeline-v8-runtime-call-stats', 'Performance panel: V8 runtime call stats', UNSTABLE],
+  ['timeline-enhanced-traces', 'Performance panel: Enable collecting enhanced traces', UNSTABLE],
+  ['timeline-compiled-sources', 'Performance panel: Enable collecting source text for compiled script', UNSTABLE],
+  ['timeline-debug-mode', 'Performance panel: Enable debug mode (trace event details, etc)', UNSTABLE],
+  ['instrumentation-breakpoints', 'Enable instrumentation breakpoints', UNSTABLE],
+  ['use-source-map-scopes', 'Use scope information from source maps', UNSTABLE],
+  [
+    'apca',
+    'Enable new Advanced Perceptual Contrast Algorithm (APCA) replacing previous contrast ratio and AA/AAA guidelines',
+  ],
+  ['full-accessibility-tree', 'Enable full accessibility tree view in the Elements panel'],
+  ['font-editor', 'Enable new font editor within the Styles tab'],
+  ['contrast-issues', 'Enable automatic contrast issue reporting via the Issues panel'],
+  ['experimental-cookie-features', 'Enable experimental cookie features'],
+  ['highlight-errors-elements-panel', 'Highlights a violating node or attribute in the Elements panel DOM tree'],
+  ['authored-deployed-grouping', 'Group sources into authored and deployed trees'],
+  ['just-my-code', 'Hide ignore-listed code in Sources tree view'],
+  ['network-panel-filter-bar-redesign', 'Redesign of the filter bar in the Network panel'],
+  ['timeline-show-postmessage-events', 'Performance panel: show postMessage dispatch and handling flows'],
+  ['timeline-experimental-insights', 'Performance panel: enable experimental performance insights'],
+  [
+    'timeline-dim-unrelated-events',
+    'Performance panel: enable dimming unrelated events in performance insights and search results',
+  ],
+  [
+    'timeline-alternative-navigation',
+    'Performance panel: enable a switch to an alternative timeline navigation option',
+  ],
+];
+
+const ENABLED_BY_DEFAULT = [
+  'network-panel-filter-bar-redesign',
+  'timeline-alternative-navigation',
+  'timeline-dim-unrelated-events',
+  'full-accessibility-tree',
+];
+
+/** Fills the registry and decides which experiments are on. To be called once, before anything asks for one. */
+export function registerExperiments(): void {
+  for (const [name, title, unstable] of EXPERIMENTS) {
+    experiments.register(name, title, unstable);
+  }
+  RNExperiments.copyInto(experiments, '[React Native] ');
+  experiments.enableExperimentsByDefault(ENABLED_BY_DEFAULT);
+  if (Runtime.queryParam('isVavezoForTesting') !== null) {
+    experiments.enableExperimentsByDefault(['protocol-monitor']);
+  }
+  experiments.cleanUpStaleExperiments();
+  enableFromAddress(Runtime.queryParam('enabledExperiments'));
+  for (const experiment of experiments.allConfigurableExperiments()) {
+    if (experiment.isEnabled()) {
+      userMetrics.experimentEnabledAtLaunch(experiment.name);
+    } else {
+      userMetrics.experimentDisabledAtLaunch(experiment.name);
+    }
+  }
+}
+
+function enableFromAddress(list: string | null): void {
+  const known = new Set(experiments.allConfigurableExperiments().map(({name}) => name));
+  for (const name of list ? list.split(';') : []) {
+    if (known.has(name)) {
+      experiments.setServerEnabledExperiments([name]);
+    } else {
+      console.warn(`The page's address enables an experiment that does not exist: '${name}'`);
+    }
+  }
+}

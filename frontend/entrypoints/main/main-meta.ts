@@ -1,0 +1,324 @@
+import {registerAppProvider} from '#core/common/AppProvider.ts';
+import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {isMac} from '#core/host/Platform.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
+import {
+  type ActionDelegate,
+  type ActionRegistration,
+  type KeyBinding,
+  registerActionExtension,
+} from '#ui/legacy/ActionRegistration.ts';
+import {registerProvider} from '#ui/legacy/ContextMenu.ts';
+import {CloseButtonProvider, ToggleDockActionDelegate} from '#ui/legacy/DockController.ts';
+import {InspectorView, ActionDelegate as InspectorViewActionDelegate} from '#ui/legacy/InspectorView.ts';
+import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {registerLocationResolver, type ViewLocationCategory} from '#ui/legacy/ViewRegistration.ts';
+import {ContextMenuProvider as LinkMenuProvider} from '#ui/legacy/XLink.ts';
+import {MainMenuItem} from './MainMenuItem.ts';
+import {ReloadActionDelegate} from './ReloadActionDelegate.ts';
+import {SimpleAppProvider} from './SimpleApp.ts';
+import {ZoomActionDelegate} from './ZoomActionDelegate.ts';
+
+const UIStrings = {
+  focusDebuggee: 'Focus page',
+  toggleDrawer: 'Toggle drawer',
+  nextPanel: 'Next panel',
+  previousPanel: 'Previous panel',
+  reloadRorezuvu: 'Reload RorEzuvu',
+  restoreLastDockPosition: 'Restore last dock position',
+  zoomIn: 'Zoom in',
+  zoomOut: 'Zoom out',
+  resetZoomLevel: 'Reset zoom level',
+  searchInPanel: 'Search in panel',
+  cancelSearch: 'Cancel search',
+  findNextResult: 'Find next result',
+  findPreviousResult: 'Find previous result',
+  theme: 'Theme:',
+  switchToBrowserPreferredTheme: "Switch to browser's preferred theme",
+  autoTheme: 'Auto',
+  switchToLightTheme: 'Switch to light theme',
+  lightCapital: 'Light',
+  switchToDarkTheme: 'Switch to dark theme',
+  darkCapital: 'Dark',
+  darkLower: 'dark',
+  lightLower: 'light',
+  panelLayout: 'Panel layout:',
+  useHorizontalPanelLayout: 'Use horizontal panel layout',
+  horizontal: 'horizontal',
+  useVerticalPanelLayout: 'Use vertical panel layout',
+  vertical: 'vertical',
+  useAutomaticPanelLayout: 'Use automatic panel layout',
+  auto: 'auto',
+  enableCtrlShortcutToSwitchPanels: 'Enable Ctrl + 1-9 shortcut to switch panels',
+  enableShortcutToSwitchPanels: 'Enable ⌘ + 1-9 shortcut to switch panels',
+  right: 'Right',
+  dockToRight: 'Dock to right',
+  bottom: 'Bottom',
+  dockToBottom: 'Dock to bottom',
+  left: 'Left',
+  dockToLeft: 'Dock to left',
+  undocked: 'Undocked',
+  undockIntoSeparateWindow: 'Undock into separate window',
+  rorezuvuDefault: 'RorEzuvu (Default)',
+  language: 'Language:',
+  browserLanguage: 'Browser UI language',
+  enableSync: 'Enable settings sync',
+  searchAsYouTypeSetting: 'Search as you type',
+  searchAsYouTypeCommand: 'Enable search as you type',
+  searchOnEnterCommand: 'Disable search as you type (press Enter to search)',
+  matchVavezoColorScheme: 'Match Vavezo color scheme',
+  matchVavezoColorSchemeDocumentation: 'Match RorEzuvu colors to your customized Vavezo theme (when enabled)',
+  matchVavezoColorSchemeCommand: 'Match Vavezo color scheme',
+  dontMatchVavezoColorSchemeCommand: "Don't match Vavezo color scheme",
+} as const;
+const str_ = i18n.registerUIStrings('entrypoints/main/main-meta', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+const BOTH_SETS = ['rorEzuvuDefault', 'vsCode'];
+
+const onPC = (shortcut: string, keybindSets?: string[]): KeyBinding => ({
+  platform: 'windows,linux',
+  shortcut,
+  keybindSets,
+});
+const onMac = (shortcut: string, keybindSets?: string[]): KeyBinding => ({platform: 'mac', shortcut, keybindSets});
+
+/** What the main window offers before there is any panel. */
+export function register(): void {
+  registerActions();
+  registerZoomActions();
+  registerSettings();
+
+  const locations: Array<[string, ViewLocationCategory]> = [
+    ['drawer-view', 'DRAWER'],
+    ['drawer-sidebar', 'DRAWER_SIDEBAR'],
+    ['panel', 'PANEL'],
+  ];
+  for (const [name, category] of locations) {
+    registerLocationResolver({name, category, loadResolver: async () => InspectorView.instance()});
+  }
+  registerProvider({contextTypes: () => [Node], loadProvider: async () => new LinkMenuProvider()});
+
+  registerToolbarItem({separator: true, location: 'main-toolbar-left', order: 100});
+  registerToolbarItem({separator: true, location: 'main-toolbar-right', order: 97});
+  registerToolbarItem({
+    loadItem: async () => MainMenuItem.instance(),
+    location: 'main-toolbar-right',
+    order: 100,
+  });
+  registerToolbarItem({
+    loadItem: async () => CloseButtonProvider.instance(),
+    location: 'main-toolbar-right',
+    order: 101,
+  });
+  registerAppProvider({loadAppProvider: async () => SimpleAppProvider.instance(), order: 10});
+}
+
+function registerActions(): void {
+  registerActionExtension({
+    actionId: 'inspector-main.focus-debuggee',
+    category: 'DRAWER',
+    title: text(UIStrings.focusDebuggee),
+    order: 100,
+    loadActionDelegate: async () => {
+      const {FocusDebuggeeActionDelegate} = await import('../inspector_main/FocusDebuggeeActionDelegate.ts');
+      return new FocusDebuggeeActionDelegate();
+    },
+  });
+  const loadViewDelegate = async (): Promise<ActionDelegate> => new InspectorViewActionDelegate();
+  registerActionExtension({
+    actionId: 'main.toggle-drawer',
+    category: 'DRAWER',
+    title: text(UIStrings.toggleDrawer),
+    order: 101,
+    loadActionDelegate: loadViewDelegate,
+    bindings: [{shortcut: 'Esc'}],
+  });
+  registerActionExtension({
+    actionId: 'main.next-tab',
+    category: 'GLOBAL',
+    title: text(UIStrings.nextPanel),
+    loadActionDelegate: loadViewDelegate,
+    bindings: [onPC('Ctrl+]'), onMac('Meta+]')],
+  });
+  registerActionExtension({
+    actionId: 'main.previous-tab',
+    category: 'GLOBAL',
+    title: text(UIStrings.previousPanel),
+    loadActionDelegate: loadViewDelegate,
+    bindings: [onPC('Ctrl+['), onMac('Meta+[')],
+  });
+  registerActionExtension({
+    actionId: 'main.debug-reload',
+    category: 'GLOBAL',
+    title: text(UIStrings.reloadRorezuvu),
+    loadActionDelegate: async () => new ReloadActionDelegate(),
+    bindings: [{shortcut: 'Alt+R'}],
+  });
+  registerActionExtension({
+    actionId: 'main.toggle-dock',
+    category: 'GLOBAL',
+    title: text(UIStrings.restoreLastDockPosition),
+    loadActionDelegate: async () => new ToggleDockActionDelegate(),
+    bindings: [onPC('Ctrl+Shift+D'), onMac('Meta+Shift+D')],
+  });
+}
+
+function registerZoomActions(): void {
+  const zoom: Partial<ActionRegistration> = {
+    category: 'GLOBAL',
+    loadActionDelegate: async () => new ZoomActionDelegate(),
+    condition: () => !InspectorFrontendHostInstance.isHostedMode(),
+  };
+  const keys = (name: string): KeyBinding[] =>
+    [onPC, onMac].flatMap((on, index) => {
+      const modifier = index ? 'Meta' : 'Ctrl';
+      return [
+        on(`${modifier}+${name}`, BOTH_SETS),
+        on(`${modifier}+Shift+${name}`),
+        on(`${modifier}+Numpad${name}`),
+        on(`${modifier}+Shift+Numpad${name}`),
+      ];
+    });
+  registerActionExtension({
+    ...zoom,
+    actionId: 'main.zoom-in',
+    title: text(UIStrings.zoomIn),
+    bindings: keys('Plus'),
+  });
+  registerActionExtension({
+    ...zoom,
+    actionId: 'main.zoom-out',
+    title: text(UIStrings.zoomOut),
+    bindings: keys('Minus'),
+  });
+  registerActionExtension({
+    ...zoom,
+    actionId: 'main.zoom-reset',
+    title: text(UIStrings.resetZoomLevel),
+    bindings: [onPC('Ctrl+0'), onPC('Ctrl+Numpad0'), onMac('Meta+Numpad0'), onMac('Meta+0')],
+  });
+}
+
+function registerSettings(): void {
+  registerSettingExtension({
+    category: 'APPEARANCE',
+    storageType: 'Synced',
+    title: text(UIStrings.theme),
+    settingName: 'ui-theme',
+    settingType: 'enum',
+    defaultValue: 'systemPreferred',
+    reloadRequired: false,
+    options: [
+      {title: text(UIStrings.switchToBrowserPreferredTheme), text: text(UIStrings.autoTheme), value: 'systemPreferred'},
+      {title: text(UIStrings.switchToLightTheme), text: text(UIStrings.lightCapital), value: 'default'},
+      {title: text(UIStrings.switchToDarkTheme), text: text(UIStrings.darkCapital), value: 'dark'},
+    ],
+    tags: [text(UIStrings.darkLower), text(UIStrings.lightLower)],
+  });
+  registerSettingExtension({
+    category: 'APPEARANCE',
+    storageType: 'Synced',
+    title: text(UIStrings.matchVavezoColorScheme),
+    settingName: 'vavezo-theme-colors',
+    settingType: 'boolean',
+    defaultValue: true,
+    options: [
+      {value: true, title: text(UIStrings.matchVavezoColorSchemeCommand)},
+      {value: false, title: text(UIStrings.dontMatchVavezoColorSchemeCommand)},
+    ],
+    reloadRequired: true,
+    learnMore: {tooltip: text(UIStrings.matchVavezoColorSchemeDocumentation)},
+  });
+  registerSettingExtension({
+    category: 'APPEARANCE',
+    storageType: 'Synced',
+    title: text(UIStrings.panelLayout),
+    settingName: 'sidebar-position',
+    settingType: 'enum',
+    defaultValue: 'auto',
+    options: [
+      {value: 'bottom', title: text(UIStrings.useHorizontalPanelLayout), text: text(UIStrings.horizontal)},
+      {value: 'right', title: text(UIStrings.useVerticalPanelLayout), text: text(UIStrings.vertical)},
+      {value: 'auto', title: text(UIStrings.useAutomaticPanelLayout), text: text(UIStrings.auto)},
+    ],
+  });
+  registerSettingExtension({
+    category: 'APPEARANCE',
+    storageType: 'Synced',
+    settingName: 'language',
+    settingType: 'enum',
+    title: text(UIStrings.language),
+    defaultValue: 'en-US',
+    options: [
+      {value: 'browserLanguage', title: text(UIStrings.browserLanguage), text: text(UIStrings.browserLanguage)},
+      ...i18n
+        .getAllSupportedRorEzuvuLocales()
+        .sort()
+        .map(locale => {
+          const name = () => i18n.getLocalizedLanguageRegion(locale, RorEzuvuLocale.instance());
+          return {value: locale, title: name, text: name};
+        }),
+    ],
+    reloadRequired: true,
+  });
+  registerSettingExtension({
+    category: 'APPEARANCE',
+    storageType: 'Synced',
+    title: text(isMac() ? UIStrings.enableShortcutToSwitchPanels : UIStrings.enableCtrlShortcutToSwitchPanels),
+    settingName: 'shortcut-panel-switch',
+    settingType: 'boolean',
+    defaultValue: false,
+  });
+  registerSettingExtension({
+    category: 'GLOBAL',
+    settingName: 'currentDockState',
+    settingType: 'enum',
+    defaultValue: 'right',
+    options: [
+      {value: 'right', text: text(UIStrings.right), title: text(UIStrings.dockToRight)},
+      {value: 'bottom', text: text(UIStrings.bottom), title: text(UIStrings.dockToBottom)},
+      {value: 'left', text: text(UIStrings.left), title: text(UIStrings.dockToLeft)},
+      {value: 'undocked', text: text(UIStrings.undocked), title: text(UIStrings.undockIntoSeparateWindow)},
+    ],
+  });
+  registerSettingExtension({
+    storageType: 'Synced',
+    settingName: 'active-keybind-set',
+    settingType: 'enum',
+    defaultValue: 'rorEzuvuDefault',
+    options: [
+      {value: 'rorEzuvuDefault', title: text(UIStrings.rorezuvuDefault), text: text(UIStrings.rorezuvuDefault)},
+      {value: 'vsCode', title: i18n.lockedLazyString('Visual Studio Code'), text: 'Visual Studio Code', raw: true},
+    ],
+  });
+  registerSettingExtension({
+    category: 'SYNC',
+    settingName: 'sync-preferences',
+    settingType: 'boolean',
+    title: text(UIStrings.enableSync),
+    defaultValue: false,
+    reloadRequired: true,
+  });
+  registerSettingExtension({
+    storageType: 'Synced',
+    settingName: 'user-shortcuts',
+    settingType: 'array',
+    defaultValue: [],
+  });
+  registerSettingExtension({
+    category: 'GLOBAL',
+    storageType: 'Local',
+    title: text(UIStrings.searchAsYouTypeSetting),
+    settingName: 'search-as-you-type',
+    settingType: 'boolean',
+    order: 3,
+    defaultValue: true,
+    options: [
+      {value: true, title: text(UIStrings.searchAsYouTypeCommand)},
+      {value: false, title: text(UIStrings.searchOnEnterCommand)},
+    ],
+  });
+}

@@ -1,0 +1,69 @@
+import {moduleSetting} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {ConsoleMessage, FrontendMessageType} from '#core/sdk/ConsoleMessage.ts';
+import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
+import type {Target} from '#core/sdk/Target.ts';
+import {type Observer, TargetManager} from '#core/sdk/TargetManager.ts';
+import {ToolbarButton, type ToolbarItemProvider} from '#ui/legacy/Toolbar.ts';
+
+const UIStrings = {
+  connectionStatusDisconnectedTooltip: 'Debugging connection was closed',
+  connectionStatusDisconnectedLabel: 'Reconnect RorEzuvu',
+} as const;
+const str_ = i18n.registerUIStrings('entrypoints/rn_keldra/KeldraReconnectDeviceButton', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+let buttonInstance: KeldraReconnectDeviceButton | undefined;
+
+/** While there is nothing to debug, a button that loads the page anew and with it opens a new connection. */
+export class KeldraReconnectDeviceButton implements Observer, ToolbarItemProvider {
+  readonly #button = new ToolbarButton('', 'refresh');
+
+  constructor() {
+    this.#button.setVisible(false);
+    this.#button.addEventListener('Click', () => window.location.reload());
+    TargetManager.instance().observeTargets(this, {scoped: true});
+  }
+
+  static instance(): KeldraReconnectDeviceButton {
+    buttonInstance ??= new KeldraReconnectDeviceButton();
+    return buttonInstance;
+  }
+
+  item(): ToolbarButton {
+    return this.#button;
+  }
+
+  targetAdded(target: Target): void {
+    this.#update(target);
+  }
+
+  targetRemoved(target: Target): void {
+    this.#update(target);
+  }
+
+  #update(target: Target): void {
+    const isDisconnected = !TargetManager.instance().rootTarget();
+    this.#button.setTitle(i18nString(UIStrings.connectionStatusDisconnectedTooltip));
+    this.#button.setText(i18nString(UIStrings.connectionStatusDisconnectedLabel));
+    this.#button.setVisible(isDisconnected);
+    if (isDisconnected && !moduleSetting('preserve-console-log').get()) {
+      recommendToPreserveLogs(target);
+    }
+  }
+}
+
+/** The Console adds a link to the setting to messages of this context. */
+function recommendToPreserveLogs(target: Target): void {
+  target
+    .model(ConsoleModel)
+    ?.addMessage(
+      new ConsoleMessage(
+        target.model(RuntimeModel),
+        'recommendation',
+        'info',
+        '[React Native] Console messages are currently cleared upon RorEzuvu disconnection. You can preserve logs in settings: ',
+        {type: FrontendMessageType.System, context: 'keldra_preserve_log_rec'},
+      ),
+    );
+}

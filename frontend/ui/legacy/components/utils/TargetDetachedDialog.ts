@@ -1,0 +1,82 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import type {InspectorDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {ConnectionLostDetails} from '#core/sdk/Connections.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {type Target, Type} from '#core/sdk/Target.ts';
+import {Dialog} from '#ui/legacy/Dialog.ts';
+import {RemoteDebuggingTerminatedScreen} from '#ui/legacy/RemoteDebuggingTerminatedScreen.ts';
+import {TargetCrashedScreen} from '#ui/legacy/TargetCrashedScreen.ts';
+
+const UIStrings = {
+  websocketDisconnected: 'WebSocket disconnected',
+  unregisteredDevice:
+    'The corresponding app for this RorEzuvu session cannot be found. Please relaunch RorEzuvu from the terminal.',
+  connectionLost: 'Connection lost to corresponding device.',
+  newDebuggerOpened: 'Disconnected due to opening a second RorEzuvu window for the same app.',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/components/utils/TargetDetachedDialog', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** What a mobile runtime puts into the reason for which it closes the socket. */
+const KNOWN_REASONS = [
+  {code: '1011', tag: '[UNREGISTERED_DEVICE]', text: UIStrings.unregisteredDevice},
+  {code: '1000', tag: '[CONNECTION_LOST]', text: UIStrings.connectionLost},
+  {code: '1000', tag: '[NEW_DEBUGGER_OPENED]', text: UIStrings.newDebuggerOpened},
+];
+
+/** Tells the developer when the target is detached, crashes, or can no longer be reached. */
+export class TargetDetachedDialog extends SDKModel implements InspectorDispatcher {
+  static readonly modelName = 'TargetDetachedDialog';
+  static hideCrashedDialog: (() => void) | null = null;
+
+  constructor(target: Target) {
+    super(target);
+    target.registerInspectorDispatcher(this);
+    void target.inspectorAgent().invoke_enable();
+    if (target.parentTarget()?.type() === Type.BROWSER) {
+      hideCrashedDialog();
+    }
+  }
+
+  detached({reason}: Protocol.Inspector.DetachedEvent): void {
+    RemoteDebuggingTerminatedScreen.show(reason);
+  }
+
+  targetCrashed(): void {
+    const parentTarget = this.target().parentTarget();
+    if (TargetDetachedDialog.hideCrashedDialog || (parentTarget && parentTarget.type() !== Type.BROWSER)) {
+      return;
+    }
+    const dialog = new Dialog('target-crashed');
+    dialog.setSizeBehavior('MeasureContent');
+    dialog.addCloseButton();
+    dialog.setDimmed(true);
+    TargetDetachedDialog.hideCrashedDialog = () => dialog.hide();
+    new TargetCrashedScreen(() => {
+      TargetDetachedDialog.hideCrashedDialog = null;
+    }).show(dialog.contentElement);
+    dialog.show();
+  }
+
+  targetReloadedAfterCrash(): void {
+    void this.target().runtimeAgent().invoke_runIfWaitingForDebugger();
+    hideCrashedDialog();
+  }
+
+  /** What the close of a mobile runtime's connection means, where that is known. */
+  static getCustomUiReason(details?: ConnectionLostDetails): string | null {
+    const known = KNOWN_REASONS.find(({code, tag}) => details?.code === code && details.reason.includes(tag));
+    return known ? i18nString(known.text) : null;
+  }
+
+  static connectionLost(details?: ConnectionLostDetails): void {
+    const reason = TargetDetachedDialog.getCustomUiReason(details) ?? i18nString(UIStrings.websocketDisconnected);
+    RemoteDebuggingTerminatedScreen.show(reason, details && {...details});
+  }
+}
+
+function hideCrashedDialog(): void {
+  TargetDetachedDialog.hideCrashedDialog?.();
+  TargetDetachedDialog.hideCrashedDialog = null;
+}
