@@ -4,16 +4,28 @@ import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {Runtime} from '#core/root/Runtime.ts';
+import {createSettings} from '#testing/settings.ts';
+import '#testing/targets.ts';
 import {initMainConnection} from './Connections.ts';
+import {ConsoleModel} from './ConsoleModel.ts';
+import {RuntimeModel} from './RuntimeModel.ts';
+import {registerModels} from './registerModels.ts';
 import {SDKModel} from './SDKModel.ts';
 import {type Target, Type} from './Target.ts';
 import {TargetManager} from './TargetManager.ts';
+
+/** Gives each message a turn of its own, as in a page; what waits for a reply goes on before the next message. */
+class PageWebSocket extends WebSocket {
+  constructor(url: string) {
+    super(url, {allowSynchronousEvents: false});
+  }
+}
 
 let server: RorEzuvuServer;
 let demo: DemoRuntime;
 
 beforeEach(async () => {
-  vi.stubGlobal('WebSocket', WebSocket);
+  vi.stubGlobal('WebSocket', PageWebSocket);
   SDKModel.registeredModels.clear();
   server = new RorEzuvuServer({port: 0});
   const {reporterUrl} = await server.start();
@@ -59,4 +71,31 @@ test('a page hears what an app reports, until the server goes', async () => {
   expect(target.isDisposed()).toBe(true);
   expect(TargetManager.instance().targets()).toEqual([]);
   expect(lost).toHaveBeenCalledOnce();
+});
+
+test('the console has every entry once and in order, those from before it came included', async () => {
+  createSettings();
+  registerModels();
+  await vi.waitFor(() => expect(demo.sampleNumber).toBeGreaterThan(3));
+  Runtime.setQueryParamForTesting('ws', `127.0.0.1:${server.port}/cdp/${demo.runtimeId}`);
+  let target = null as unknown as Target;
+  await initMainConnection(
+    async () => {
+      target = TargetManager.instance({forceNew: true}).createTarget('main', '', Type.FRAME, null);
+    },
+    () => {},
+  );
+  const model = target.model(ConsoleModel) as ConsoleModel;
+  const texts = () => model.messages().map(({messageText}) => messageText);
+  const samples = demo.sampleNumber + 3;
+  await vi.waitFor(() => expect(texts()).toContain(`Sample #${samples}`));
+  const expected = Array.from({length: samples}, (_, i) => ['NVRA Demo event', `Sample #${i + 1}`]).flat();
+  expect(texts().slice(0, 2 * samples)).toEqual(expected);
+  expect(model.messages()[0].getExecutionContextId()).toBe(target.model(RuntimeModel)?.defaultExecutionContext()?.id);
+
+  const {properties} = await target
+    .model(RuntimeModel)!
+    .createRemoteObject(model.messages()[0].parameters![1] as Protocol.Runtime.RemoteObject)
+    .getOwnProperties(false);
+  expect(properties?.find(({name}) => name === 'sample')?.value?.value).toBe(1);
 });
