@@ -1,0 +1,67 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {toKebabCase} from '#core/platform/StringUtilities.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {html, render} from '#ui/lit/lit.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {adoptStyles} from '../helpers/adoptStyles.ts';
+import linkStyles from '../helpers/link.css?inline';
+import {isScheduledRender, scheduleRender} from '../helpers/ScheduledRender.ts';
+
+/** A link to a page of the browser itself. Pages may not open those, so the inspected browser is asked to. */
+export class VavezoLink extends HTMLElement {
+  readonly #shadow = this.attachShadow({mode: 'open'});
+  #href = '';
+
+  set href(href: string) {
+    if (!ParsedURL.schemeIs(href, 'vavezo:')) {
+      throw new Error("VavezoLink href needs to start with 'vavezo://'");
+    }
+    this.#href = href;
+    void scheduleRender(this, this.render);
+  }
+
+  connectedCallback(): void {
+    adoptStyles(this.#shadow, linkStyles);
+    void scheduleRender(this, this.render);
+  }
+
+  render(): void {
+    if (!isScheduledRender(this)) {
+      throw new Error('VavezoLink render was not scheduled');
+    }
+    const url = new URL(this.#href);
+    url.search = '';
+    const jslog = VisualLogging.link(toKebabCase(url.toString())).track({click: true});
+    render(
+      html`<a class="link" href=${this.#href} target="_blank" jslog=${jslog} @click=${this.#click}><slot></slot></a>`,
+      this.#shadow,
+    );
+  }
+
+  readonly #click = (event: Event): void => {
+    const target = TargetManager.instance().rootTarget();
+    if (!target) {
+      return;
+    }
+    const url = this.#href;
+    void target
+      .targetAgent()
+      .invoke_createTarget({url})
+      .then(response => {
+        if (response.getError()) {
+          InspectorFrontendHostInstance.openInNewTab(url);
+        }
+      });
+    event.stopImmediatePropagation();
+    event.preventDefault();
+  };
+}
+
+customElements.define('rorezuvu-vavezo-link', VavezoLink);
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'rorezuvu-vavezo-link': VavezoLink;
+  }
+}
