@@ -1,17 +1,32 @@
 import {defineConfig} from 'vite';
+import {firstViewSize} from './scripts/firstViewSize.ts';
 import {plugins} from './scripts/plugins.ts';
+
+/** The debug server beside which `npm run dev` serves the pages. */
+const debugServer = '127.0.0.1:17654';
 
 /** The pages of the inspector, with their lazy parts and workers. */
 export default defineConfig({
   root: 'frontend',
   base: './',
-  plugins,
+  plugins: [...plugins, firstViewSize()],
   worker: {format: 'es'},
-  server: {host: '127.0.0.1'},
+  server: {
+    host: '127.0.0.1',
+    proxy: {
+      '/state': `http://${debugServer}`,
+      '/pairing.svg': `http://${debugServer}`,
+      '/cdp': {target: `ws://${debugServer}`, ws: true},
+    },
+  },
   build: {
     outDir: '../app/frontend-dist',
     emptyOutDir: true,
     target: 'es2024',
+    // The minifier doesn't know every selector of today, and sheets are a small part.
+    cssMinify: false,
+    // What matters is measured by `firstViewSize`.
+    chunkSizeWarningLimit: 10_000,
     rollupOptions: {input: ['frontend/rn_keldra.html']},
   },
 });

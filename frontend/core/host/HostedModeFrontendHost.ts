@@ -113,6 +113,10 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
   }
 
   inspectedURLChanged(url: string): void {
+    if (!url) {
+      // An app has no address; the page keeps the title that names it.
+      return;
+    }
     document.title = i18nString(UIStrings.rorEzuvuS, {PH1: url.replace(/^https?:\/\//, '')});
   }
 

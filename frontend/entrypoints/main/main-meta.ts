@@ -18,6 +18,7 @@ import {registerLocationResolver, type ViewLocationCategory} from '#ui/legacy/Vi
 import {ContextMenuProvider as LinkMenuProvider} from '#ui/legacy/XLink.ts';
 import {MainMenuItem} from './MainMenuItem.ts';
 import {ReloadActionDelegate} from './ReloadActionDelegate.ts';
+import {SearchActionDelegate} from './SearchActionDelegate.ts';
 import {SimpleAppProvider} from './SimpleApp.ts';
 import {ZoomActionDelegate} from './ZoomActionDelegate.ts';
 
@@ -89,6 +90,7 @@ const onMac = (shortcut: string, keybindSets?: string[]): KeyBinding => ({platfo
 export function register(): void {
   registerActions();
   registerZoomActions();
+  registerSearchActions();
   registerSettings();
 
   const locations: Array<[string, ViewLocationCategory]> = [
@@ -199,6 +201,38 @@ function registerZoomActions(): void {
     actionId: 'main.zoom-reset',
     title: text(UIStrings.resetZoomLevel),
     bindings: [onPC('Ctrl+0'), onPC('Ctrl+Numpad0'), onMac('Meta+Numpad0'), onMac('Meta+0')],
+  });
+}
+
+function registerSearchActions(): void {
+  const search: Partial<ActionRegistration> = {
+    category: 'GLOBAL',
+    loadActionDelegate: async () => new SearchActionDelegate(),
+  };
+  registerActionExtension({
+    ...search,
+    actionId: 'main.search-in-panel.find',
+    title: text(UIStrings.searchInPanel),
+    bindings: [onPC('Ctrl+F', BOTH_SETS), onMac('Meta+F', BOTH_SETS), onMac('F3')],
+  });
+  registerActionExtension({
+    ...search,
+    actionId: 'main.search-in-panel.cancel',
+    title: text(UIStrings.cancelSearch),
+    order: 10,
+    bindings: [{shortcut: 'Esc'}],
+  });
+  registerActionExtension({
+    ...search,
+    actionId: 'main.search-in-panel.find-next',
+    title: text(UIStrings.findNextResult),
+    bindings: [onMac('Meta+G', BOTH_SETS), onPC('Ctrl+G'), onPC('F3', BOTH_SETS)],
+  });
+  registerActionExtension({
+    ...search,
+    actionId: 'main.search-in-panel.find-previous',
+    title: text(UIStrings.findPreviousResult),
+    bindings: [onMac('Meta+Shift+G', BOTH_SETS), onPC('Ctrl+Shift+G'), onPC('Shift+F3', BOTH_SETS)],
   });
 }
 

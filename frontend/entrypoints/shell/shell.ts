@@ -1,8 +1,19 @@
+import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
 import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
+import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerMain} from '../main/main-meta.ts';
 
 /** What every page with the main view offers, in this order. */
 export function register(): void {
+  registerSources();
+  registerConsoleStopgap();
   registerMain();
   registerCoreSettings();
+}
+
+/** STOPGAP: goes when the registrations of the Console and of the source frame are here, which bring these settings. */
+function registerConsoleStopgap(): void {
+  registerSettingExtension({settingName: 'monitoring-xhr-enabled', settingType: 'boolean', defaultValue: false});
+  registerSettingExtension({settingName: 'console-user-activation-eval', settingType: 'boolean', defaultValue: true});
+  registerSettingExtension({settingName: 'text-editor-indent', settingType: 'enum', defaultValue: '    '});
 }
