@@ -1,0 +1,200 @@
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
+import {Config, InplaceEditor} from '#ui/legacy/InplaceEditor.ts';
+import {longTextByCell} from './cellTables.ts';
+import type {DataGridImpl} from './DataGrid.ts';
+import type {DataGridNode} from './DataGridNode.ts';
+
+/** "next" is given when the field was left without a key: the value counts, and nothing else is edited. */
+export type MoveDirection = 'forward' | 'backward' | 'next' | '' | undefined;
+
+/** Edits the cells of a grid one after the other. */
+export class CellEditor {
+  readonly #grid: DataGridImpl;
+  /** What the cell showed before its editor came. */
+  #shownBefore: Node[] = [];
+  /** A row that was to be drawn anew while one of its cells was edited. */
+  #staleNode: DataGridNode | null = null;
+
+  constructor(grid: DataGridImpl) {
+    this.#grid = grid;
+  }
+
+  /** Whether the row waits with it until its editing ends. */
+  postponeRefresh(node: DataGridNode): boolean {
+    if (!this.#grid.editing || this.#grid.editingNode !== node) {
+      return false;
+    }
+    this.#staleNode = node;
+    return true;
+  }
+
+  start(target: Node): void {
+    const grid = this.#grid;
+    const columnId = grid.columnIdFromNode(target);
+    const node = grid.dataGridNodeFromNode(target) ?? grid.creationNode;
+    if (!node) {
+      return;
+    }
+    if (this.#isOwnCreationNode(node)) {
+      this.startColumn(node, grid.nextEditableColumn(-1));
+    } else if (columnId) {
+      this.startColumn(node, grid.indexOfVisibleColumn(columnId));
+    }
+  }
+
+  startColumn(node: DataGridNode, columnIndex: number): void {
+    const grid = this.#grid;
+    const column = grid.visibleColumnsArray[columnIndex];
+    if (!column) {
+      return;
+    }
+    grid.showRow(node);
+    node.select();
+    const cell = node.existingElement()?.children[columnIndex] as HTMLElement | undefined;
+    if (!cell) {
+      return;
+    }
+    grid.editing = true;
+    grid.editingNode = node;
+    const text = longTextByCell.get(cell) ?? cell.textContent;
+    this.#shownBefore = [...cell.childNodes];
+    cell.textContent = text;
+    if (column.dataType === 'Boolean') {
+      this.#editFlag(cell, Boolean(node.data[column.id]), column.title ?? '');
+      return;
+    }
+    InplaceEditor.startEditing(cell, grid.startEditingConfig(cell));
+    cell.getComponentSelection()?.selectAllChildren(cell);
+  }
+
+  #editFlag(cell: HTMLElement, checked: boolean, title: string): void {
+    const label = CheckboxLabel.create(undefined, checked);
+    const {checkboxElement} = label;
+    ARIAUtils.setLabel(checkboxElement, title);
+    label.style.height = '100%';
+    checkboxElement.classList.add('inside-datagrid');
+    cell.replaceChildren(label);
+    checkboxElement.focus();
+
+    let isCommitted = false;
+    const commit = (direction: MoveDirection): void => {
+      if (!isCommitted) {
+        isCommitted = true;
+        this.#grid.editingCommitted(cell, checkboxElement.checked, undefined, undefined, direction);
+      }
+    };
+    checkboxElement.addEventListener('change', () => commit('forward'));
+    checkboxElement.addEventListener('keydown', event => {
+      if (event.key === 'Tab') {
+        event.consume(true);
+        commit(event.shiftKey ? 'backward' : 'forward');
+      } else if (event.key === ' ') {
+        event.consume(true);
+        checkboxElement.checked = !checkboxElement.checked;
+      } else if (event.key === 'Enter') {
+        event.consume(true);
+        commit('forward');
+      }
+    });
+    checkboxElement.addEventListener('blur', () => commit('next'));
+  }
+
+  configFor(cell: HTMLElement): Config {
+    const grid = this.#grid;
+    return new Config(
+      (_element, newText, oldText, context, direction) =>
+        grid.editingCommitted(cell, newText, oldText, context, direction as MoveDirection),
+      () => grid.editingCancelled(cell),
+    );
+  }
+
+  commit(
+    cell: Element,
+    newValue: string | boolean,
+    oldText: string | null | undefined,
+    direction: MoveDirection,
+  ): void {
+    const grid = this.#grid;
+    const columnId = grid.columnIdFromNode(cell);
+    const node = grid.editingNode;
+    if (!columnId) {
+      grid.editingCancelled(cell);
+      return;
+    }
+    if (!node) {
+      return;
+    }
+    const valueBefore = node.data[columnId];
+    // A cell may show something else than the value it stands for, so a text is compared with what was shown.
+    const isChanged =
+      typeof newValue === 'boolean'
+        ? newValue !== Boolean(valueBefore)
+        : newValue !== (oldText ?? `${valueBefore ?? ''}`);
+    const isCreation = this.#isOwnCreationNode(node);
+    if (isChanged) {
+      grid.setElementContent(cell as HTMLElement, newValue);
+      node.data[columnId] = newValue;
+      grid.editCallback?.(node, columnId, valueBefore, newValue, direction);
+      if (isCreation) {
+        grid.addCreationNode(false);
+      }
+      this.end();
+    } else {
+      grid.editingCancelled(cell);
+    }
+    this.#moveOn(node, grid.indexOfVisibleColumn(columnId), direction, isChanged, isCreation);
+  }
+
+  cancel(cell: Element): void {
+    cell.replaceChildren(...this.#shownBefore);
+    this.end();
+  }
+
+  end(): void {
+    this.#grid.editing = false;
+    this.#grid.editingNode = null;
+    // By then it is known whether the editing goes on in the same row.
+    queueMicrotask(() => this.#refreshStaleNode());
+  }
+
+  #refreshStaleNode(): void {
+    const node = this.#staleNode;
+    if (node && this.#grid.editingNode !== node) {
+      this.#staleNode = null;
+      node.refresh();
+    }
+  }
+
+  #moveOn(
+    node: DataGridNode,
+    columnIndex: number,
+    direction: MoveDirection,
+    isChanged: boolean,
+    isCreation: boolean,
+  ): void {
+    const grid = this.#grid;
+    if (direction !== 'forward' && direction !== 'backward') {
+      return;
+    }
+    const isBackward = direction === 'backward';
+    const firstColumn = grid.nextEditableColumn(-1);
+    if (isCreation && !isBackward && !isChanged && columnIndex === firstColumn) {
+      return;
+    }
+    const nextColumn = grid.nextEditableColumn(columnIndex, isBackward);
+    if (nextColumn >= 0) {
+      this.startColumn(node, nextColumn);
+      return;
+    }
+    const neighbour = isBackward ? node.traversePreviousNode(true, true) : node.traverseNextNode(true, null, true);
+    if (neighbour) {
+      const lastColumn = grid.nextEditableColumn(grid.visibleColumnsArray.length, true);
+      this.startColumn(neighbour, isBackward ? lastColumn : firstColumn);
+    }
+  }
+
+  #isOwnCreationNode(node: DataGridNode): boolean {
+    return node.isCreationNode && this.#grid.ownsCreationNodes;
+  }
+}

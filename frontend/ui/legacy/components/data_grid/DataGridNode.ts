@@ -1,0 +1,669 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {removeElement} from '#core/platform/ArrayUtilities.ts';
+import {toKebabCase} from '#core/platform/StringUtilities.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {columnIdByCell} from './cellTables.ts';
+import type {DataGridImpl} from './DataGrid.ts';
+
+const UIStrings = {
+  levelS: 'level {PH1}',
+  checked: 'checked',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/components/data_grid/DataGrid', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Values by column id: a text, a number, a boolean, or a node of the page that is shown as it is. */
+export type DataGridData = Record<string, unknown>;
+
+interface SavedPosition {
+  parent: DataGridNode;
+  index: number;
+}
+
+const DISCLOSURE_WIDTH = 20;
+
+/** A row of a grid, and a node in the tree of its rows. It has an element of its own from when one is first asked for. */
+export class DataGridNode {
+  dataGrid: DataGridImpl | null = null;
+  parent: DataGridNode | null = null;
+  children: DataGridNode[] = [];
+  previousSibling: DataGridNode | null = null;
+  nextSibling: DataGridNode | null = null;
+  selectable = true;
+  isRoot = false;
+  isCreationNode = false;
+  /** What a screen reader says of the row. */
+  nodeAccessibleText = '';
+  /** By column id, for cells that say more than their text. */
+  cellAccessibleTextMap = new Map<string, string>();
+  savedPosition: SavedPosition | null = null;
+
+  #data: DataGridData;
+  #element: HTMLElement | null = null;
+  #hasChildren: boolean;
+  #expanded = false;
+  #selected = false;
+  #dirty = false;
+  #inactive = false;
+  #highlighted = false;
+  #attached = false;
+  #shouldRefreshChildren = true;
+  #depth: number | undefined;
+  #revealed: boolean | undefined;
+
+  constructor(data?: DataGridData | null, hasChildren = false) {
+    this.#data = data ?? {};
+    this.#hasChildren = hasChildren;
+  }
+
+  // The row's element
+
+  element(): HTMLElement {
+    if (!this.#element) {
+      this.createCells(this.createElement());
+    }
+    return this.#element!;
+  }
+
+  /** An empty row. What a row class changes here lasts as long as the element. */
+  createElement(): HTMLElement {
+    const element = document.createElement('tr');
+    this.#element = element;
+    this.dataGrid?.elementToDataGridNode.set(element, this);
+    element.setAttribute(
+      'jslog',
+      `${VisualLogging.tableRow().track({keydown: 'ArrowUp|ArrowDown|ArrowLeft|ArrowRight|Enter|Space'})}`,
+    );
+    const states = {
+      parent: this.#hasChildren,
+      expanded: this.#expanded,
+      selected: this.#selected,
+      revealed: this.revealed,
+      dirty: this.#dirty,
+      inactive: this.#inactive,
+      highlighted: this.#highlighted,
+      'creation-node': this.isCreationNode,
+    };
+    element.classList.add('data-grid-data-grid-node');
+    for (const [name, holds] of Object.entries(states)) {
+      if (holds) {
+        element.classList.add(name);
+      }
+    }
+    return element;
+  }
+
+  existingElement(): HTMLElement | null {
+    return this.#element;
+  }
+
+  resetElement(): void {
+    this.#element = null;
+  }
+
+  createCells(element: Element): void {
+    element.removeChildren();
+    const {dataGrid, parent} = this;
+    if (!dataGrid || !parent) {
+      return;
+    }
+    const texts: string[] = [];
+    if (this.#hasChildren || !parent.isRoot) {
+      texts.push(i18nString(UIStrings.levelS, {PH1: this.depth + 1}));
+    }
+    for (const {id, title, dataType} of dataGrid.visibleColumnsArray) {
+      const cell = element.appendChild(this.createCell(id));
+      if (dataType === 'Boolean' && this.data[id] === true) {
+        this.setCellAccessibleName(i18nString(UIStrings.checked), cell, id);
+      }
+      texts.push(`${title ?? ''}: ${this.cellAccessibleTextMap.get(id) ?? cell.textContent}`);
+    }
+    this.nodeAccessibleText = texts.join(', ');
+    ARIAUtils.setHidden(this.createTDWithClass('corner', element), true);
+  }
+
+  createCell(columnId: string): HTMLElement {
+    const cell = this.createTD(columnId);
+    const value = this.data[columnId];
+    if (value instanceof Node) {
+      cell.appendChild(value);
+    } else if (value !== null) {
+      this.dataGrid?.setElementContent(cell, value);
+    }
+    return cell;
+  }
+
+  createTDWithClass(className: string, row?: Element): HTMLElement {
+    const cell = document.createElement('td');
+    cell.className = className;
+    if (this.dataGrid?.cellClass) {
+      cell.classList.add(this.dataGrid.cellClass);
+    }
+    row?.appendChild(cell);
+    return cell;
+  }
+
+  createTD(columnId: string): HTMLElement {
+    const cell = this.createTDWithClass(`${columnId}-column`);
+    columnIdByCell.set(cell, columnId);
+    const {dataGrid} = this;
+    if (!dataGrid) {
+      return cell;
+    }
+    const isEditable = dataGrid.isColumnEditable(columnId);
+    const tracked = isEditable
+      ? {click: true, keydown: 'Enter|Space|Escape', dblclick: true, change: true}
+      : {click: true};
+    cell.setAttribute('jslog', `${VisualLogging.tableCell().track(tracked).context(toKebabCase(columnId))}`);
+    const align = dataGrid.columns[columnId]?.align;
+    if (align) {
+      cell.classList.add(align);
+    }
+    if (columnId === dataGrid.disclosureColumnId) {
+      cell.classList.add('disclosure');
+      if (this.leftPadding) {
+        cell.style.paddingLeft = `${this.leftPadding}px`;
+      }
+    }
+    if (isEditable) {
+      cell.tabIndex = 0;
+      ARIAUtils.setHasPopup(cell, 'true');
+    }
+    return cell;
+  }
+
+  setCellAccessibleName(name: string, cell: Element, columnId: string): void {
+    this.cellAccessibleTextMap.set(columnId, name);
+    for (const child of cell.children) {
+      ARIAUtils.setHidden(child, true);
+    }
+    ARIAUtils.setLabel(cell, name);
+  }
+
+  /** Shows the data anew; a row that is being edited waits for the end of that. */
+  refresh(): void {
+    if (!this.dataGrid) {
+      this.#element = null;
+    } else if (this.#element && !this.dataGrid.postponeRefresh(this)) {
+      this.createCells(this.#element);
+    }
+  }
+
+  /** In pixels. */
+  nodeSelfHeight(): number {
+    return 20;
+  }
+
+  // States
+
+  get data(): DataGridData {
+    return this.#data;
+  }
+
+  set data(data: DataGridData | null | undefined) {
+    this.#data = data ?? {};
+    this.refresh();
+  }
+
+  /** Whether all rows above it in the tree are expanded. */
+  get revealed(): boolean {
+    if (this.#revealed !== undefined) {
+      return this.#revealed;
+    }
+    for (let ancestor = this.parent; ancestor && !ancestor.isRoot; ancestor = ancestor.parent) {
+      if (!ancestor.expanded) {
+        this.#revealed = false;
+        return false;
+      }
+    }
+    this.revealed = true;
+    return true;
+  }
+
+  set revealed(revealed: boolean) {
+    if (this.#revealed === revealed) {
+      return;
+    }
+    this.#revealed = revealed;
+    this.#element?.classList.toggle('revealed', revealed);
+    for (const child of this.children) {
+      child.revealed = revealed && this.expanded;
+    }
+  }
+
+  isDirty(): boolean {
+    return this.#dirty;
+  }
+
+  setDirty(dirty: boolean): void {
+    this.#dirty = dirty;
+    this.#element?.classList.toggle('dirty', dirty);
+  }
+
+  setInactive(inactive: boolean): void {
+    this.#inactive = inactive;
+    this.#element?.classList.toggle('inactive', inactive);
+  }
+
+  setHighlighted(highlighted: boolean): void {
+    this.#highlighted = highlighted;
+    this.#element?.classList.toggle('highlighted', highlighted);
+  }
+
+  hasChildren(): boolean {
+    return this.#hasChildren;
+  }
+
+  setHasChildren(hasChildren: boolean): void {
+    if (this.#hasChildren !== hasChildren) {
+      this.#hasChildren = hasChildren;
+      this.#element?.classList.toggle('parent', hasChildren);
+      this.#element?.classList.toggle('expanded', hasChildren && this.expanded);
+    }
+  }
+
+  /** 0 for the top rows. */
+  get depth(): number {
+    this.#depth ??= this.parent && !this.parent.isRoot ? this.parent.depth + 1 : 0;
+    return this.#depth;
+  }
+
+  get leftPadding(): number {
+    return this.depth * (this.dataGrid?.indentWidth ?? 1);
+  }
+
+  get shouldRefreshChildren(): boolean {
+    return this.#shouldRefreshChildren;
+  }
+
+  /** The children are populated anew when the row is expanded next. */
+  set shouldRefreshChildren(shouldRefresh: boolean) {
+    this.#shouldRefreshChildren = shouldRefresh;
+  }
+
+  // Changes of the tree
+
+  appendChild(child: DataGridNode): void {
+    this.insertChild(child, this.children.length);
+  }
+
+  insertChild(child: DataGridNode, index: number): void {
+    const position = this.takeForInsertion(child, index);
+    if (position === null) {
+      return;
+    }
+    this.children.splice(position, 0, child);
+    this.setHasChildren(true);
+    this.adopt(child);
+    this.recalculateSiblings(position);
+    if (this.expanded && (this.#attached || this.isRoot)) {
+      child.attach();
+    }
+    if (!this.revealed) {
+      child.revealed = false;
+    }
+  }
+
+  /** Takes the child from where it was; answers the index where it belongs then, or null if it is there already. */
+  protected takeForInsertion(child: DataGridNode, index: number): number | null {
+    if (!child) {
+      throw new Error("insertChild: Node can't be undefined or null.");
+    }
+    let position = index;
+    if (child.parent === this) {
+      const currentIndex = this.children.indexOf(child);
+      console.assert(currentIndex >= 0, 'Inconsistent DataGrid state');
+      if (currentIndex === index) {
+        return null;
+      }
+      if (currentIndex < index) {
+        --position;
+      }
+    }
+    child.remove();
+    return position;
+  }
+
+  /** The child, and all below it, become rows of this node's grid and depth. */
+  protected adopt(child: DataGridNode): void {
+    child.parent = this;
+    for (let node: DataGridNode | null = child; node; node = node.traverseNextNode(false, child, true)) {
+      node.dataGrid = this.dataGrid;
+      node.#forgetPlace();
+      node.#shouldRefreshChildren = true;
+      // Indentation, columns and the grid that knows the element were those of another place.
+      node.resetElement();
+    }
+  }
+
+  #forgetPlace(): void {
+    this.#depth = undefined;
+    this.#revealed = undefined;
+    this.#attached = false;
+  }
+
+  remove(): void {
+    this.parent?.removeChild(this);
+  }
+
+  removeChild(child: DataGridNode): void {
+    if (!child) {
+      throw new Error("removeChild: Node can't be undefined or null.");
+    }
+    if (child.parent !== this) {
+      throw new Error('removeChild: Node is not a child of this node.');
+    }
+    this.dataGrid?.updateSelectionBeforeRemoval(child, false);
+    child.detach();
+    this.unlinkChild(child);
+    child.resetNode();
+  }
+
+  protected unlinkChild(child: DataGridNode): void {
+    removeElement(this.children, child, true);
+    if (child.previousSibling) {
+      child.previousSibling.nextSibling = child.nextSibling;
+    }
+    if (child.nextSibling) {
+      child.nextSibling.previousSibling = child.previousSibling;
+    }
+    if (!this.children.length) {
+      this.setHasChildren(false);
+    }
+  }
+
+  removeChildren(): void {
+    this.dataGrid?.updateSelectionBeforeRemoval(this, true);
+    for (const child of this.children) {
+      child.detach();
+      child.resetNode();
+    }
+    this.children = [];
+    this.setHasChildren(false);
+  }
+
+  /** Leaves the tree; with `onlyCaches` only what was derived from its place is forgotten. */
+  resetNode(onlyCaches = false): void {
+    this.#forgetPlace();
+    if (!onlyCaches) {
+      this.previousSibling = null;
+      this.nextSibling = null;
+      this.dataGrid = null;
+      this.parent = null;
+    }
+  }
+
+  /** Links the child at the index with its neighbours. */
+  recalculateSiblings(index: number): void {
+    const node = this.children[index];
+    if (!node) {
+      return;
+    }
+    node.previousSibling = this.children[index - 1] ?? null;
+    node.nextSibling = this.children[index + 1] ?? null;
+    if (node.previousSibling) {
+      node.previousSibling.nextSibling = node;
+    }
+    if (node.nextSibling) {
+      node.nextSibling.previousSibling = node;
+    }
+  }
+
+  savePosition(): void {
+    if (this.savedPosition) {
+      return;
+    }
+    if (!this.parent) {
+      throw new Error('savePosition: Node must have a parent.');
+    }
+    this.savedPosition = {parent: this.parent, index: this.parent.children.indexOf(this)};
+  }
+
+  /** Back to the saved place, if the row has another parent now. */
+  restorePosition(): void {
+    const {savedPosition} = this;
+    if (savedPosition && savedPosition.parent !== this.parent) {
+      savedPosition.parent.insertChild(this, savedPosition.index);
+    }
+    this.savedPosition = null;
+  }
+
+  // Expansion
+
+  get expanded(): boolean {
+    return this.#expanded;
+  }
+
+  set expanded(expanded: boolean) {
+    if (expanded) {
+      this.expand();
+    } else {
+      this.collapse();
+    }
+  }
+
+  /** For rows that create their children when they are expanded. */
+  populate(): void {}
+
+  expand(): void {
+    if (!this.#hasChildren || this.#expanded || this.isRoot) {
+      return;
+    }
+    if (this.#shouldRefreshChildren) {
+      for (const child of this.children) {
+        child.detach();
+      }
+      this.populate();
+      this.#shouldRefreshChildren = false;
+    }
+    this.#expanded = true;
+    this.#element?.classList.add('expanded');
+    for (const child of this.children) {
+      child.revealed = this.revealed;
+      if (this.#attached) {
+        child.attach();
+      }
+    }
+    if (this.#selected) {
+      this.dataGrid?.announceSelectedGridNode();
+    }
+  }
+
+  collapse(): void {
+    if (this.isRoot) {
+      return;
+    }
+    this.#expanded = false;
+    this.#element?.classList.remove('expanded');
+    if (this.#selected) {
+      this.dataGrid?.announceSelectedGridNode();
+    }
+    for (const child of this.children) {
+      child.revealed = false;
+      child.detach();
+    }
+  }
+
+  expandRecursively(): void {
+    for (let node: DataGridNode | null = this; node; node = node.traverseNextNode(false, this, true)) {
+      node.expand();
+    }
+  }
+
+  collapseRecursively(): void {
+    for (let node: DataGridNode | null = this; node; node = node.traverseNextNode(false, this, true)) {
+      node.collapse();
+    }
+  }
+
+  /** The root of a grid: always open, never shown itself. */
+  becomeRoot(dataGrid: DataGridImpl): void {
+    this.isRoot = true;
+    this.selectable = false;
+    this.dataGrid = dataGrid;
+    this.#expanded = true;
+    this.#revealed = true;
+    for (const child of this.children) {
+      this.adopt(child);
+      child.attach();
+    }
+  }
+
+  reveal(): void {
+    if (this.isRoot || !this.dataGrid) {
+      return;
+    }
+    this.expandAncestors();
+    this.dataGrid.revealNode(this.element());
+  }
+
+  protected expandAncestors(): void {
+    for (let ancestor = this.parent; ancestor && !ancestor.isRoot; ancestor = ancestor.parent) {
+      ancestor.expand();
+    }
+  }
+
+  // Selection
+
+  get selected(): boolean {
+    return this.#selected;
+  }
+
+  set selected(selected: boolean) {
+    if (selected) {
+      this.select();
+    } else {
+      this.deselect();
+    }
+  }
+
+  select(suppressSelectedEvent = false): void {
+    const {dataGrid} = this;
+    if (!dataGrid || !this.selectable || this.#selected) {
+      return;
+    }
+    dataGrid.selectedNode?.deselect();
+    this.#selected = true;
+    dataGrid.selectedNode = this;
+    dataGrid.setHasSelection(true);
+    if (this.#element) {
+      this.#element.classList.add('selected');
+      this.#element.focus();
+      dataGrid.announceSelectedGridNode();
+    }
+    if (!suppressSelectedEvent) {
+      dataGrid.dispatchEventToListeners('SelectedNode', this);
+    }
+  }
+
+  deselect(suppressDeselectedEvent = false): void {
+    const {dataGrid} = this;
+    if (!dataGrid || dataGrid.selectedNode !== this || !this.#selected) {
+      return;
+    }
+    this.#selected = false;
+    dataGrid.selectedNode = null;
+    dataGrid.setHasSelection(false);
+    this.#element?.classList.remove('selected');
+    if (!suppressDeselectedEvent) {
+      dataGrid.dispatchEventToListeners('DeselectedNode');
+    }
+  }
+
+  revealAndSelect(): void {
+    if (!this.isRoot) {
+      this.reveal();
+      this.select();
+    }
+  }
+
+  // Walks over the tree
+
+  /**
+   * The next row in the order of the tree. With `skipHidden` only rows whose parents are expanded count; with
+   * `stayWithin` the walk ends at that row's last descendant. `info` hears how much deeper the answer lies.
+   */
+  traverseNextNode(
+    skipHidden: boolean,
+    stayWithin?: DataGridNode | null,
+    dontPopulate?: boolean,
+    info?: {depthChange: number},
+  ): DataGridNode | null {
+    if (!dontPopulate && this.#hasChildren) {
+      this.populate();
+    }
+    const change = info ?? {depthChange: 0};
+    change.depthChange = 0;
+    if (this.children.length && (!skipHidden || (this.revealed && this.expanded))) {
+      change.depthChange = 1;
+      return this.children[0];
+    }
+    if (this === stayWithin) {
+      return null;
+    }
+    const nextOf = (node: DataGridNode) => (!skipHidden || node.revealed ? node.nextSibling : null);
+    let node: DataGridNode = this;
+    while (!node.isRoot && !nextOf(node) && node.parent && node.parent !== stayWithin) {
+      --change.depthChange;
+      node = node.parent;
+    }
+    return nextOf(node);
+  }
+
+  traversePreviousNode(skipHidden: boolean, dontPopulate?: boolean): DataGridNode | null {
+    let node = !skipHidden || this.revealed ? this.previousSibling : null;
+    while (node) {
+      if (!dontPopulate && node.#hasChildren) {
+        node.populate();
+      }
+      if (!node.children.length || (skipHidden && !(node.revealed && node.expanded))) {
+        return node;
+      }
+      node = node.children[node.children.length - 1];
+    }
+    return this.parent && !this.parent.isRoot ? this.parent : null;
+  }
+
+  isEventWithinDisclosureTriangle(event: MouseEvent): boolean {
+    const cell = this.#hasChildren ? (event.target as Node).enclosingNodeOrSelfWithClass('disclosure') : null;
+    if (!cell) {
+      return false;
+    }
+    const left = cell.getBoundingClientRect().left + window.scrollX + this.leftPadding;
+    return event.pageX >= left && event.pageX <= left + DISCLOSURE_WIDTH;
+  }
+
+  // The rows of the table: exactly the revealed ones are in it
+
+  attach(): void {
+    if (!this.dataGrid || this.#attached) {
+      return;
+    }
+    this.#attached = true;
+    const previous = this.traversePreviousNode(true, true);
+    const anchor = previous ? previous.element() : this.dataGrid.topFillerRowElement();
+    anchor.after(this.element());
+    if (this.expanded) {
+      for (const child of this.children) {
+        child.attach();
+      }
+    }
+  }
+
+  detach(): void {
+    if (!this.#attached) {
+      return;
+    }
+    this.#attached = false;
+    this.#element?.remove();
+    for (const child of this.children) {
+      child.detach();
+    }
+  }
+}
+
+/** The empty row at the end of an editable grid, into which a new entry is typed. */
+export class CreationDataGridNode extends DataGridNode {
+  override isCreationNode = true;
+}

@@ -1,0 +1,114 @@
+import type {ColumnDescriptor, Parameters} from './DataGrid.ts';
+import type {DataGridData, DataGridNode} from './DataGridNode.ts';
+import {SortableDataGridNode} from './SortableDataGridNode.ts';
+import {ViewportDataGrid} from './ViewportDataGrid.ts';
+
+export type NodeComparator = (a: SortableDataGridNode, b: SortableDataGridNode) => number;
+
+/** A grid whose rows stand in the order of a comparator. On "SortingChanged" its owner chooses one: `sortNodes`. */
+export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGridNode> extends ViewportDataGrid<Row> {
+  sortingFunction: NodeComparator = SortableDataGrid.TrivialComparator;
+
+  constructor(parameters: Parameters<Row>) {
+    super(parameters);
+    this.setRootNode(new SortableDataGridNode());
+  }
+
+  static TrivialComparator(_a: SortableDataGridNode, _b: SortableDataGridNode): number {
+    return 0;
+  }
+
+  /** What is no number comes last. */
+  static NumericComparator(columnId: string, a: SortableDataGridNode, b: SortableDataGridNode): number {
+    const [first, second] = [numberOf(a.data[columnId]), numberOf(b.data[columnId])];
+    return Number(Number.isNaN(first)) - Number(Number.isNaN(second)) || compare(first, second);
+  }
+
+  /** By code units; empty texts come first. */
+  static StringComparator(columnId: string, a: SortableDataGridNode, b: SortableDataGridNode): number {
+    return compare(textOf(a.data[columnId]), textOf(b.data[columnId]));
+  }
+
+  static Comparator(
+    comparator: NodeComparator,
+    reverseMode: boolean,
+    a: SortableDataGridNode,
+    b: SortableDataGridNode,
+  ): number {
+    if (a.isCreationNode !== b.isCreationNode) {
+      return a.isCreationNode ? 1 : -1;
+    }
+    return reverseMode ? comparator(b, a) : comparator(a, b);
+  }
+
+  /** A table of plain values, given row by row, that sorts by itself. */
+  static create(
+    columnNames: readonly string[],
+    values: readonly unknown[],
+    displayName: string,
+  ): SortableDataGrid | null {
+    const count = columnNames.length;
+    if (!count) {
+      return null;
+    }
+    const columns: ColumnDescriptor[] = columnNames.map((title, index) => ({id: `${index}`, title, sortable: true}));
+    const grid = new SortableDataGrid({displayName, columns});
+    for (let start = 0; start < values.length; start += count) {
+      const data: DataGridData = Object.fromEntries(values.slice(start, start + count).entries());
+      const node = new SortableDataGridNode(data);
+      node.selectable = false;
+      grid.rootNode().appendChild(node);
+    }
+    grid.addEventListener('SortingChanged', () => grid.sortByValues());
+    return grid;
+  }
+
+  /** By the chosen column, as numbers when all its values are some. */
+  private sortByValues(): void {
+    const columnId = this.sortColumnId();
+    if (columnId === null) {
+      return;
+    }
+    const isNumeric = this.rootNode().children.every(
+      ({isCreationNode, data}) => isCreationNode || !Number.isNaN(numberOf(data[columnId])),
+    );
+    const comparator = isNumeric ? SortableDataGrid.NumericComparator : SortableDataGrid.StringComparator;
+    this.sortNodes((a, b) => comparator(columnId, a, b), !this.isSortOrderAscending());
+  }
+
+  override rootNode(): SortableDataGridNode {
+    return super.rootNode() as SortableDataGridNode;
+  }
+
+  protected override createCreationNode(data: DataGridData, hasChildren: boolean): DataGridNode {
+    const node = new SortableDataGridNode(data, hasChildren);
+    node.isCreationNode = true;
+    return node;
+  }
+
+  /** Adds a top row at its place. */
+  insertChild(node: SortableDataGridNode): void {
+    this.rootNode().insertChildOrdered(node);
+  }
+
+  sortNodes(comparator: NodeComparator, reverseMode: boolean): void {
+    this.sortingFunction = (a, b) => SortableDataGrid.Comparator(comparator, reverseMode, a, b);
+    this.rootNode().sortChildren();
+    this.scheduleUpdateStructure();
+  }
+}
+
+function textOf(value: unknown): string {
+  return value instanceof Node ? (value.textContent ?? '') : String(value ?? '');
+}
+
+function numberOf(value: unknown): number {
+  return Number(value instanceof Node ? value.textContent : (value ?? Number.NaN));
+}
+
+function compare<T>(a: T, b: T): number {
+  if (a === b) {
+    return 0;
+  }
+  return a < b ? -1 : Number(a > b);
+}

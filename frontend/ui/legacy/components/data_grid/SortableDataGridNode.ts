@@ -1,0 +1,30 @@
+import {upperBound} from '#core/platform/ArrayUtilities.ts';
+import type {SortableDataGrid} from './SortableDataGrid.ts';
+import {ViewportDataGridNode} from './ViewportDataGridNode.ts';
+
+/** A row among rows that are kept in the order of their grid. */
+export class SortableDataGridNode extends ViewportDataGridNode {
+  declare dataGrid: SortableDataGrid | null;
+  declare parent: SortableDataGridNode | null;
+  declare children: SortableDataGridNode[];
+
+  /** Equal rows keep the order in which they came. */
+  insertChildOrdered(node: SortableDataGridNode): void {
+    if (this.dataGrid) {
+      this.insertChild(node, upperBound(this.children, node, this.dataGrid.sortingFunction));
+    }
+  }
+
+  sortChildren(): void {
+    if (!this.dataGrid) {
+      return;
+    }
+    this.children.sort(this.dataGrid.sortingFunction);
+    for (const [index, child] of this.children.entries()) {
+      child.previousSibling = this.children[index - 1] ?? null;
+      child.nextSibling = this.children[index + 1] ?? null;
+      child.sortChildren();
+    }
+    this.clearFlatNodes();
+  }
+}

@@ -1,0 +1,312 @@
+import type {ParsedFilter} from '#models/text_utils/FilterParser.ts';
+import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
+import {DataGridImpl, type Parameters} from './DataGrid.ts';
+import type {DataGridData, DataGridNode} from './DataGridNode.ts';
+import {ViewportDataGridNode} from './ViewportDataGridNode.ts';
+
+const DEFAULT_ROW_HEIGHT = 20;
+
+interface VisibleNodes {
+  topPadding: number;
+  bottomPadding: number;
+  /** Of the visible nodes. */
+  contentHeight: number;
+  visibleNodes: ViewportDataGridNode[];
+  /** The index of the first of them among all that pass the filters. */
+  offset: number;
+}
+
+let nextId = 0;
+
+/**
+ * A grid for long lists: only the rows in view are in the page. It can filter its rows, and stay at the end while rows
+ * are appended.
+ */
+export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGridNode> extends DataGridImpl<Row> {
+  visibleNodes: readonly ViewportDataGridNode[] = [];
+  enableAutoScrollToBottom = false;
+  keepScrollingToBottom = false;
+  filters: readonly ParsedFilter[] = [];
+  readonly id = nextId++;
+
+  #isStriped = false;
+  #firstVisibleIsStriped = false;
+  #updateIsFromUser = false;
+  #lastScrollTop = 0;
+  #filtered: {readonly flatNodes: ViewportDataGridNode[]; readonly nodes: ViewportDataGridNode[]} | null = null;
+  /** Measured once for each update. */
+  #rowHeight: number | null = null;
+  readonly #onScroll = (): void => {
+    // A browser may round the position that it was given.
+    if (Math.abs(this.scroller.scrollTop - this.#lastScrollTop) >= 1) {
+      this.scheduleUpdate(true);
+    }
+  };
+
+  constructor(parameters: Parameters<Row>) {
+    super(parameters);
+    this.setRootNode(new ViewportDataGridNode());
+    this.scroller.addEventListener('scroll', this.#onScroll, true);
+  }
+
+  override rootNode(): ViewportDataGridNode {
+    return super.rootNode() as ViewportDataGridNode;
+  }
+
+  protected override createCreationNode(data: DataGridData, hasChildren: boolean): DataGridNode {
+    const node = new ViewportDataGridNode(data, hasChildren);
+    node.isCreationNode = true;
+    return node;
+  }
+
+  // What is shown
+
+  override setStriped(isStriped: boolean): void {
+    this.#isStriped = isStriped;
+    const [first] = this.visibleNodes;
+    this.#updateStripesClass(!first || this.filteredNodes().indexOf(first) % 2 !== 0);
+  }
+
+  #updateStripesClass(firstIsOdd: boolean): void {
+    this.element.classList.toggle('striped-data-grid', this.#isStriped && !firstIsOdd);
+    this.element.classList.toggle('striped-data-grid-starts-with-odd', this.#isStriped && firstIsOdd);
+  }
+
+  /** A row is shown when it passes all of them. */
+  setFilters(filters: readonly ParsedFilter[]): void {
+    if (this.filters !== filters) {
+      this.filters = filters;
+      this.rowsChanged();
+    }
+  }
+
+  filteredNodes(): ViewportDataGridNode[] {
+    const flatNodes = this.rootNode().flatChildren();
+    if (!this.filters.length) {
+      return flatNodes;
+    }
+    if (this.#filtered?.flatNodes !== flatNodes) {
+      this.#filtered = {flatNodes, nodes: flatNodes.filter(node => this.testNodeWithFilters(node))};
+    }
+    return this.#filtered.nodes;
+  }
+
+  /** Cells, and with them what filters see, are not what they were. */
+  rowsChanged(): void {
+    this.#filtered = null;
+    this.scheduleUpdate(false);
+  }
+
+  override showsRow(node: DataGridNode): boolean {
+    return this.testNodeWithFilters(node);
+  }
+
+  testNodeWithFilters(node: DataGridNode): boolean {
+    return this.filters.every(filter => this.testNodeWithFilter(node, filter));
+  }
+
+  testNodeWithFilter(node: DataGridNode, {key, text, regex, negative}: ParsedFilter): boolean {
+    const columnIds = new Set(key ? key.split(',') : this.visibleColumnsArray.map(({id}) => id));
+    const values = this.getStringifiedCellValues(node.data, columnIds);
+    const matches = regex ? values.search(regex) >= 0 : Boolean(text) && values.includes(text!.toLowerCase());
+    return matches !== Boolean(negative);
+  }
+
+  getStringifiedCellValues(data: DataGridData, columnIds: ReadonlySet<string>): string {
+    const values = Object.entries(data).filter(([id]) => columnIds.has(id));
+    return JSON.stringify(
+      values.map(([, value]) => (value instanceof Node ? (value.textContent ?? '') : String(value))),
+    ).toLowerCase();
+  }
+
+  override getNumberOfRows(): number {
+    return this.filteredNodes().length;
+  }
+
+  contentHeight(): number {
+    return sumOfHeights(this.filteredNodes());
+  }
+
+  /** The height of a shown row, which stands for all rows that have no height of their own. */
+  measuredRowHeight(): number {
+    if (this.#rowHeight !== null) {
+      return this.#rowHeight;
+    }
+    const row = this.topFillerRowElement().nextElementSibling as HTMLElement;
+    return (row.classList.contains('data-grid-data-grid-node') && row.offsetHeight) || DEFAULT_ROW_HEIGHT;
+  }
+
+  // Scrolling
+
+  /** While the view is at the end, it stays there when rows are appended. */
+  setEnableAutoScrollToBottom(isEnabled: boolean): void {
+    this.enableAutoScrollToBottom = isEnabled;
+    this.keepScrollingToBottom = isEnabled;
+  }
+
+  stopScrollingToBottom(): void {
+    this.keepScrollingToBottom = false;
+  }
+
+  /** Another element whose position decides which rows are shown. */
+  setScrollContainer(scrollContainer: HTMLElement): void {
+    this.scroller.removeEventListener('scroll', this.#onScroll, true);
+    this.scroller = scrollContainer;
+    this.scroller.addEventListener('scroll', this.#onScroll, true);
+  }
+
+  override onResize(): void {
+    if (this.keepScrollingToBottom) {
+      this.scroller.scrollTop = this.scroller.scrollHeight - this.scroller.clientHeight;
+    }
+    this.scheduleUpdate();
+    super.onResize();
+  }
+
+  revealViewportNode(node: ViewportDataGridNode): void {
+    const nodes = this.filteredNodes();
+    const index = nodes.indexOf(node);
+    if (index < 0) {
+      return;
+    }
+    const top = sumOfHeights(nodes, index);
+    const bottom = top + node.nodeSelfHeight();
+    const viewHeight = this.scroller.offsetHeight - this.headerHeightInScroller();
+    const {scrollTop} = this.scroller;
+    if (scrollTop > top) {
+      this.scroller.scrollTop = top;
+      this.stopScrollingToBottom();
+    } else if (scrollTop + viewHeight < bottom) {
+      this.scroller.scrollTop = bottom - viewHeight;
+    }
+  }
+
+  override showRow(node: ViewportDataGridNode): void {
+    if (!node.attached()) {
+      this.updateInstantly();
+    }
+    node.reveal();
+    if (!node.attached()) {
+      this.updateInstantly();
+    }
+  }
+
+  // Updates
+
+  scheduleUpdate(isFromUser = false): void {
+    this.#updateIsFromUser ||= isFromUser;
+    void RenderCoordinator.write(`ViewportDataGrid.render ${this.id}`, () => this.update());
+  }
+
+  scheduleUpdateStructure(): void {
+    this.scheduleUpdate(false);
+  }
+
+  updateInstantly(): void {
+    this.update();
+  }
+
+  override renderInline(): void {
+    super.renderInline();
+    this.update();
+  }
+
+  calculateVisibleNodes(viewHeight: number, scrollTop: number): VisibleNodes {
+    const nodes = this.filteredNodes();
+    if (this.inline) {
+      return {topPadding: 0, bottomPadding: 0, contentHeight: 0, visibleNodes: nodes, offset: 0};
+    }
+    let offset = 0;
+    let topPadding = 0;
+    for (; offset < nodes.length; ++offset) {
+      const height = nodes[offset].nodeSelfHeight();
+      if (topPadding + height >= scrollTop) {
+        break;
+      }
+      topPadding += height;
+    }
+    let end = offset;
+    let bottom = topPadding;
+    for (; end < nodes.length && bottom < scrollTop + viewHeight; ++end) {
+      bottom += nodes[end].nodeSelfHeight();
+    }
+    if (this.enableAutoScrollToBottom) {
+      this.keepScrollingToBottom = end === nodes.length;
+    }
+    return {
+      topPadding,
+      bottomPadding: sumOfHeights(nodes, nodes.length, end),
+      contentHeight: bottom - topPadding,
+      visibleNodes: nodes.slice(offset, end),
+      offset,
+    };
+  }
+
+  update(): void {
+    this.#rowHeight = this.measuredRowHeight();
+    const viewHeight = this.scroller.clientHeight - this.headerHeightInScroller();
+    const {scrollTop} = this.scroller;
+    const end = Math.max(0, this.contentHeight() - viewHeight);
+    const staysAtEnd = !this.#updateIsFromUser && this.keepScrollingToBottom;
+    const newScrollTop = staysAtEnd ? end : Math.min(scrollTop, end);
+    this.#updateIsFromUser = false;
+
+    const {topPadding, bottomPadding, contentHeight, visibleNodes, offset} = this.calculateVisibleNodes(
+      viewHeight,
+      newScrollTop,
+    );
+    this.#rowHeight = null;
+    this.#placeRows(visibleNodes, offset);
+    this.setVerticalPadding(topPadding, bottomPadding);
+    this.#lastScrollTop = newScrollTop;
+    if (newScrollTop !== scrollTop) {
+      this.scroller.scrollTop = newScrollTop;
+    }
+
+    const fitsViewport = contentHeight <= viewHeight && topPadding === 0 && bottomPadding === 0;
+    if (fitsViewport !== this.element.classList.contains('data-grid-fits-viewport')) {
+      this.element.classList.toggle('data-grid-fits-viewport', fitsViewport);
+      this.setCornerShown(!fitsViewport && !this.inline);
+      this.updateWidths();
+    }
+    this.visibleNodes = visibleNodes;
+    this.dispatchEventToListeners('ViewportCalculated');
+  }
+
+  #placeRows(nodes: readonly ViewportDataGridNode[], offset: number): void {
+    const staying = new Set(nodes);
+    for (const node of this.visibleNodes) {
+      if (!staying.has(node)) {
+        node.detach();
+      }
+    }
+    let phase = offset;
+    if (nodes.length) {
+      const firstIsOdd = offset % 2 !== 0;
+      this.#updateStripesClass(firstIsOdd);
+      // Rows that come in below must not change the stripes of those that stay.
+      if (this.keepScrollingToBottom && firstIsOdd !== this.#firstVisibleIsStriped) {
+        ++phase;
+      }
+    }
+    this.#firstVisibleIsStriped = phase % 2 !== 0;
+    let previous = this.topFillerRowElement();
+    for (const [index, node] of nodes.entries()) {
+      const element = node.element();
+      node.setStriped((phase + index) % 2 === 0);
+      if (previous.nextSibling !== element) {
+        previous.after(element);
+      }
+      node.revealed = true;
+      previous = element;
+    }
+  }
+}
+
+function sumOfHeights(nodes: readonly ViewportDataGridNode[], end = nodes.length, start = 0): number {
+  let sum = 0;
+  for (let index = start; index < end; ++index) {
+    sum += nodes[index].nodeSelfHeight();
+  }
+  return sum;
+}

@@ -1,0 +1,101 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {toKebabCase} from '#core/platform/StringUtilities.ts';
+import {ContextMenu, type ContextSubMenu} from '#ui/legacy/ContextMenu.ts';
+import type {DataGridImpl} from './DataGrid.ts';
+import type {DataGridNode} from './DataGridNode.ts';
+
+const UIStrings = {
+  sortByString: 'Sort By',
+  resetColumns: 'Reset Columns',
+  headerOptions: 'Header Options',
+  refresh: 'Refresh',
+  addNew: 'Add new',
+  editS: 'Edit "{PH1}"',
+  delete: 'Delete',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/components/data_grid/DataGrid', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** The menu of the header, or of the row that was selected or clicked. */
+export function showContextMenu(grid: DataGridImpl, event: MouseEvent): void {
+  const menu = new ContextMenu(event);
+  appendSortItems(grid, menu);
+  const target = event.target as Node;
+  if (grid.isInHeader(target)) {
+    appendHeaderItems(grid, menu);
+    void menu.show();
+    return;
+  }
+  const headerOptions = menu
+    .defaultSection()
+    .appendSubMenuItem(i18nString(UIStrings.headerOptions), false, 'header-options');
+  appendHeaderItems(grid, headerOptions);
+
+  const isFromKeyboard = event.button === 0;
+  const node = isFromKeyboard ? grid.selectedNode : grid.dataGridNodeFromNode(target);
+  const row = isFromKeyboard && node?.existingElement();
+  if (row) {
+    const {x, y, width, height} = row.getBoundingClientRect();
+    menu.setX(x + width / 2);
+    menu.setY(y + height / 2);
+  }
+  const {refreshCallback} = grid;
+  if (refreshCallback && !node?.isCreationNode) {
+    menu.defaultSection().appendItem(i18nString(UIStrings.refresh), () => refreshCallback(), {jslogContext: 'refresh'});
+  }
+  if (node?.selectable && !node.isEventWithinDisclosureTriangle(event)) {
+    const columnIndex = isFromKeyboard ? -1 : grid.indexOfVisibleColumn(grid.columnIdFromNode(target) ?? '');
+    appendRowItems(grid, menu, node, columnIndex);
+  }
+  void menu.show();
+}
+
+function appendSortItems(grid: DataGridImpl, menu: ContextMenu): void {
+  const visible = grid.visibleColumnsArray.filter(({sortable, title}) => sortable && title);
+  const others = grid.columnsArray.filter(column => column.allowInSortByEvenWhenHidden && !visible.includes(column));
+  const columns = [...visible, ...others];
+  if (!columns.length) {
+    return;
+  }
+  const sortMenu = menu.defaultSection().appendSubMenuItem(i18nString(UIStrings.sortByString), false, 'sort-by');
+  for (const {id, title} of columns) {
+    sortMenu.defaultSection().appendItem(title ?? '', () => grid.sortByColumnHeaderCell(grid.headerTableHeader(id)), {
+      jslogContext: toKebabCase(id),
+    });
+  }
+}
+
+function appendHeaderItems(grid: DataGridImpl, menu: ContextSubMenu): void {
+  grid.headerContextMenuCallback?.(menu);
+  menu.defaultSection().appendItem(i18nString(UIStrings.resetColumns), () => grid.resetColumnWeights(), {
+    jslogContext: 'reset-columns',
+  });
+}
+
+/** A negative column index stands for the first column that can be edited. */
+function appendRowItems(grid: DataGridImpl, menu: ContextMenu, node: DataGridNode, columnIndex: number): void {
+  const section = menu.defaultSection();
+  if (grid.editCallback) {
+    const firstEditable = grid.nextEditableColumn(-1);
+    const index = columnIndex < 0 ? firstEditable : columnIndex;
+    const column = grid.visibleColumnsArray[index];
+    if (node.isCreationNode) {
+      section.appendItem(
+        i18nString(UIStrings.addNew),
+        () => grid.startEditingColumnOfDataGridNode(node, firstEditable),
+        {jslogContext: 'add-new'},
+      );
+    } else if (column && grid.isColumnEditable(column.id)) {
+      section.appendItem(
+        i18nString(UIStrings.editS, {PH1: column.title ?? ''}),
+        () => grid.startEditingColumnOfDataGridNode(node, index),
+        {jslogContext: 'edit'},
+      );
+    }
+  }
+  const {deleteCallback} = grid;
+  if (deleteCallback && !node.isCreationNode) {
+    section.appendItem(i18nString(UIStrings.delete), () => deleteCallback(node), {jslogContext: 'delete'});
+  }
+  grid.rowContextMenuCallback?.(menu, node);
+}
