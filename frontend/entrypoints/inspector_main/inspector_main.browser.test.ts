@@ -1,0 +1,109 @@
+import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {Connection} from '#core/protocol_client/Connection.ts';
+import {experiments, Runtime} from '#core/root/Runtime.ts';
+import {ChildTargetManager} from '#core/sdk/ChildTargetManager.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {setUpPage} from '#testing/page.ts';
+import '#testing/targets.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {InspectorMainImpl} from './InspectorMainImpl.ts';
+import {ReloadActionDelegate} from './ReloadActionDelegate.ts';
+
+let peer: ProtocolPeer;
+
+/** Runs the start of the connection for a page's address with these parameters, against the scripted backend. */
+async function start(parameters: Record<string, string> = {}): Promise<void> {
+  for (const [name, value] of Object.entries({v8only: '', targetType: '', panel: '', ...parameters})) {
+    Runtime.setQueryParamForTesting(name, value);
+  }
+  await new InspectorMainImpl().run();
+  await peer.settled();
+}
+
+const attached = (type: string, targetId: string) => ({
+  sessionId: `session-${targetId}`,
+  targetInfo: {targetId, type, title: '', url: `https://a.example/${targetId}`, attached: true, canAccessOpener: false},
+  waitingForDebugger: false,
+});
+
+beforeEach(() => {
+  InspectorView.removeInstance();
+  setUpPage({
+    'auto-attach-to-created-pages': false,
+    'network.ad-blocking-enabled': false,
+    'emulate-page-focus': false,
+    'shortcut-panel-switch': false,
+    'js-source-maps-enabled': true,
+    language: 'en-US',
+    currentDockState: 'right',
+  });
+  registerModels();
+  ChildTargetManager.install();
+  peer = new ProtocolPeer().on('Debugger.enable', {debuggerId: 'd'});
+  Connection.setFactory(() => peer);
+  vi.spyOn(Connection, 'setFactory').mockImplementation(() => {});
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+test.each([
+  [{}, 'frame', ['Runtime.runIfWaitingForDebugger']],
+  [{panel: 'sources'}, 'frame', ['Page.waitForDebugger', 'Debugger.pause', 'Runtime.runIfWaitingForDebugger']],
+  [{v8only: 'true', panel: 'sources'}, 'node', ['Runtime.runIfWaitingForDebugger']],
+])('%j makes a target of type %s, which runs in the end', async (parameters, type, commands) => {
+  await start(parameters);
+  const root = TargetManager.instance().rootTarget();
+  expect([root?.id(), root?.name(), root?.type()]).toEqual(['main', 'Main', type]);
+  expect(peer.methods().filter(method => /aitingForDebugger|waitForDebugger|pause$/.test(method))).toEqual(commands);
+});
+
+test('a tab is inspected by its page, as soon as there is one', async () => {
+  const started = start({targetType: 'tab', panel: 'sources'});
+  await peer.settled();
+  const tab = TargetManager.instance().rootTarget();
+  expect([tab?.type(), tab?.name()]).toEqual(['tab', 'Tab']);
+  peer.emit('Target.attachedToTarget', attached('page', 'p'));
+  await started;
+  expect(TargetManager.instance().primaryPageTarget()?.name()).toBe('Main');
+  expect(peer.sent('Runtime.runIfWaitingForDebugger')).toEqual([]);
+});
+
+test('a backend that never tells of a page holds up the start for five seconds at most', async () => {
+  vi.useFakeTimers({toFake: ['setTimeout', 'clearTimeout']});
+  const finished = vi.fn();
+  Runtime.setQueryParamForTesting('targetType', 'tab');
+  void new InspectorMainImpl().run().then(finished);
+  await vi.advanceTimersByTimeAsync(4900);
+  expect(finished).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(finished).toHaveBeenCalled();
+  vi.useRealTimers();
+});
+
+test('switches of the whole page reach its top frame, and no frame within it', async () => {
+  await start();
+  peer.emit('Target.attachedToTarget', attached('iframe', 'inner'));
+  await peer.settled();
+  expect(peer.sent('Emulation.setFocusEmulationEnabled')).toEqual([{enabled: false}]);
+  moduleSetting<boolean>('emulate-page-focus').set(true);
+  await peer.settled();
+  expect(peer.sent('Emulation.setFocusEmulationEnabled').at(-1)).toEqual({enabled: true});
+  expect(
+    peer.requests.filter(({method}) => method === 'Page.setAdBlockingEnabled').map(({sessionId}) => sessionId),
+  ).toEqual([undefined, undefined]);
+});
+
+test('a mobile runtime is always reloaded past its cache', async () => {
+  await start();
+  experiments.register('react-native-specific-ui', '');
+  experiments.enableForTest('react-native-specific-ui');
+  const delegate = new ReloadActionDelegate();
+  expect(delegate.handleAction(Context.instance(), 'inspector-main.reload')).toBe(true);
+  await peer.settled();
+  expect(peer.sent('Page.reload')).toEqual([{ignoreCache: true}]);
+  experiments.clearForTest();
+});

@@ -1,0 +1,70 @@
+import {beforeAll, expect, test} from 'vitest';
+import {Settings} from '#core/common/Settings.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import designTokens from '../../design_system_tokens.css?inline';
+import {MainImpl} from '../main/MainImpl.ts';
+
+const sources = import.meta.glob<string>(['/frontend/**/*.ts', '!**/*.test.ts', '!/frontend/testing/**'], {
+  query: '?raw',
+  import: 'default',
+});
+
+const ONLY_IN_OTHER_HOSTS = /^main\.zoom-/;
+const problems: unknown[] = [];
+
+beforeAll(async () => {
+  localStorage.clear();
+  window.addEventListener('unhandledrejection', event => problems.push(event.reason));
+  const style = document.head.appendChild(document.createElement('style'));
+  style.textContent = designTokens;
+  await import('./rn_keldra.ts');
+  await MainImpl.instanceForTest?.readyForTest();
+});
+
+test('the page starts with its panels and toolbars, and names what it is connected to', () => {
+  const {tabbedPane} = InspectorView.instance();
+  expect(tabbedPane.tabIds()[0]).toBe('rn-welcome');
+  expect(tabbedPane.selectedTabId).toBe('rn-welcome');
+  expect(tabbedPane.rightToolbar().querySelector('.main-menu')).not.toBeNull();
+  expect(problems).toEqual([]);
+});
+
+/** The files that the page loads, at once or later, with their text. */
+async function reachableSources(entry: string): Promise<Map<string, string>> {
+  const reached = new Map<string, string>();
+  const waiting = [entry];
+  for (let path = waiting.pop(); path; path = waiting.pop()) {
+    if (reached.has(path) || !sources[path]) {
+      continue;
+    }
+    const text = await sources[path]();
+    reached.set(path, text);
+    for (const [, specifier] of text.matchAll(/(?:^import|^} from|^import .* from|import\()\s*'([^']+\.ts)'/gm)) {
+      const address = specifier.startsWith('#') ? `/frontend/${specifier.slice(1)}` : specifier;
+      waiting.push(new URL(address, `file://${path}`).pathname);
+    }
+  }
+  return reached;
+}
+
+test('every setting and action that the page names is registered', async () => {
+  const reached = await reachableSources('/frontend/entrypoints/rn_keldra/rn_keldra.ts');
+  expect(reached.size).toBeGreaterThan(100);
+  const missing: string[] = [];
+  for (const [path, text] of reached) {
+    for (const [, name] of text.matchAll(/\bmoduleSetting(?:<[^(]*>)?\(\s*'([^']+)'/g)) {
+      if (!Settings.instance().moduleSettings.has(name)) {
+        missing.push(`${path}: setting ${name}`);
+      }
+    }
+    const naming =
+      /\b(?:getAction|createActionButton|createLongPressActionButton|appendAction|actionId:)\(?\s*'([^']+)'/g;
+    for (const [, id] of text.matchAll(naming)) {
+      if (!ActionRegistry.instance().hasAction(id) && !ONLY_IN_OTHER_HOSTS.test(id)) {
+        missing.push(`${path}: action ${id}`);
+      }
+    }
+  }
+  expect(missing).toEqual([]);
+});
