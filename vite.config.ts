@@ -1,3 +1,4 @@
+import {join} from 'node:path';
 import {defineConfig} from 'vite';
 import {firstViewSize} from './scripts/firstViewSize.ts';
 import {plugins} from './scripts/plugins.ts';
@@ -27,6 +28,6 @@ export default defineConfig({
     cssMinify: false,
     // What matters is measured by `firstViewSize`.
     chunkSizeWarningLimit: 10_000,
-    rollupOptions: {input: ['frontend/rn_keldra.html']},
+    rollupOptions: {input: [join(import.meta.dirname, 'frontend/rn_keldra.html')]},
   },
 });

@@ -1,4 +1,4 @@
-import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {action} from '#ui/visual_logging/jslog.ts';
 import {adoptStyles} from '../helpers/adoptStyles.ts';
 import {Icon} from '../icon_button/Icon.ts';
 import styles from './button.css?inline';
@@ -65,7 +65,9 @@ export class Button extends HTMLElement {
   #icon?: Icon;
   #longClickMark?: Icon;
   #spinner?: HTMLSpanElement;
-  #rendered = false;
+  #hasChildren = false;
+  /** What stands in the shadow tree is what the state asks for. */
+  #isCurrent = false;
   #state: State = {variant: 'primary', size: 'REGULAR', type: 'button', toggleOnClick: true};
 
   constructor() {
@@ -75,13 +77,13 @@ export class Button extends HTMLElement {
     adoptStyles(root, styles);
     this.#button.append(this.#slot);
     root.append(this.#button);
-    this.#button.addEventListener('keydown', event => {
-      // Containers that move by keys must not see the press that works the button.
-      if (event.key === 'Enter' || event.key === ' ') {
-        event.stopPropagation();
+    this.#button.addEventListener('keydown', keepActivation);
+    this.#slot.addEventListener('slotchange', () => {
+      if (this.#hasChildren !== this.#slot.assignedNodes().length > 0) {
+        this.#hasChildren = !this.#hasChildren;
+        this.#renderButton();
       }
     });
-    this.#slot.addEventListener('slotchange', () => this.#render());
     this.addEventListener('click', event => this.#click(event), {capture: true});
   }
 
@@ -244,7 +246,9 @@ export class Button extends HTMLElement {
   }
 
   connectedCallback(): void {
-    this.#render();
+    if (!this.#isCurrent) {
+      this.#render();
+    }
   }
 
   adoptedCallback(): void {
@@ -276,19 +280,25 @@ export class Button extends HTMLElement {
     }
   }
 
+  /** Checks the state and draws what depends on the children as well. */
+  #renderButton(): void {
+    checkState(this.#state, this.#hasChildren);
+    const classes = classesOf(this.#state, this.#hasChildren);
+    if (this.#button.className !== classes) {
+      this.#button.className = classes;
+    }
+  }
+
   /** Written by hand rather than as a template: a page holds hundreds of buttons, and each property renders. */
   #render(): void {
+    this.#isCurrent = false;
+    this.#renderButton();
     const state = this.#state;
-    const hasChildren = this.#rendered && this.#slot.assignedNodes().length > 0;
-    checkState(state, hasChildren);
-    this.#rendered = true;
-
     const button = this.#button;
-    button.className = classesOf(state, hasChildren);
     button.disabled = Boolean(state.disabled);
     setAttribute(button, 'title', state.title || null);
     setAttribute(button, 'aria-pressed', state.toggled === undefined ? null : String(state.toggled));
-    const jslog = state.jslogContext && VisualLogging.action().track({click: true}).context(state.jslogContext);
+    const jslog = state.jslogContext && action().track({click: true}).context(state.jslogContext);
     setAttribute(button, 'jslog', jslog ? jslog.toString() : null);
 
     this.#icon = toggleChild(Boolean(state.iconName), this.#icon, () => new Icon());
@@ -298,7 +308,7 @@ export class Button extends HTMLElement {
     this.#longClickMark = toggleChild(Boolean(state.longClickable), this.#longClickMark, () =>
       Icon.create('triangle-bottom-right', 'long-click'),
     );
-    this.#spinner = toggleChild(Boolean(state.spinner), this.#spinner, () => document.createElement('span'));
+    this.#spinner = toggleChild(Boolean(state.spinner), this.#spinner, makeSpinner);
     if (this.#spinner) {
       const kinds = [state.variant === 'primary' && 'primary', state.variant === 'outlined' && 'outlined'];
       this.#spinner.className = ['spinner', ...kinds, state.disabled && 'disabled'].filter(Boolean).join(' ');
@@ -312,6 +322,14 @@ export class Button extends HTMLElement {
         next = child;
       }
     }
+    this.#isCurrent = true;
+  }
+}
+
+/** Containers that move by keys must not see the press that works the button. */
+function keepActivation(event: KeyboardEvent): void {
+  if (event.key === 'Enter' || event.key === ' ') {
+    event.stopPropagation();
   }
 }
 
@@ -352,6 +370,13 @@ function classesOf(state: State, hasChildren: boolean): string {
     classes += ' active';
   }
   return classes;
+}
+
+/** Turned from here: keyframes in the sheet would cost every button. */
+function makeSpinner(): HTMLSpanElement {
+  const spinner = document.createElement('span');
+  spinner.animate({rotate: ['0turn', '1turn']}, {duration: 1000, iterations: Number.POSITIVE_INFINITY});
+  return spinner;
 }
 
 function setAttribute(element: Element, name: string, value: string | null): void {

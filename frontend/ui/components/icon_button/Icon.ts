@@ -12,6 +12,19 @@ interface IconLook {
 /** `iconName` is a name of the icon registry, `iconPath` an address. */
 export type IconData = IconLook & ({iconName: string; iconPath?: undefined} | {iconPath: string; iconName?: undefined});
 
+const images = new Map<string, string>();
+
+/** The style value of an icon's image; a page shows few names in many places. */
+function imageOf(name: string): string {
+  let image = images.get(name);
+  if (!image) {
+    const isAddress = name.includes(':') && URL.canParse(name);
+    image = isAddress ? `url(${JSON.stringify(name)})` : `var(${CSS.escape(`--image-file-${name}`)})`;
+    images.set(name, image);
+  }
+  return image;
+}
+
 /** One glyph in the colour and size of its host element. The `name` is one of the icon registry, or an address. */
 export class Icon extends HTMLElement {
   static readonly observedAttributes = ['name'];
@@ -74,9 +87,7 @@ export class Icon extends HTMLElement {
     if (name === null) {
       this.#glyph.style.removeProperty('--icon-url');
     } else {
-      const isAddress = name.includes(':') && URL.canParse(name);
-      const image = isAddress ? `url(${JSON.stringify(name)})` : `var(${CSS.escape(`--image-file-${name}`)})`;
-      this.#glyph.style.setProperty('--icon-url', image);
+      this.#glyph.style.setProperty('--icon-url', imageOf(name));
     }
   }
 
