@@ -1,0 +1,3 @@
+import {testGallery} from '#testing/gallery.ts';
+
+testGallery('en-US');
