@@ -12,7 +12,7 @@ import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {type ToolbarItem, type ToolbarItemProvider, ToolbarMenuButton} from '#ui/legacy/Toolbar.ts';
 import {Tooltip} from '#ui/legacy/Tooltip.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
+import {getRegisteredViewExtensions, type PreRegisteredView} from '#ui/legacy/ViewRegistration.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {
@@ -33,6 +33,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('entrypoints/main/MainMenuItem', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+const ISSUES = 'issues-pane';
 /** Where usage records say that the issues were opened from. */
 const ISSUES_OPENED_FROM_MAIN_MENU = 3;
 
@@ -92,23 +93,12 @@ export class MainMenuItem implements ToolbarItemProvider {
     section.appendAction('main.toggle-drawer', i18nString(drawerLabel));
     contextMenu.appendItemsAtLocation('mainMenu');
 
-    const moreTools = section.appendSubMenuItem(i18nString(UIStrings.moreTools), false, 'more-tools').defaultSection();
-    const views = getRegisteredViewExtensions().sort((a, b) => a.title().localeCompare(b.title()));
-    for (const view of views) {
-      const id = view.viewId();
-      const options = {jslogContext: id};
-      if (id === 'issues-pane') {
-        moreTools.appendItem(
-          view.title(),
-          () => {
-            userMetrics.issuesPanelOpenedFrom(ISSUES_OPENED_FROM_MAIN_MENU);
-            void ViewManager.instance().showView(id, true);
-          },
-          options,
-        );
-      } else if (view.isCloseable() && ['drawer-view', 'panel'].includes(view.location() ?? '')) {
-        moreTools.appendItem(view.title(), () => void ViewManager.instance().showView(id, true, false), {
-          ...options,
+    const views = getRegisteredViewExtensions().filter(isTool);
+    if (views.length) {
+      const moreTools = section.appendSubMenuItem(i18nString(UIStrings.moreTools), false, 'more-tools');
+      for (const view of views.sort((a, b) => a.title().localeCompare(b.title()))) {
+        moreTools.defaultSection().appendItem(view.title(), () => showTool(view.viewId()), {
+          jslogContext: view.viewId(),
           isPreviewFeature: view.isPreviewFeature(),
         });
       }
@@ -168,4 +158,17 @@ export class MainMenuItem implements ToolbarItemProvider {
     });
     return row;
   }
+}
+
+/** What can be closed must be found again. */
+function isTool(view: PreRegisteredView): boolean {
+  const isInSight = ['drawer-view', 'panel'].includes(view.location() ?? '');
+  return view.viewId() === ISSUES || (view.isCloseable() && isInSight);
+}
+
+function showTool(id: string): void {
+  if (id === ISSUES) {
+    userMetrics.issuesPanelOpenedFrom(ISSUES_OPENED_FROM_MAIN_MENU);
+  }
+  void ViewManager.instance().showView(id, true);
 }
