@@ -66,6 +66,15 @@ function gamutLine(): HTMLElement {
   return area;
 }
 
+/** In a shadow tree, as the texts that are searched are. */
+function searchedText(text: string): HTMLElement {
+  const element = document.createElement('span');
+  const root = element.attachShadow({mode: 'open'});
+  root.append(Object.assign(document.createElement('b'), {textContent: text}));
+  HighlightManager.instance().highlightOrderedTextRanges(root, [{offset: 2, length: 3}]);
+  return element;
+}
+
 function browserPage(text: string): VavezoLink {
   const link = new VavezoLink();
   link.href = 'vavezo://version/';
@@ -238,7 +247,7 @@ const sections: Section[] = [
     `,
   ],
   ['Gamut line', gamutLine],
-  ['Search match', say => html`<span class="searched">${say('A needle in hay', '大海捞针之难')}</span>`],
+  ['Search match', say => searchedText(say('A needle in hay', '大海捞针之难'))],
 ];
 
 function registerData(): void {
@@ -285,7 +294,6 @@ async function renderGallery(language: string): Promise<HTMLElement> {
   for (const clicked of gallery.querySelectorAll('.sent, .expanded')) {
     clicked.shadowRoot!.querySelector('button')!.click();
   }
-  HighlightManager.instance().highlightOrderedTextRanges(gallery.querySelector('.searched')!, [{offset: 2, length: 3}]);
   await RenderCoordinator.done({waitForWork: true});
   return gallery;
 }
