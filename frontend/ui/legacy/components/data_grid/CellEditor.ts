@@ -1,5 +1,7 @@
+import {isEscKey} from '#core/platform/KeyboardUtilities.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
+import {ElementFocusRestorer} from '#ui/legacy/ElementHelpers.ts';
 import {Config, InplaceEditor} from '#ui/legacy/InplaceEditor.ts';
 import {longTextByCell} from './cellTables.ts';
 import type {DataGridImpl} from './DataGrid.ts';
@@ -75,15 +77,18 @@ export class CellEditor {
     label.style.height = '100%';
     checkboxElement.classList.add('inside-datagrid');
     cell.replaceChildren(label);
-    checkboxElement.focus();
+    const focus = new ElementFocusRestorer(checkboxElement);
 
-    let isCommitted = false;
-    const commit = (direction: MoveDirection): void => {
-      if (!isCommitted) {
-        isCommitted = true;
-        this.#grid.editingCommitted(cell, checkboxElement.checked, undefined, undefined, direction);
+    let hasEnded = false;
+    const end = (finish: () => void): void => {
+      if (!hasEnded) {
+        hasEnded = true;
+        focus.restore();
+        finish();
       }
     };
+    const commit = (direction: MoveDirection): void =>
+      end(() => this.#grid.editingCommitted(cell, checkboxElement.checked, undefined, undefined, direction));
     checkboxElement.addEventListener('change', () => commit('forward'));
     checkboxElement.addEventListener('keydown', event => {
       if (event.key === 'Tab') {
@@ -95,6 +100,9 @@ export class CellEditor {
       } else if (event.key === 'Enter') {
         event.consume(true);
         commit('forward');
+      } else if (isEscKey(event)) {
+        event.consume(true);
+        end(() => this.#grid.editingCancelled(cell));
       }
     });
     checkboxElement.addEventListener('blur', () => commit('next'));

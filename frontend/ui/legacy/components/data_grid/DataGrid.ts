@@ -230,9 +230,9 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     this.dataTableHeaders[column.id] = this.#createHeaderCell(column);
   }
 
-  #createHeaderCell({id, title, titleDOMFragment, sortable, sort}: ColumnDescriptor): HTMLElement {
+  #createHeaderCell({id, title, titleDOMFragment, sortable, sort, align}: ColumnDescriptor): HTMLElement {
     const cell = document.createElement('th');
-    cell.className = `${id}-column`;
+    cell.className = align ? `${id}-column ${align}` : `${id}-column`;
     cell.tabIndex = 0;
     cell.setAttribute('role', 'columnheader');
     const tracked = sortable ? {click: true, resize: true} : {resize: true};
@@ -594,7 +594,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     this.#padding = [top, bottom];
     this.topFillerRow.style.height = `${top}px`;
     // When all rows are shown, the last one takes what is left of the view.
-    this.bottomFillerRow.style.height = top || bottom ? `${bottom}px` : 'auto';
+    this.bottomFillerRow.style.height = top || bottom ? `${bottom}px` : '100%';
     if (!isInitial) {
       this.dispatchEventToListeners('PaddingChanged');
     }

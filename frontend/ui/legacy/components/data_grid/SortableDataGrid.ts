@@ -59,12 +59,12 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
       node.selectable = false;
       grid.rootNode().appendChild(node);
     }
-    grid.addEventListener('SortingChanged', () => grid.sortByValues());
+    grid.addEventListener('SortingChanged', () => grid.#sortByValues());
     return grid;
   }
 
   /** By the chosen column, as numbers when all its values are some. */
-  private sortByValues(): void {
+  #sortByValues(): void {
     const columnId = this.sortColumnId();
     if (columnId === null) {
       return;

@@ -1,0 +1,386 @@
+import type {ParsedFilter} from '#models/text_utils/FilterParser.ts';
+import type {ContextMenu, ContextSubMenu} from '#ui/legacy/ContextMenu.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import type {ColumnDescriptor, EditCallback} from './DataGrid.ts';
+import {DataGridElementNode, hasBooleanAttribute} from './DataGridElementNode.ts';
+import dataGridStyles from './dataGrid.css?inline';
+import {SortableDataGrid} from './SortableDataGrid.ts';
+
+export interface EditEventDetail {
+  /** The row of the markup. */
+  node: Element;
+  columnId: string;
+  valueBeforeEditing: unknown;
+  newText: string | boolean;
+}
+
+export interface ContextMenuEventDetail {
+  menu: ContextMenu;
+  element: Element;
+}
+
+const ROW_STATES = ['selected', 'dirty', 'inactive', 'highlighted'];
+/** Tells the inner grid that creation rows come from the markup. */
+const CREATION_ROWS_FROM_MARKUP = {};
+
+/**
+ * `rorezuvu-data-grid` shows the table that stands in its markup as a sortable grid, and follows its changes. What the
+ * user does comes as events: "select", "sort", "edit", "create", "delete", "refresh" and "contextmenu".
+ */
+export class DataGridElement extends HTMLElement {
+  static readonly observedAttributes = ['striped', 'name', 'inline'];
+
+  readonly #grid = SortableDataGrid.create(['-'], [], '')! as SortableDataGrid<DataGridElementNode>;
+  #columns: ColumnDescriptor[] = [];
+  readonly #hideableColumns = new Set<string>();
+  readonly #hiddenColumns = new Set<string>();
+  /** Typed and handed out; the next change of the markup replaces it. */
+  #committedCreationNode: DataGridElementNode | null = null;
+
+  constructor() {
+    super();
+    const root = createShadowRootWithCoreStyles(this, {
+      cssFile: [dataGridStyles, ':host { display: flex; flex-direction: column; }'],
+      delegatesFocus: true,
+    });
+    const grid = this.#grid;
+    root.appendChild(grid.element);
+    grid.addEventListener('SelectedNode', ({data}) => this.#emit('select', data.configElement));
+    grid.addEventListener('DeselectedNode', () => this.#emit('select', null));
+    grid.addEventListener('SortingChanged', () =>
+      this.#emit('sort', {columnId: grid.sortColumnId(), ascending: grid.isSortOrderAscending()}),
+    );
+    grid.setRowContextMenuCallback((menu, {configElement}) =>
+      this.#emit('contextmenu', {menu, element: configElement} satisfies ContextMenuEventDetail),
+    );
+    grid.setHeaderContextMenuCallback(menu => this.#appendColumnItems(menu));
+
+    new MutationObserver(records => this.#onChange(records)).observe(this, {
+      attributes: true,
+      characterData: true,
+      childList: true,
+      subtree: true,
+    });
+    new ResizeObserver(() => {
+      if (this.inline) {
+        // Its height is that of the rows, so only the columns follow.
+        grid.updateWidths();
+      } else {
+        grid.onResize();
+      }
+    }).observe(this);
+    this.#readColumns();
+    this.#addRows([...this.querySelectorAll('tr')]);
+  }
+
+  attributeChangedCallback(name: string): void {
+    if (name === 'striped') {
+      this.#grid.setStriped(this.striped);
+    } else if (name === 'name') {
+      this.#grid.displayName = this.displayName;
+    } else if (this.inline) {
+      this.#grid.renderInline();
+    }
+  }
+
+  get striped(): boolean {
+    return hasBooleanAttribute(this, 'striped');
+  }
+
+  set striped(striped: boolean) {
+    this.toggleAttribute('striped', striped);
+  }
+
+  /** Once inline, a grid stays so. */
+  get inline(): boolean {
+    return hasBooleanAttribute(this, 'inline');
+  }
+
+  set inline(inline: boolean) {
+    this.toggleAttribute('inline', inline);
+  }
+
+  get displayName(): string {
+    return this.getAttribute('name') ?? '';
+  }
+
+  set displayName(name: string) {
+    this.setAttribute('name', name);
+  }
+
+  set filters(filters: readonly ParsedFilter[]) {
+    this.#grid.setFilters(filters);
+    const count = `${this.#grid.getNumberOfRows()}`;
+    this.#grid.element.ariaRowCount = count;
+    this.ariaRowCount = count;
+  }
+
+  /** As the markup declares them, hidden ones too. */
+  get columns(): readonly ColumnDescriptor[] {
+    return this.#columns;
+  }
+
+  override addEventListener(...args: Parameters<HTMLElement['addEventListener']>): void {
+    super.addEventListener(...args);
+    if (args[0] === 'refresh') {
+      this.#grid.refreshCallback = () => this.#emit('refresh');
+    }
+  }
+
+  #emit(type: string, detail?: unknown): void {
+    this.dispatchEvent(new CustomEvent(type, {detail}));
+  }
+
+  // Columns
+
+  #readColumns(): void {
+    const grid = this.#grid;
+    const sortColumnId = grid.sortColumnId();
+    const sortOrder = grid.sortOrder();
+    grid.setColumnsVisibility(new Set());
+    for (const {id} of [...grid.columnsArray]) {
+      grid.removeColumn(id);
+    }
+    this.#columns = [];
+    this.#hideableColumns.clear();
+    for (const header of this.querySelectorAll<HTMLElement>('th[id]')) {
+      const column = readColumn(header);
+      this.#columns.push(column);
+      grid.addColumn(column);
+      if (hasBooleanAttribute(header, 'hideable')) {
+        this.#hideableColumns.add(column.id);
+      }
+    }
+    if (sortColumnId && sortOrder && sortColumnId in grid.columns) {
+      grid.markColumnAsSortedBy(sortColumnId, sortOrder);
+    }
+    const isEditable = this.#columns.some(({editable}) => editable);
+    grid.setEditCallback(isEditable ? this.#onEdit : undefined, CREATION_ROWS_FROM_MARKUP);
+    grid.deleteCallback = isEditable ? node => this.#emit('delete', node.configElement) : undefined;
+    if (this.#columns.some(({id}) => !this.#hiddenColumns.has(id))) {
+      this.#showColumns();
+    }
+  }
+
+  #showColumns(): void {
+    const shown = this.#columns.filter(({id}) => !this.#hiddenColumns.has(id));
+    this.#grid.setColumnsVisibility(new Set(shown.map(({id}) => id)));
+  }
+
+  #appendColumnItems(menu: ContextSubMenu): void {
+    for (const {id, title} of this.#columns) {
+      if (!this.#hideableColumns.has(id)) {
+        continue;
+      }
+      const isHidden = this.#hiddenColumns.has(id);
+      const toggle = (): void => {
+        if (isHidden) {
+          this.#hiddenColumns.delete(id);
+        } else {
+          this.#hiddenColumns.add(id);
+        }
+        this.#showColumns();
+      };
+      menu.defaultSection().appendCheckboxItem(title ?? '', toggle, {checked: !isHidden});
+    }
+  }
+
+  // Rows
+
+  #addRows(rows: readonly Element[]): void {
+    let last: DataGridElementNode | undefined;
+    let lastIndex = 0;
+    const root = this.#grid.rootNode();
+    // From the end on, so that the row after each one is known.
+    for (const row of rows.toReversed()) {
+      if (!isDataRow(row) || DataGridElementNode.get(row)) {
+        continue;
+      }
+      let next = row.nextElementSibling;
+      while (next && !DataGridElementNode.get(next)) {
+        next = next.nextElementSibling;
+      }
+      const nextNode = DataGridElementNode.get(next);
+      const node = new DataGridElementNode(row, this);
+      if (!nextNode) {
+        lastIndex = root.children.length;
+      } else if (nextNode !== last) {
+        lastIndex = root.children.indexOf(nextNode);
+      }
+      root.insertChild(node, lastIndex);
+      last = node;
+      for (const state of ROW_STATES) {
+        if (hasBooleanAttribute(row, state)) {
+          this.#applyState(node, state);
+        }
+      }
+    }
+  }
+
+  #applyState(node: DataGridElementNode, name: string): void {
+    const holds = hasBooleanAttribute(node.configElement, name);
+    switch (name) {
+      case 'selected':
+        node.selected = holds;
+        break;
+      case 'dirty':
+        node.setDirty(holds);
+        break;
+      case 'inactive':
+        node.setInactive(holds);
+        break;
+      case 'highlighted':
+        node.setHighlighted(holds);
+        break;
+    }
+  }
+
+  #removeNode(node: DataGridElementNode): void {
+    node.forgetRow();
+    node.remove();
+  }
+
+  #onChange(records: readonly MutationRecord[]): void {
+    if (records.some(touchesHeader)) {
+      this.#readColumns();
+    }
+    this.#updateCreationNode();
+
+    for (const row of records.flatMap(({removedNodes}) => rowsIn(removedNodes))) {
+      const node = DataGridElementNode.get(row);
+      if (node && node !== this.#grid.creationNode) {
+        this.#removeNode(node);
+      }
+    }
+    const added = new Set(records.flatMap(({addedNodes}) => rowsIn(addedNodes)).filter(row => this.contains(row)));
+    this.#addRows([...added].sort(byPosition));
+
+    const changedNodes = new Set<DataGridElementNode>();
+    for (const {target, attributeName} of records) {
+      const row = (target instanceof Element ? target : target.parentElement)?.closest('tr');
+      const node = DataGridElementNode.get(row);
+      if (!node || added.has(row!)) {
+        continue;
+      }
+      if (target === row && attributeName && ROW_STATES.includes(attributeName)) {
+        this.#applyState(node, attributeName);
+      } else {
+        changedNodes.add(node);
+      }
+    }
+    for (const node of changedNodes) {
+      node.refresh();
+    }
+  }
+
+  // Creation row and editing
+
+  #updateCreationNode(): void {
+    const grid = this.#grid;
+    const committed = this.#committedCreationNode;
+    // While it is selected, more is typed into it.
+    if (committed && !committed.selected) {
+      this.#committedCreationNode = null;
+      this.#removeNode(committed);
+      if (grid.creationNode === committed) {
+        grid.creationNode = null;
+      }
+    }
+    const row = [...this.querySelectorAll('tr[placeholder]')].find(candidate =>
+      hasBooleanAttribute(candidate, 'placeholder'),
+    );
+    if (row && DataGridElementNode.get(row)) {
+      return;
+    }
+    if (grid.creationNode) {
+      this.#removeNode(grid.creationNode as DataGridElementNode);
+      grid.creationNode = null;
+    }
+    if (row) {
+      const node = new DataGridElementNode(row, this);
+      grid.creationNode = node;
+      grid.rootNode().appendChild(node);
+    }
+  }
+
+  readonly #onEdit: EditCallback<DataGridElementNode> = (
+    node,
+    columnId,
+    valueBeforeEditing,
+    newText,
+    moveDirection,
+  ) => {
+    if (!node.isCreationNode) {
+      this.#emit('edit', {
+        node: node.configElement,
+        columnId,
+        valueBeforeEditing,
+        newText,
+      } satisfies EditEventDetail);
+      return;
+    }
+    this.#committedCreationNode = node;
+    const index = this.#columns.findIndex(({id}) => id === columnId);
+    const others = moveDirection === 'forward' ? this.#columns.slice(index + 1) : this.#columns.slice(0, index);
+    if (!moveDirection || !others.some(({editable}) => editable)) {
+      node.deselect();
+    }
+  };
+}
+
+function readColumn(header: HTMLElement): ColumnDescriptor {
+  const children = [...header.children];
+  const titleDOMFragment = document.createDocumentFragment();
+  titleDOMFragment.append(...children.map(child => child.cloneNode(true)));
+  const align = header.getAttribute('align');
+  const weight = Number.parseFloat(header.getAttribute('weight') ?? '');
+  return {
+    id: header.id,
+    title: (children.length
+      ? children.map(child => child.deepTextContent()).join('')
+      : (header.textContent ?? '')
+    ).trim(),
+    titleDOMFragment: children.length ? titleDOMFragment : undefined,
+    sortable: hasBooleanAttribute(header, 'sortable'),
+    fixedWidth: header.hasAttribute('fixed'),
+    width: header.getAttribute('width') ?? undefined,
+    align: align === 'center' || align === 'right' ? align : undefined,
+    weight: Number.isNaN(weight) ? undefined : weight,
+    editable: header.hasAttribute('editable'),
+    disclosure: hasBooleanAttribute(header, 'disclosure'),
+    longText: hasBooleanAttribute(header, 'long'),
+    dataType: header.getAttribute('type') === 'boolean' ? 'Boolean' : 'String',
+  };
+}
+
+function isDataRow(row: Element): boolean {
+  return Boolean(row.querySelector('td')) && !hasBooleanAttribute(row, 'placeholder');
+}
+
+function rowsIn(nodes: NodeList): Element[] {
+  return [...nodes]
+    .filter(node => node instanceof Element)
+    .flatMap(element => (element.localName === 'tr' ? [element] : [...element.querySelectorAll('tr')]));
+}
+
+function touchesHeader({target, addedNodes, removedNodes}: MutationRecord): boolean {
+  const element = target instanceof Element ? target : target.parentElement;
+  return (
+    Boolean(element?.closest('th')) ||
+    [...addedNodes, ...removedNodes].some(
+      node => node instanceof Element && (node.localName === 'th' || node.querySelector('th')),
+    )
+  );
+}
+
+function byPosition(a: Element, b: Element): number {
+  return a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1;
+}
+
+customElements.define('rorezuvu-data-grid', DataGridElement);
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'rorezuvu-data-grid': DataGridElement;
+  }
+}

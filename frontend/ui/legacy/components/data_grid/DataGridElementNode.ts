@@ -1,0 +1,157 @@
+import type {DataGridElement} from './DataGridElement.ts';
+import {SortableDataGridNode} from './SortableDataGridNode.ts';
+
+const nodesByRow = new WeakMap<Element, DataGridElementNode>();
+
+export function hasBooleanAttribute(element: Element, name: string): boolean {
+  return element.hasAttribute(name) && element.getAttribute(name) !== 'false';
+}
+
+/** A row of the grid that shows a row of the markup. */
+export class DataGridElementNode extends SortableDataGridNode {
+  readonly configElement: Element;
+  readonly #owner: DataGridElement;
+  /** Classes of the shown row that come from the markup. */
+  #copiedClasses: string[] = [];
+
+  constructor(configElement: Element, owner: DataGridElement) {
+    super();
+    this.configElement = configElement;
+    this.#owner = owner;
+    this.isCreationNode = hasBooleanAttribute(configElement, 'placeholder');
+    nodesByRow.set(configElement, this);
+    this.#readData();
+  }
+
+  static get(row: Element | null | undefined): DataGridElementNode | undefined {
+    return row ? nodesByRow.get(row) : undefined;
+  }
+
+  /** The row of the markup can get a new node. */
+  forgetRow(): void {
+    nodesByRow.delete(this.configElement);
+  }
+
+  #sourceCells(): HTMLElement[] {
+    return [...this.configElement.children].filter(child => child.localName === 'td') as HTMLElement[];
+  }
+
+  #sourceCell(columnId: string): HTMLElement | undefined {
+    return this.#sourceCells()[this.#owner.columns.findIndex(({id}) => id === columnId)];
+  }
+
+  #readData(): void {
+    for (const [index, cell] of this.#sourceCells().entries()) {
+      const column = this.#owner.columns[index];
+      if (column) {
+        this.data[column.id] =
+          column.dataType === 'Boolean'
+            ? hasBooleanAttribute(cell, 'data-value')
+            : (cell.dataset.value ?? cell.textContent ?? '');
+      }
+    }
+  }
+
+  override refresh(): void {
+    // What was typed into a creation row stands nowhere else yet.
+    if (!this.isCreationNode) {
+      this.#readData();
+    }
+    super.refresh();
+    const row = this.existingElement();
+    if (row) {
+      this.#copyLook(row);
+    }
+  }
+
+  #copyLook(row: HTMLElement): void {
+    row.style.cssText = this.configElement.getAttribute('style') ?? '';
+    const classes = [...this.configElement.classList];
+    row.classList.remove(...this.#copiedClasses.filter(name => !classes.includes(name)));
+    row.classList.add(...classes);
+    this.#copiedClasses = classes;
+  }
+
+  override createElement(): HTMLElement {
+    const row = super.createElement();
+    this.#copyLook(row);
+    for (const type of ['click', 'mouseenter', 'mouseleave'] as const) {
+      row.addEventListener(type, event => this.#replay(event));
+    }
+    return row;
+  }
+
+  override createCell(columnId: string): HTMLElement {
+    const source = this.#sourceCell(columnId);
+    const isFlag = this.dataGrid?.columns[columnId].dataType === 'Boolean';
+    if (isFlag || this.isCreationNode) {
+      const cell = super.createCell(columnId);
+      // Beside its state a flag can only have icons.
+      cell.prepend(...[...(source?.children ?? [])].map(child => child.cloneNode(true)));
+      return cell;
+    }
+    if (!source) {
+      throw new Error(`Column ${columnId} not found in the data grid`);
+    }
+    const cell = this.createTD(columnId);
+    cell.append(...[...source.childNodes].map(child => child.cloneNode(true)));
+    cell.classList.add(...source.classList);
+    cell.title = source.title;
+    if (source.ariaLabel) {
+      this.setCellAccessibleName(source.ariaLabel, cell, columnId);
+    }
+    return cell;
+  }
+
+  override deselect(suppressDeselectedEvent?: boolean): void {
+    const wasSelected = this.selected;
+    super.deselect(suppressDeselectedEvent);
+    if (this.isCreationNode && wasSelected) {
+      this.#owner.dispatchEvent(new CustomEvent('create', {detail: this.data}));
+    }
+  }
+
+  /** Handlers are bound to the markup, of which the shown row is a copy. */
+  #replay(event: MouseEvent): void {
+    const {type, button, buttons, clientX, clientY, screenX, screenY, altKey, ctrlKey, metaKey, shiftKey} = event;
+    this.#sourceOf(event.target as Element).dispatchEvent(
+      new MouseEvent(type, {
+        bubbles: true,
+        composed: true,
+        ...{button, buttons, clientX, clientY, screenX, screenY, altKey, ctrlKey, metaKey, shiftKey},
+      }),
+    );
+  }
+
+  #sourceOf(target: Element): Element {
+    const row = this.existingElement();
+    const path: Element[] = [];
+    for (let element: Element | null = target; element !== row; element = element.parentElement) {
+      if (!element) {
+        throw new Error('Cell click event target not found in the data grid');
+      }
+      path.unshift(element);
+    }
+    const [cell, ...inner] = path;
+    const columnId = cell && this.dataGrid?.columnIdFromNode(cell);
+    if (!columnId) {
+      return this.configElement;
+    }
+    let source: Element | undefined = this.#sourceCell(columnId);
+    if (!source) {
+      if (this.isCreationNode) {
+        return this.configElement;
+      }
+      throw new Error('Cell click event target not found in the data grid');
+    }
+    for (const element of inner) {
+      const child: Element | undefined = source.children[[...element.parentElement!.children].indexOf(element)];
+      if (!child) {
+        // What the grid itself put into the cell.
+        break;
+      }
+      source = child;
+    }
+    return source;
+  }
+}

@@ -1,0 +1,228 @@
+import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
+import {FilterParser} from '#models/text_utils/FilterParser.ts';
+import {setUpPage} from '#testing/page.ts';
+import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
+import {SortableDataGrid} from './SortableDataGrid.ts';
+import {SortableDataGridNode} from './SortableDataGridNode.ts';
+
+beforeEach(() => setUpPage());
+
+let grid: SortableDataGrid;
+afterEach(() => grid?.asWidget().detach());
+
+/** A shown grid with rows of the given values; 200 pixels of them are in view. */
+async function show(values: readonly unknown[]): Promise<void> {
+  grid = new SortableDataGrid({
+    displayName: 'Things',
+    columns: [
+      {id: 'value', title: 'Value', sortable: true},
+      {id: 'other', title: 'Other'},
+    ],
+  });
+  const widget = grid.asWidget();
+  widget.markAsRoot();
+  widget.element.style.cssText = 'display: flex; flex-direction: column; width: 400px; height: 223px';
+  widget.show(document.body);
+  append(values);
+  await rendered();
+}
+
+function append(values: readonly unknown[]): void {
+  for (const value of values) {
+    grid.rootNode().appendChild(new SortableDataGridNode({value, other: 'other'}));
+  }
+}
+
+async function rendered(): Promise<void> {
+  await RenderCoordinator.done();
+}
+
+async function scrollTo(position: number): Promise<void> {
+  const calculated = grid.once('ViewportCalculated');
+  grid.scrollContainer.scrollTop = position;
+  await calculated;
+}
+
+const numbers = (count: number, first = 0): number[] => Array.from({length: count}, (_, index) => first + index);
+const shown = (): unknown[] => grid.visibleNodes.map(({data}) => data['value']);
+const inPage = (): string[] =>
+  [...grid.element.querySelectorAll('.data-grid-data-grid-node > :first-child')].map(cell => cell.textContent);
+const paddings = (): number[] => [grid.topFillerRow, grid.bottomFillerRow].map(({offsetHeight}) => offsetHeight);
+
+it('has only the rows in view in the page', async () => {
+  await show(numbers(1000));
+  await scrollTo(1000);
+  expect(shown()).toEqual(numbers(11, 49));
+  expect(inPage()).toEqual(shown().map(String));
+  expect(paddings()).toEqual([980, 18800]);
+  await scrollTo(1e6);
+  expect([shown().at(-1), paddings()[1]]).toEqual([999, 0]);
+});
+
+it('keeps each row in its stripe while scrolling', async () => {
+  await show(numbers(100));
+  grid.setStriped(true);
+  const striped = () =>
+    grid.visibleNodes
+      .filter(node => getComputedStyle(node.element()).backgroundColor !== 'rgba(0, 0, 0, 0)')
+      .map(({data}) => Number(data['value']) % 2);
+  expect(new Set(striped())).toEqual(new Set([1]));
+  await scrollTo(110);
+  expect(new Set(striped())).toEqual(new Set([1]));
+});
+
+describe('at the end', () => {
+  it('stays there while rows are appended, until the user scrolls away', async () => {
+    await show([]);
+    grid.setEnableAutoScrollToBottom(true);
+    append(numbers(500));
+    await rendered();
+    expect(shown().at(-1)).toBe(499);
+    append(numbers(500, 500));
+    await rendered();
+    expect(shown().at(-1)).toBe(999);
+    await scrollTo(300);
+    append([1000]);
+    await rendered();
+    expect(shown()[0]).toBe(14);
+    await scrollTo(1e6);
+    append([1001]);
+    await rendered();
+    expect(shown().at(-1)).toBe(1001);
+  });
+
+  it('stays there when the view becomes smaller', async () => {
+    await show([]);
+    grid.setEnableAutoScrollToBottom(true);
+    append(numbers(50));
+    await rendered();
+    grid.asWidget().element.style.height = '123px';
+    grid.asWidget().doResize();
+    grid.onResize();
+    await rendered();
+    expect([shown().at(-1), grid.keepScrollingToBottom]).toEqual([49, true]);
+  });
+});
+
+it('can be scrolled by another element', async () => {
+  await show(numbers(1000));
+  const scroller = document.body.createChild('div');
+  scroller.style.cssText = 'height: 200px; overflow: auto';
+  scroller.createChild('div').style.height = '20000px';
+  grid.setScrollContainer(scroller);
+  expect(grid.headerHeightInScroller()).toBe(0);
+  await scrollTo(2000);
+  expect(shown()).toEqual(numbers(11, 99));
+  scroller.remove();
+});
+
+it('shows all its rows inline', async () => {
+  await show(numbers(50));
+  grid.renderInline();
+  expect([inPage().length, paddings()]).toEqual([50, [0, 0]]);
+  expect(grid.element.classList.contains('data-grid-fits-viewport')).toBe(true);
+  expect(grid.element.offsetHeight).toBe(50 * 20 + 21 + 2);
+});
+
+describe('filters', () => {
+  const parser = new FilterParser(['value', 'other', 'value,other']);
+  it.each([
+    ['a', ['a', 'ab']],
+    ['-a', ['b', 'the "b"']],
+    ['value:other', []],
+    ['other:OTHER', ['a', 'ab', 'b', 'the "b"']],
+    ['/^\\["a/', ['a', 'ab']],
+    ['\\"b', ['the "b"']],
+    ['', ['a', 'ab', 'b', 'the "b"']],
+  ])('%s', async (query, expected) => {
+    await show(['a', 'ab', 'b', 'the "b"']);
+    grid.setFilters(parser.parse(query));
+    await rendered();
+    expect([shown(), grid.getNumberOfRows()]).toEqual([expected, expected.length]);
+  });
+
+  it('see what a row shows now, and keys skip what they hide', async () => {
+    await show(['a', 'b', 'c']);
+    grid.setFilters([{key: 'value,none', text: 'b', negative: true}]);
+    await rendered();
+    const [first, , last] = grid.rootNode().children;
+    expect([first.traverseNextNode(true), last.traversePreviousNode(true)]).toEqual([last, first]);
+    first.data = {value: 'bb'};
+    await rendered();
+    expect(shown()).toEqual(['c']);
+  });
+});
+
+it('draws a row that is brought into view', async () => {
+  await show(numbers(1000));
+  const node = grid.rootNode().children[700];
+  node.revealAndSelect();
+  await vi.waitFor(() => expect(shown().at(-1)).toBe(700));
+  expect(node.element().matches('.selected')).toBe(true);
+  grid.rootNode().children[600].reveal();
+  await vi.waitFor(() => expect(shown()[1]).toBe(600));
+});
+
+it('opens and closes parents', async () => {
+  await show(['a', 'b']);
+  const [parent] = grid.rootNode().children;
+  parent.appendChild(new SortableDataGridNode({value: 'child'}));
+  expect(grid.rootNode().flatChildren()).toHaveLength(2);
+  parent.expand();
+  await rendered();
+  expect(inPage()).toEqual(['a', 'child', 'b']);
+  parent.removeChildren();
+  await rendered();
+  expect([inPage(), parent.hasChildren()]).toEqual([['a', 'b'], true]);
+});
+
+describe('sorting', () => {
+  const rows = () => grid.rootNode().children.map(({data}) => data['0']);
+
+  it.each([
+    ['numbers and empty texts', ['10', '9', ''], ['', '9', '10'], ['10', '9', '']],
+    [
+      'texts, of which the empty ones stand together',
+      ['b', '', '10', 'a', '', '9'],
+      ['', '', '10', '9', 'a', 'b'],
+      null,
+    ],
+  ])('%s', (_name, values, ascending, descending) => {
+    grid = SortableDataGrid.create(['Title'], values, 'Table')!;
+    const header = grid.headerTableHeader('0');
+    grid.sortByColumnHeaderCell(header);
+    expect(rows()).toEqual(ascending);
+    grid.sortByColumnHeaderCell(header);
+    expect(rows()).toEqual(descending ?? ascending.toReversed());
+  });
+
+  it('keeps equal rows in their order and the creation row at the end', async () => {
+    await show([]);
+    const node = (value: number, other: string) => new SortableDataGridNode({value, other});
+    grid.sortNodes((a, b) => SortableDataGrid.NumericComparator('value', a, b), true);
+    grid.addCreationNode(false);
+    for (const [value, other] of [
+      [1, 'a'],
+      [2, 'b'],
+      [1, 'c'],
+      [3, 'd'],
+      [2, 'e'],
+    ] as const) {
+      grid.insertChild(node(value, other));
+    }
+    const order = () =>
+      grid
+        .rootNode()
+        .children.map(({data}) => data['other'] ?? '-')
+        .join('');
+    expect(order()).toBe('dbeac-');
+    grid.sortNodes((a, b) => SortableDataGrid.NumericComparator('value', a, b), false);
+    expect(order()).toBe('acbed-');
+  });
+
+  it('makes tables of plain values', () => {
+    grid = SortableDataGrid.create(['A', 'B'], [1, 2, 3, 4, 5], 'Table')!;
+    expect(grid.rootNode().children.map(({data}) => data)).toEqual([{0: 1, 1: 2}, {0: 3, 1: 4}, {0: 5}]);
+    expect(SortableDataGrid.create([], [], 'Table')).toBeNull();
+  });
+});
