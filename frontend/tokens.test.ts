@@ -55,18 +55,19 @@ describe.each(['light', 'dark'] as const)('tokens, %s', theme => {
 });
 
 it('defines every token that the sources use', () => {
-  const known = tokensOf('light');
-  const used = /--(?:sys-(?:color|size|shape|typescale|elevation|font)|ref-palette|app-color|icon|issue-color)[\w-]*/g;
-  // Made by elements themselves.
-  const local = /^--icon-(url|missing)$/;
-  const unknown = new Set<string>();
-  const files = readdirSync(import.meta.dirname, {recursive: true, encoding: 'utf8'});
-  for (const file of files.filter(file => /\.(ts|css|html)$/.test(file))) {
-    for (const [name] of readFileSync(`${import.meta.dirname}/${file}`, 'utf8').matchAll(used)) {
-      if (!known.has(name) && !name.endsWith('-') && !local.test(name)) {
-        unknown.add(`${file}: ${name}`);
-      }
-    }
-  }
-  expect([...unknown]).toEqual([]);
+  const files = readdirSync(import.meta.dirname, {recursive: true, encoding: 'utf8'}).filter(file =>
+    /\.(ts|css|html)$/.test(file),
+  );
+  const sources = files.map(file => readFileSync(`${import.meta.dirname}/${file}`, 'utf8'));
+  // An element may have variables of its own, set in its sheet or its code.
+  const defined = new Set(
+    sources.flatMap(source => [...source.matchAll(/(--[\w-]+)(?::|', )/g)].map(([, name]) => name)),
+  );
+  const token = /--(?:sys-(?:color|size|shape|typescale|elevation|font)|ref-palette|app-color|icon|issue-color)[\w-]*/g;
+  const unknown = sources.flatMap((source, index) =>
+    [...source.matchAll(token)]
+      .filter(([name]) => !name.endsWith('-') && !defined.has(name))
+      .map(([name]) => `${files[index]}: ${name}`),
+  );
+  expect(unknown).toEqual([]);
 });

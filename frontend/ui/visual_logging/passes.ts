@@ -32,7 +32,11 @@ const waiting = new WeakMap<Loggable, Registration[]>();
 const pendingResizes = new Map<Element, DOMRectReadOnly>();
 const observedRoots = new WeakSet<Node>();
 
-const changes = new MutationObserver(requestPass);
+const changes = new MutationObserver(records => {
+  if (records.some(({addedNodes}) => [...addedNodes].some(node => node instanceof Element))) {
+    requestPass();
+  }
+});
 const sizes = new ResizeObserver(entries => noteResizes(entries.map(entry => entry.target)));
 /** Tells when an element comes into view, which needs no change of the page's tree. */
 const visibility = new IntersectionObserver(entries => {
@@ -142,8 +146,8 @@ function findImpressions(): LoggingState[] {
 }
 
 function becomesVisible({element, parent}: ScannedElement, state: LoggingState): boolean {
-  const rect = visibleRect(element);
-  if (rect && (!parent || state.parent?.impressionLogged)) {
+  const rect = !parent || state.parent?.impressionLogged ? visibleRect(element) : null;
+  if (rect) {
     state.size = rect;
     return true;
   }

@@ -10,14 +10,14 @@ export function scan(documents: Iterable<Document>): {elements: ScannedElement[]
   const shadowRoots: ShadowRoot[] = [];
   const queue: Element[] = [];
   const parents: (Element | null)[] = [];
-  const visit = (children: Iterable<Element>, parent: Element | null): void => {
-    for (const child of children) {
+  const visitChildren = (root: ParentNode, parent: Element | null): void => {
+    for (let child = root.firstElementChild; child; child = child.nextElementSibling) {
       queue.push(child);
       parents.push(parent);
     }
   };
   for (const document of documents) {
-    visit(document.body.children, null);
+    visitChildren(document.body, null);
   }
   for (let index = 0; index < queue.length; index++) {
     const element = queue[index];
@@ -30,13 +30,15 @@ export function scan(documents: Iterable<Document>): {elements: ScannedElement[]
       parent = element;
     }
     const assigned = element.localName === 'slot' ? (element as HTMLSlotElement).assignedElements() : [];
+    const {shadowRoot} = element;
     if (assigned.length) {
-      visit(assigned, parent);
-    } else if (element.shadowRoot) {
-      shadowRoots.push(element.shadowRoot);
-      visit(element.shadowRoot.children, parent);
+      queue.push(...assigned);
+      parents.push(...assigned.map(() => parent));
+    } else if (shadowRoot) {
+      shadowRoots.push(shadowRoot);
+      visitChildren(shadowRoot, parent);
     } else {
-      visit(element.children, parent);
+      visitChildren(element, parent);
     }
   }
   return {elements, shadowRoots};
