@@ -4,9 +4,12 @@ import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 
 const CONTROLS = 'button, input, a[href], x-link, [role="button"]:not(label)';
 
-/** What a look at the page would find wrong: texts and icons that are faint, cut or covered, controls out of reach. */
+const visibleElements = (root: Element): Element[] =>
+  [...deepElements(root)].filter(element => element.checkVisibility({visibilityProperty: true}));
+
+/** What a look at the page would find wrong: texts and icons that are faint, texts that are cut or covered. */
 export function findFaults(root: Element): string[] {
-  const elements = [...deepElements(root)].filter(element => element.checkVisibility({visibilityProperty: true}));
+  const elements = visibleElements(root);
   const texts = elements.flatMap(textsOf);
   return [
     ...texts.flatMap(text => [...findFaint(text.element, text.name, 4.5), ...findCut(text)]),
@@ -14,7 +17,6 @@ export function findFaults(root: Element): string[] {
       .filter(({localName}) => localName === 'rorezuvu-icon')
       .flatMap(icon => findFaint(icon, nameOf(icon), 3)),
     ...findOverlaps(texts),
-    ...elements.filter(element => element.matches(CONTROLS)).flatMap(findUnreachable),
   ];
 }
 
@@ -24,13 +26,17 @@ interface ShownText {
   box: DOMRect;
 }
 
+export function hasOpenPopUp(root: Element): boolean {
+  return [root, ...deepElements(root)].some(element => element.matches(':modal, :popover-open'));
+}
+
 function* deepElements(root: Element | ShadowRoot): Generator<Element> {
+  if (root instanceof Element && root.shadowRoot) {
+    yield* deepElements(root.shadowRoot);
+  }
   for (const child of root.children) {
     yield child;
     yield* deepElements(child);
-    if (child.shadowRoot) {
-      yield* deepElements(child.shadowRoot);
-    }
   }
 }
 
@@ -103,11 +109,13 @@ function findOverlaps(texts: ShownText[]): string[] {
   );
 }
 
-function findUnreachable(control: Element): string[] {
-  if (isDisabled(control)) {
-    return [];
-  }
-  const element = control as HTMLElement;
-  element.focus();
-  return element.tabIndex >= 0 && deepActiveElement(document) === element ? [] : [`${nameOf(control)}: out of reach`];
+/** The controls that the Tab key doesn't come to. */
+export function findUnreachable(root: Element): string[] {
+  return visibleElements(root)
+    .filter((element): element is HTMLElement => element.matches(CONTROLS) && !isDisabled(element))
+    .filter(control => {
+      control.focus();
+      return control.tabIndex < 0 || deepActiveElement(document) !== control;
+    })
+    .map(control => `${nameOf(control)}: out of reach`);
 }

@@ -1,5 +1,5 @@
 import {afterAll, beforeAll, expect, it} from 'vitest';
-import {cdp, page} from 'vitest/browser';
+import {cdp, page, userEvent} from 'vitest/browser';
 import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
 import {Settings} from '#core/common/Settings.ts';
 import {SettingsStorage} from '#core/common/SettingsStorage.ts';
@@ -15,7 +15,11 @@ import {FloatingButton} from '#ui/components/floating_button/FloatingButton.ts';
 import {HighlightManager} from '#ui/components/highlighting/HighlightManager.ts';
 import {FileSourceIcon} from '#ui/components/icon_button/FileSourceIcon.ts';
 import '#ui/components/icon_button/IconButton.ts';
+import '#ui/components/dialogs/ShortcutDialog.ts';
+import '#ui/components/menus/SelectMenu.ts';
 import '#ui/components/node_text/NodeText.ts';
+import '#ui/components/tooltips/Tooltip.ts';
+import {TreeOutline} from '#ui/components/tree_outline/TreeOutline.ts';
 import '#ui/components/panel_feedback/FeedbackButton.ts';
 import '#ui/components/panel_feedback/PanelFeedback.ts';
 import '#ui/components/panel_feedback/PreviewToggle.ts';
@@ -30,7 +34,7 @@ import '#ui/components/survey_link/SurveyLink.ts';
 import '#ui/components/switch/Switch.ts';
 import {VavezoLink} from '#ui/components/vavezo_link/VavezoLink.ts';
 import {html, render, type TemplateResult} from '#ui/lit/lit.ts';
-import {findFaults} from './appearance.ts';
+import {findFaults, findUnreachable, hasOpenPopUp} from './appearance.ts';
 import {setDarkTheme, setUpPage} from './page.ts';
 
 /** Picks the text of the gallery's language. */
@@ -72,6 +76,18 @@ function searchedText(text: string): HTMLElement {
   const root = element.attachShadow({mode: 'open'});
   root.append(Object.assign(document.createElement('b'), {textContent: text}));
   HighlightManager.instance().highlightOrderedTextRanges(root, [{offset: 2, length: 3}]);
+  return element;
+}
+
+function tree(text: string): TreeOutline<string> {
+  const leaf = {id: 'c', treeNodeData: 'https://shop.test'};
+  const node = {id: 'b', treeNodeData: text, children: async () => [leaf]};
+  const element = new TreeOutline<string>();
+  element.data = {
+    tree: [{id: 'a', treeNodeData: 'IndexedDB', children: async () => []}, node],
+    defaultRenderer: ({treeNodeData}) => treeNodeData,
+  };
+  void element.expandToAndSelectTreeNode(leaf);
   return element;
 }
 
@@ -246,6 +262,32 @@ const sections: Section[] = [
       ></rorezuvu-expandable-list>
     `,
   ],
+  [
+    'Menus, dialogs, tooltips',
+    say => html`
+      <rorezuvu-select-menu id="menu" .buttonTitle=${say('Throttling', '节流')} .showArrow=${true} .showDivider=${true}>
+        <rorezuvu-menu-item .value=${'none'} .selected=${true}>${say('No throttling', '不限速')}</rorezuvu-menu-item>
+        <rorezuvu-menu-group .name=${say('Presets', '预设')}>
+          <rorezuvu-menu-item .value=${'3g'}>3G</rorezuvu-menu-item>
+          <rorezuvu-menu-item .value=${'off'} .disabled=${true}>${say('Offline', '离线')}</rorezuvu-menu-item>
+        </rorezuvu-menu-group>
+      </rorezuvu-select-menu>
+      <rorezuvu-select-menu .buttonTitle=${say('Export', '导出')} .sideButton=${true}></rorezuvu-select-menu>
+      <rorezuvu-select-menu .buttonTitle=${say('Export', '导出')} .disabled=${true}></rorezuvu-select-menu>
+      <rorezuvu-shortcut-dialog
+        id="dialog"
+        .data=${{
+          shortcuts: [
+            {title: say('Search in all panels', '在所有面板中搜索'), bindings: [['Ctrl', 'Shift', 'F']]},
+            {title: say('Reload', '重新加载'), bindings: [['F5'], ['Ctrl', 'R']]},
+          ],
+        }}
+      ></rorezuvu-shortcut-dialog>
+      <span aria-details="tip">${say('Hover', '悬停')}</span>
+      <rorezuvu-tooltip id="tip" variant="rich">${say('All that it is about', '详细说明')}</rorezuvu-tooltip>
+    `,
+  ],
+  ['Tree', say => tree(say('Session storage', '会话存储空间'))],
   ['Gamut line', gamutLine],
   ['Search match', say => searchedText(say('A needle in hay', '大海捞针之难'))],
 ];
@@ -272,6 +314,16 @@ function registerData(): void {
   Settings.instance({forceNew: true, syncedStorage, globalStorage, localStorage});
   experiments.register('gallery', 'Gallery');
 }
+
+/** How to open what covers the page, by the id in the gallery. */
+const popUps: Record<string, (element: HTMLElement) => void> = {
+  tip: element => element.showPopover(),
+  menu: element => element.click(),
+  dialog: element => {
+    const dialog = element.shadowRoot!.querySelector('rorezuvu-button-dialog')!;
+    dialog.shadowRoot!.querySelector('rorezuvu-button')!.click();
+  },
+};
 
 /** Fills the page with every element of `ui/components`, in its states. */
 async function renderGallery(language: string): Promise<HTMLElement> {
@@ -320,12 +372,26 @@ export function testGallery(language: 'en-US' | 'zh'): void {
     await cdp().send('Emulation.setEmulatedMedia', {features: []});
   });
 
-  it.each(['light', 'dark', 'forced'])('looks well: %s', async theme => {
-    const features = [{name: 'forced-colors', value: theme === 'forced' ? 'active' : 'none'}];
-    await cdp().send('Emulation.setEmulatedMedia', {features});
-    setDarkTheme(theme === 'dark');
-    const gallery = await renderGallery(language);
-    await page.screenshot({path: `../../../node_modules/.cache/gallery/${theme}-${language}.png`});
-    expect(findFaults(gallery)).toEqual([]);
-  });
+  it.each(['light', 'dark', 'forced'])(
+    'looks well: %s',
+    async theme => {
+      const features = [{name: 'forced-colors', value: theme === 'forced' ? 'active' : 'none'}];
+      await cdp().send('Emulation.setEmulatedMedia', {features});
+      setDarkTheme(theme === 'dark');
+      const gallery = await renderGallery(language);
+      await page.screenshot({path: `../../../node_modules/.cache/gallery/${theme}-${language}.png`});
+      expect([...findFaults(gallery), ...findUnreachable(gallery)]).toEqual([]);
+      for (const [name, open] of Object.entries(popUps)) {
+        const element = gallery.querySelector<HTMLElement>(`#${name}`)!;
+        open(element);
+        await expect.poll(() => hasOpenPopUp(element)).toBe(true);
+        await RenderCoordinator.done();
+        await page.screenshot({path: `../../../node_modules/.cache/gallery/${theme}-${language}-${name}.png`});
+        expect(findFaults(element)).toEqual([]);
+        await userEvent.keyboard('{Escape}');
+        element.remove();
+      }
+    },
+    30_000,
+  );
 }
