@@ -88,8 +88,7 @@ export function register(): void {
 
   registerToolbarItem({
     loadItem: async () => {
-      await installed();
-      const {NodeIndicator} = await import('./NodeIndicator.ts');
+      const [{NodeIndicator}] = await Promise.all([import('./NodeIndicator.ts'), installed()]);
       return NodeIndicator.instance();
     },
     location: 'main-toolbar-left',
