@@ -19,6 +19,7 @@ import {ContextMenuProvider as LinkMenuProvider} from '#ui/legacy/XLink.ts';
 import {MainMenuItem} from './MainMenuItem.ts';
 import {ReloadActionDelegate} from './ReloadActionDelegate.ts';
 import {SearchActionDelegate} from './SearchActionDelegate.ts';
+import {SettingsButtonProvider} from './SettingsButtonProvider.ts';
 import {SimpleAppProvider} from './SimpleApp.ts';
 import {ZoomActionDelegate} from './ZoomActionDelegate.ts';
 
@@ -105,6 +106,12 @@ export function register(): void {
 
   registerToolbarItem({separator: true, location: 'main-toolbar-left', order: 100});
   registerToolbarItem({separator: true, location: 'main-toolbar-right', order: 97});
+  registerToolbarItem({
+    loadItem: async () => SettingsButtonProvider.instance(),
+    location: 'main-toolbar-right',
+    order: 99,
+    condition: SettingsButtonProvider.isAvailable,
+  });
   registerToolbarItem({
     loadItem: async () => MainMenuItem.instance(),
     location: 'main-toolbar-right',

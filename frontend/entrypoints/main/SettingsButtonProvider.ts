@@ -1,0 +1,26 @@
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {Toolbar, type ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/Toolbar.ts';
+
+const SHOW_SETTINGS = 'settings.show';
+
+let providerInstance: SettingsButtonProvider | undefined;
+
+/** The way to the settings screen, on pages that have one. */
+export class SettingsButtonProvider implements ToolbarItemProvider {
+  readonly #button = Toolbar.createActionButton(SHOW_SETTINGS);
+
+  static instance({forceNew = false}: {forceNew?: boolean} = {}): SettingsButtonProvider {
+    if (!providerInstance || forceNew) {
+      providerInstance = new SettingsButtonProvider();
+    }
+    return providerInstance;
+  }
+
+  static isAvailable(): boolean {
+    return ActionRegistry.instance().hasAction(SHOW_SETTINGS);
+  }
+
+  item(): ToolbarItem {
+    return this.#button;
+  }
+}
