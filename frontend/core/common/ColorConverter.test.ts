@@ -1,8 +1,6 @@
 import {type Color, converter, type Mode} from 'culori';
 import {expect, it} from 'vitest';
-import {ColorConverter, type Triple} from './ColorConverter.ts';
-
-type Conversion = (a: number, b: number, c: number) => Triple;
+import {ColorConverter, type Conversion, type Triple} from './ColorConverter.ts';
 
 /** Another library's numbers of the same colour, of the same red, green and blue. */
 const oracle = (mode: Mode, keys: string, [r, g, b]: Triple): number[] => {

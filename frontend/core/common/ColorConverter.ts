@@ -1,4 +1,5 @@
 export type Triple = [number, number, number];
+export type Conversion = (a: number, b: number, c: number) => Triple;
 type Matrix = [Triple, Triple, Triple];
 type Curve = (channel: number) => number;
 type Chromaticity = [x: number, y: number];
@@ -70,6 +71,11 @@ class RGBSpace {
   readonly #matrix: Matrix;
   readonly #inverse: Matrix;
 
+  readonly linearToXyzd50: Conversion = (...linear) => apply(this.#matrix, linear);
+  readonly xyzd50ToLinear: Conversion = (...xyz) => apply(this.#inverse, xyz);
+  readonly toXyzd50: Conversion = (...encoded) => apply(this.#matrix, encoded.map(this.#curve.decode) as Triple);
+  readonly fromXyzd50: Conversion = (...xyz) => apply(this.#inverse, xyz).map(this.#curve.encode) as Triple;
+
   constructor(
     curve: {decode: Curve; encode: Curve},
     primaries: [Chromaticity, Chromaticity, Chromaticity],
@@ -81,22 +87,6 @@ class RGBSpace {
     const matrix = columns.map(row => row.map((value, i) => value * strengths[i])) as Matrix;
     this.#matrix = white === D50 ? matrix : multiply(D65_TO_D50, matrix);
     this.#inverse = invert(this.#matrix);
-  }
-
-  linearToXyzd50(linear: Triple): Triple {
-    return apply(this.#matrix, linear);
-  }
-
-  xyzd50ToLinear(xyz: Triple): Triple {
-    return apply(this.#inverse, xyz);
-  }
-
-  toXyzd50(encoded: Triple): Triple {
-    return this.linearToXyzd50(encoded.map(this.#curve.decode) as Triple);
-  }
-
-  fromXyzd50(xyz: Triple): Triple {
-    return this.xyzd50ToLinear(xyz).map(this.#curve.encode) as Triple;
   }
 }
 
@@ -168,37 +158,18 @@ export class ColorConverter {
     return [l, Math.hypot(a, b), (Math.atan2(b, a) * 180) / Math.PI];
   }
 
-  static displayP3ToXyzd50(r: number, g: number, b: number): Triple {
-    return DISPLAY_P3.toXyzd50([r, g, b]);
-  }
-
-  static xyzd50ToDisplayP3(x: number, y: number, z: number): Triple {
-    return DISPLAY_P3.fromXyzd50([x, y, z]);
-  }
-
-  static proPhotoToXyzd50(r: number, g: number, b: number): Triple {
-    return PRO_PHOTO.toXyzd50([r, g, b]);
-  }
-
-  static xyzd50ToProPhoto(x: number, y: number, z: number): Triple {
-    return PRO_PHOTO.fromXyzd50([x, y, z]);
-  }
-
-  static adobeRGBToXyzd50(r: number, g: number, b: number): Triple {
-    return ADOBE_RGB.toXyzd50([r, g, b]);
-  }
-
-  static xyzd50ToAdobeRGB(x: number, y: number, z: number): Triple {
-    return ADOBE_RGB.fromXyzd50([x, y, z]);
-  }
-
-  static rec2020ToXyzd50(r: number, g: number, b: number): Triple {
-    return REC_2020.toXyzd50([r, g, b]);
-  }
-
-  static xyzd50ToRec2020(x: number, y: number, z: number): Triple {
-    return REC_2020.fromXyzd50([x, y, z]);
-  }
+  static readonly displayP3ToXyzd50 = DISPLAY_P3.toXyzd50;
+  static readonly xyzd50ToDisplayP3 = DISPLAY_P3.fromXyzd50;
+  static readonly proPhotoToXyzd50 = PRO_PHOTO.toXyzd50;
+  static readonly xyzd50ToProPhoto = PRO_PHOTO.fromXyzd50;
+  static readonly adobeRGBToXyzd50 = ADOBE_RGB.toXyzd50;
+  static readonly xyzd50ToAdobeRGB = ADOBE_RGB.fromXyzd50;
+  static readonly rec2020ToXyzd50 = REC_2020.toXyzd50;
+  static readonly xyzd50ToRec2020 = REC_2020.fromXyzd50;
+  static readonly xyzd50TosRGBLinear = SRGB.xyzd50ToLinear;
+  static readonly srgbLinearToXyzd50 = SRGB.linearToXyzd50;
+  static readonly srgbToXyzd50 = SRGB.toXyzd50;
+  static readonly xyzd50ToSrgb = SRGB.fromXyzd50;
 
   static xyzd50ToD65(x: number, y: number, z: number): Triple {
     return apply(D50_TO_D65, [x, y, z]);
@@ -206,22 +177,6 @@ export class ColorConverter {
 
   static xyzd65ToD50(x: number, y: number, z: number): Triple {
     return apply(D65_TO_D50, [x, y, z]);
-  }
-
-  static xyzd50TosRGBLinear(x: number, y: number, z: number): Triple {
-    return SRGB.xyzd50ToLinear([x, y, z]);
-  }
-
-  static srgbLinearToXyzd50(r: number, g: number, b: number): Triple {
-    return SRGB.linearToXyzd50([r, g, b]);
-  }
-
-  static srgbToXyzd50(r: number, g: number, b: number): Triple {
-    return SRGB.toXyzd50([r, g, b]);
-  }
-
-  static xyzd50ToSrgb(x: number, y: number, z: number): Triple {
-    return SRGB.fromXyzd50([x, y, z]);
   }
 
   static oklchToXyzd50(l: number, c: number, h: number): Triple {

@@ -1,5 +1,5 @@
 import {stringifyWithPrecision} from '#core/platform/StringUtilities.ts';
-import {ColorConverter, type Triple} from './ColorConverter.ts';
+import {ColorConverter, type Conversion, type Triple} from './ColorConverter.ts';
 import {
   COLOR_SPACES,
   type ColorFormat,
@@ -353,8 +353,6 @@ export class Oklch extends LchColor {
     return ColorConverter.oklchToXyzd50(this.l, this.c, this.h);
   }
 }
-
-type Conversion = (p0: number, p1: number, p2: number) => Triple;
 
 /** The way of each colour space to XYZ under the D50 white, and back. */
 const SPACES: Record<ColorSpace, {to: Conversion; from: Conversion}> = {
