@@ -13,6 +13,8 @@ const defaults: Record<string, boolean> = {
   'custom-formatters': false,
   'cache-disabled': false,
   'request-blocking-enabled': false,
+  'network-log.preserve-log': false,
+  'network-log.record-log': true,
   'network.enable-remote-file-loading': false,
   'monitoring-xhr-enabled': false,
   'console-user-activation-eval': true,

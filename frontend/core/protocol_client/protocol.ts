@@ -4270,7 +4270,16 @@ export namespace Network {
     | 'InsecureLocalNetwork'
     | 'InvalidLocalNetworkAccess'
     | 'NoCorsRedirectModeNotFollow'
-    | 'LocalNetworkAccessPermissionDenied';
+    | 'LocalNetworkAccessPermissionDenied'
+    | 'InsecurePrivateNetwork'
+    | 'InvalidPrivateNetworkAccess'
+    | 'UnexpectedPrivateNetworkAccess'
+    | 'PreflightMissingPrivateNetworkAccessId'
+    | 'PreflightMissingPrivateNetworkAccessName'
+    | 'PrivateNetworkAccessPermissionUnavailable'
+    | 'PrivateNetworkAccessPermissionDenied'
+    | 'PreflightMissingAllowPrivateNetwork'
+    | 'PreflightInvalidAllowPrivateNetwork';
   export interface CorsErrorStatus {
     corsError: CorsError;
     failedParameter: string;

@@ -17,6 +17,8 @@ import {RuntimeModel} from '#core/sdk/ids.ts';
 import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
 import {Target} from '#core/sdk/Target.ts';
 import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {LogManager} from '#models/logs/LogManager.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {Context} from '#ui/legacy/Context.ts';
@@ -130,7 +132,9 @@ export class MainImpl {
     ContextMenu.initialize();
     ContextMenu.installHandler(document);
 
+    NetworkLog.instance();
     FrameManager.instance();
+    LogManager.instance();
     DockController.instance({forceNew: true, canDock: conditions.canDock()});
     MultitargetNetworkManager.instance({forceNew: true});
     const targetManager = TargetManager.instance();

@@ -1,5 +1,6 @@
 import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
 import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
+import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerMain} from '../main/main-meta.ts';
 
@@ -7,6 +8,7 @@ import {register as registerMain} from '../main/main-meta.ts';
 export function register(): void {
   registerSources();
   registerConsoleStopgap();
+  registerNetworkLog();
   registerMain();
   registerCoreSettings();
 }

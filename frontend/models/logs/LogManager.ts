@@ -1,0 +1,66 @@
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
+import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
+import {type EntryAddedEvent, LogModel} from '#core/sdk/LogModel.ts';
+import {type SDKModelObserver, TargetManager} from '#core/sdk/TargetManager.ts';
+import {NetworkLog} from './NetworkLog.ts';
+
+/** How long a worker has to come up and report for itself, in milliseconds. */
+const WORKER_DELAY = 1000;
+
+const subscriptions = new WeakMap<LogModel, EventDescriptor[]>();
+let instance: LogManager | undefined;
+
+/** Puts what the browser itself logs into the Console. */
+export class LogManager implements SDKModelObserver<LogModel> {
+  constructor() {
+    TargetManager.instance().observeModels(LogModel, this);
+  }
+
+  static instance({forceNew}: {forceNew?: boolean} = {}): LogManager {
+    if (!instance || forceNew) {
+      instance = new LogManager();
+    }
+    return instance;
+  }
+
+  modelAdded(logModel: LogModel): void {
+    subscriptions.set(logModel, [logModel.addEventListener('EntryAdded', this.logEntryAdded, this)]);
+  }
+
+  modelRemoved(logModel: LogModel): void {
+    removeEventListeners(subscriptions.get(logModel) ?? []);
+  }
+
+  logEntryAdded({data: {logModel, entry}}: EventTargetEvent<EntryAddedEvent>): void {
+    const target = logModel.target();
+    const {source, level, text, networkRequestId, workerId = ''} = entry;
+    const message = new ConsoleMessage(target.model(RuntimeModel), source, level, text, {
+      url: entry.url,
+      line: entry.lineNumber,
+      parameters: [text, ...(entry.args ?? [])],
+      stackTrace: entry.stackTrace,
+      timestamp: entry.timestamp,
+      workerId: entry.workerId,
+      category: entry.category,
+      affectedResources: networkRequestId ? {requestId: networkRequestId} : undefined,
+    });
+    if (networkRequestId) {
+      NetworkLog.instance().associateConsoleMessageWithRequest(message, networkRequestId);
+    }
+    const add = () => target.model(ConsoleModel)?.addMessage(message);
+    if (source !== 'worker') {
+      add();
+      return;
+    }
+    // A worker that is a target reports the same by itself.
+    const hasTarget = () => TargetManager.instance().targetById(workerId) !== null;
+    if (!hasTarget()) {
+      setTimeout(() => {
+        if (!hasTarget()) {
+          add();
+        }
+      }, WORKER_DELAY);
+    }
+  }
+}

@@ -1,0 +1,548 @@
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {removeElement} from '#core/platform/ArrayUtilities.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
+import {ConsoleModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
+import {
+  type MessageGeneratedEvent,
+  NetworkManager,
+  type RequestStartedEvent,
+  type ResponseReceivedEvent,
+} from '#core/sdk/NetworkManager.ts';
+import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {EventTypes as ResourceTreeEvents} from '#core/sdk/ResourceTreeModel.ts';
+import {Type} from '#core/sdk/Target.ts';
+import {type SDKModelObserver, TargetManager} from '#core/sdk/TargetManager.ts';
+import {PageLoad} from './PageLoad.ts';
+
+const UIStrings = {anonymous: '<anonymous>'} as const;
+const str_ = i18n.registerUIStrings('models/logs/NetworkLog', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+export const Events = Object.freeze({
+  Reset: 'Reset',
+  RequestAdded: 'RequestAdded',
+  RequestUpdated: 'RequestUpdated',
+  RequestRemoved: 'RequestRemoved',
+});
+
+export interface ResetEvent {
+  /** Whether views drop also what they would keep with "Preserve log". */
+  clearIfPreserved: boolean;
+}
+
+export interface RequestAddedEvent {
+  request: NetworkRequest;
+  /** The request comes from an earlier page and was kept by "Preserve log". */
+  preserveLog?: boolean;
+}
+
+export interface EventTypes {
+  /** Requests that stay are added anew right after it. */
+  Reset: ResetEvent;
+  RequestAdded: RequestAddedEvent;
+  RequestUpdated: {request: NetworkRequest};
+  RequestRemoved: {request: NetworkRequest};
+}
+
+export const InitiatorType = Object.freeze({
+  OTHER: 'other',
+  PARSER: 'parser',
+  REDIRECT: 'redirect',
+  SCRIPT: 'script',
+  PRELOAD: 'preload',
+  SIGNED_EXCHANGE: 'signedExchange',
+  PREFLIGHT: 'preflight',
+});
+export type InitiatorType = (typeof InitiatorType)[keyof typeof InitiatorType];
+
+/** What made a request. */
+export interface InitiatorInfo {
+  type: InitiatorType;
+  /** Empty when unknown. */
+  url: string;
+  lineNumber?: number;
+  columnNumber?: number;
+  scriptId: Protocol.Runtime.ScriptId | null;
+  stack: Protocol.Runtime.StackTrace | null;
+  initiatorRequest: NetworkRequest | null;
+}
+
+export interface InitiatorGraph {
+  /** The request, then what led to it, nearest first. */
+  initiators: Set<NetworkRequest>;
+  /** What the request led to, each with its own initiator. */
+  initiated: Map<NetworkRequest, NetworkRequest>;
+}
+
+/** What is known of a request's initiator so far. */
+export interface InitiatorData {
+  info: InitiatorInfo | null;
+  chain: Set<NetworkRequest> | null;
+  request?: NetworkRequest | null;
+}
+
+let instance: NetworkLog | undefined;
+const requestsOfMessages = new WeakMap<ConsoleMessage, NetworkRequest>();
+
+/**
+ * The requests of all targets in the order in which they were made. Decides which of them outlive a change of the
+ * page.
+ */
+export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObserver<NetworkManager> {
+  #requests: NetworkRequest[] = [];
+  #requestsSet = new Set<NetworkRequest>();
+  readonly #requestsById = new Map<string, NetworkRequest[]>();
+  /** The first of each URL, by manager; null while it has to be made anew. */
+  #requestsByURL: Map<NetworkManager | null, Map<string, NetworkRequest>> | null = null;
+  /** The first of each URL. */
+  readonly #sentRequests = new Map<string, Protocol.Network.Request>();
+  readonly #receivedResponses = new Map<string, Protocol.Network.Response>();
+  readonly #pageLoads = new Map<NetworkManager, PageLoad>();
+  #isRecording = true;
+  readonly #listeners = new Map<NetworkManager, EventDescriptor[]>();
+  readonly #initiatorData = new WeakMap<NetworkRequest, InitiatorData>();
+  /** Preflight requests by the id of the request that they were made for, until that is here. */
+  readonly #unresolvedPreflights = new Map<string, NetworkRequest>();
+
+  constructor() {
+    super();
+    TargetManager.instance().observeModels(NetworkManager, this);
+    moduleSetting<boolean>('network-log.record-log').addChangeListener(({data: isRecording}) => {
+      if (isRecording && !isPreserving()) {
+        this.reset(true);
+      }
+      this.setIsRecording(isRecording);
+    });
+  }
+
+  static instance(): NetworkLog {
+    instance ??= new NetworkLog();
+    return instance;
+  }
+
+  static removeInstance(): void {
+    instance = undefined;
+  }
+
+  // ---- What the managers report
+
+  modelAdded(manager: NetworkManager): void {
+    const listeners = [
+      manager.addEventListener('RequestStarted', this.#onRequestStarted, this),
+      manager.addEventListener('RequestUpdated', this.#onRequestUpdated, this),
+      manager.addEventListener('RequestFinished', this.#onRequestUpdated, this),
+      manager.addEventListener('RequestRedirected', ({data: request}) => this.#initiatorData.delete(request)),
+      manager.addEventListener('ResponseReceived', this.#onResponseReceived, this),
+      manager.addEventListener('MessageGenerated', event => this.#onMessageGenerated(manager, event)),
+    ];
+    const resourceTreeModel = manager.target().model(ResourceTreeModel);
+    if (resourceTreeModel) {
+      listeners.push(
+        resourceTreeModel.addEventListener('WillReloadPage', this.#onWillReloadPage, this),
+        resourceTreeModel.addEventListener('PrimaryPageChanged', this.#onPrimaryPageChanged, this),
+        resourceTreeModel.addEventListener('DOMContentLoaded', ({data: time}) =>
+          this.#setPageTime(manager, 'contentLoadTime', time),
+        ),
+        resourceTreeModel.addEventListener('Load', ({data}) => this.#setPageTime(manager, 'loadTime', data.loadTime)),
+      );
+    }
+    this.#listeners.set(manager, listeners);
+  }
+
+  modelRemoved(manager: NetworkManager): void {
+    removeEventListeners(this.#listeners.get(manager) ?? []);
+    this.#listeners.delete(manager);
+  }
+
+  setIsRecording(isRecording: boolean): void {
+    if (this.#isRecording === isRecording) {
+      return;
+    }
+    this.#isRecording = isRecording;
+    const targetManager = TargetManager.instance();
+    if (isRecording) {
+      targetManager.observeModels(NetworkManager, this);
+    } else {
+      targetManager.unobserveModels(NetworkManager, this);
+      for (const manager of [...this.#listeners.keys()]) {
+        this.modelRemoved(manager);
+      }
+    }
+  }
+
+  #onRequestStarted({data: {request, originalRequest}}: EventTargetEvent<RequestStartedEvent>): void {
+    if (originalRequest) {
+      getWithDefault(this.#sentRequests, originalRequest.url, () => originalRequest);
+    }
+    this.#pageLoads.get(request.networkManager as NetworkManager)?.bindRequest(request);
+    this.#addRequest(request);
+  }
+
+  #onRequestUpdated({data: request}: EventTargetEvent<NetworkRequest>): void {
+    if (!this.#requestsSet.has(request)) {
+      return;
+    }
+    this.#requestsByURL = null;
+    if (request.isPreflightRequest() && request.corsErrorStatus()?.corsError === 'UnexpectedPrivateNetworkAccess') {
+      // The browser asked for itself, without the page having meant to.
+      this.#removeRequest(request);
+    } else {
+      this.dispatchEventToListeners('RequestUpdated', {request});
+    }
+  }
+
+  #onResponseReceived({data: {response}}: EventTargetEvent<ResponseReceivedEvent>): void {
+    getWithDefault(this.#receivedResponses, response.url, () => response);
+  }
+
+  #onMessageGenerated(manager: NetworkManager, {data}: EventTargetEvent<MessageGeneratedEvent>): void {
+    const target = manager.target();
+    const level = data.warning ? 'warning' : 'info';
+    const message = new ConsoleMessage(target.model(RuntimeModel), 'network', level, data.message);
+    this.associateConsoleMessageWithRequest(message, data.requestId);
+    target.model(ConsoleModel)?.addMessage(message);
+  }
+
+  // ---- The page comes and goes
+
+  #setPageTime(manager: NetworkManager, event: 'contentLoadTime' | 'loadTime', time: number): void {
+    const pageLoad = this.#pageLoads.get(manager);
+    if (pageLoad) {
+      pageLoad[event] = time;
+    }
+  }
+
+  #onWillReloadPage(): void {
+    if (!isPreserving()) {
+      this.reset(true);
+    }
+  }
+
+  #onPrimaryPageChanged({data: {frame, type}}: EventTargetEvent<ResourceTreeEvents['PrimaryPageChanged']>): void {
+    const target = frame.resourceTreeModel().target();
+    const manager = target.model(NetworkManager);
+    if (!manager || target.parentTarget()?.type() === Type.FRAME) {
+      return;
+    }
+    if (frame.url !== frame.unreachableUrl() && ParsedURL.schemeIs(frame.url, 'vavezo-error:')) {
+      return;
+    }
+    const preserveLog = isPreserving();
+    const oldRequests = this.#requestsSet;
+    this.#clear();
+    this.dispatchEventToListeners('Reset', {clearIfPreserved: !preserveLog});
+
+    const belongsToPage = (request: NetworkRequest): boolean =>
+      request.networkManager === manager && (type === 'Activation' || request.loaderId === frame.loaderId);
+    const kept = new Set<NetworkRequest>();
+    let pageLoad: PageLoad | undefined;
+    for (const request of oldRequests) {
+      if (belongsToPage(request)) {
+        if (!pageLoad) {
+          pageLoad = new PageLoad(request);
+          for (let source = request.redirectSource(); source; source = source.redirectSource()) {
+            kept.add(source);
+          }
+        }
+        kept.add(request);
+      }
+    }
+    for (const request of requestsPassedOn(oldRequests, kept)) {
+      kept.add(request);
+    }
+    for (const request of kept) {
+      pageLoad?.bindRequest(request);
+      oldRequests.delete(request);
+      this.#addRequest(request);
+    }
+    if (preserveLog) {
+      for (const request of oldRequests) {
+        this.#addRequest(request, true);
+        request.preserved = true;
+      }
+    }
+    if (pageLoad) {
+      this.#pageLoads.set(manager, pageLoad);
+    }
+  }
+
+  // ---- The list
+
+  requests(): NetworkRequest[] {
+    return this.#requests;
+  }
+
+  reset(clearIfPreserved: boolean): void {
+    this.#clear();
+    const managers = new Set(TargetManager.instance().models(NetworkManager));
+    for (const manager of this.#pageLoads.keys()) {
+      if (!managers.has(manager)) {
+        this.#pageLoads.delete(manager);
+      }
+    }
+    this.dispatchEventToListeners('Reset', {clearIfPreserved});
+  }
+
+  /** Shows these requests and no others. */
+  importRequests(requests: readonly NetworkRequest[]): void {
+    this.reset(true);
+    this.#clear();
+    for (const request of requests) {
+      this.#addRequest(request);
+    }
+  }
+
+  #clear(): void {
+    this.#requests = [];
+    this.#requestsSet = new Set();
+    this.#requestsById.clear();
+    this.#requestsByURL = null;
+    this.#sentRequests.clear();
+    this.#receivedResponses.clear();
+    this.#unresolvedPreflights.clear();
+  }
+
+  #addRequest(request: NetworkRequest, preserveLog?: boolean): void {
+    this.#requests.push(request);
+    this.#requestsSet.add(request);
+    getWithDefault(this.#requestsById, request.requestId(), () => []).push(request);
+    this.#requestsByURL = null;
+    this.#tryResolvePreflights(request);
+    this.dispatchEventToListeners('RequestAdded', {request, preserveLog});
+  }
+
+  #removeRequest(request: NetworkRequest): void {
+    removeElement(this.#requests, request, true);
+    this.#requestsSet.delete(request);
+    removeElement(this.requestsForId(request.requestId()), request, true);
+    this.dispatchEventToListeners('RequestRemoved', {request});
+  }
+
+  #tryResolvePreflights(request: NetworkRequest): void {
+    const initiatorId = request.isPreflightRequest() ? request.initiator()?.requestId : undefined;
+    if (initiatorId) {
+      const [initiator] = this.requestsForId(initiatorId);
+      if (initiator) {
+        request.setPreflightInitiatorRequest(initiator);
+        initiator.setPreflightRequest(request);
+      } else {
+        this.#unresolvedPreflights.set(initiatorId, request);
+      }
+      return;
+    }
+    const preflight = this.#unresolvedPreflights.get(request.requestId());
+    if (preflight) {
+      this.#unresolvedPreflights.delete(request.requestId());
+      request.setPreflightRequest(preflight);
+      preflight.setPreflightInitiatorRequest(request);
+      this.#dataOf(preflight).info = null;
+      this.dispatchEventToListeners('RequestUpdated', {request: preflight});
+    }
+  }
+
+  // ---- Look-ups
+
+  requestForURL(url: string): NetworkRequest | null {
+    return this.#requests.find(request => request.url() === url) ?? null;
+  }
+
+  /** What was first sent to that URL, as the backend reported it. */
+  originalRequestForURL(url: string): Protocol.Network.Request | null {
+    return this.#sentRequests.get(url) ?? null;
+  }
+
+  originalResponseForURL(url: string): Protocol.Network.Response | null {
+    return this.#receivedResponses.get(url) ?? null;
+  }
+
+  requestByManagerAndId(manager: NetworkManager, requestId: string): NetworkRequest | null {
+    return (
+      this.#requests.findLast(request => request.requestId() === requestId && request.networkManager === manager) ??
+      null
+    );
+  }
+
+  requestByManagerAndURL(manager: NetworkManager, url: string): NetworkRequest | null {
+    if (!this.#requestsByURL) {
+      this.#requestsByURL = new Map();
+      for (const request of this.#requests) {
+        const requests = getWithDefault(this.#requestsByURL, request.networkManager, () => new Map());
+        getWithDefault(requests, request.url(), () => request);
+      }
+    }
+    return this.#requestsByURL.get(manager)?.get(url) ?? null;
+  }
+
+  requestsForId(requestId: string): NetworkRequest[] {
+    return this.#requestsById.get(requestId) ?? [];
+  }
+
+  // ---- Who made whom
+
+  initiatorInfoForRequest(request: NetworkRequest): InitiatorInfo {
+    const data = this.#dataOf(request);
+    return data.info ?? NetworkLog.initiatorInfoForRequest(request, data);
+  }
+
+  /** Without a log, as for requests of a trace. The record, if any, gets the answer too. */
+  static initiatorInfoForRequest(request: NetworkRequest, data?: InitiatorData): InitiatorInfo {
+    const info: InitiatorInfo = {
+      type: 'other',
+      url: '',
+      scriptId: null,
+      stack: null,
+      initiatorRequest: null,
+      ...describeInitiator(request),
+    };
+    if (data) {
+      data.info = info;
+    }
+    return info;
+  }
+
+  initiatorGraphForRequest(request: NetworkRequest): InitiatorGraph {
+    const initiated = new Map<NetworkRequest, NetworkRequest>();
+    const manager = request.networkManager;
+    for (const other of this.#requests) {
+      const initiator = other.networkManager === manager ? this.initiatorRequest(other) : null;
+      if (initiator && this.initiatorChain(other).has(request)) {
+        initiated.set(other, initiator);
+      }
+    }
+    return {initiators: this.initiatorChain(request), initiated};
+  }
+
+  /** The request itself, what made it, what made that, and so on. */
+  initiatorChain(request: NetworkRequest): Set<NetworkRequest> {
+    const data = this.#dataOf(request);
+    if (!data.chain) {
+      const chain = new Set<NetworkRequest>();
+      let current: NetworkRequest | null = request;
+      while (current && !chain.has(current)) {
+        const known: Set<NetworkRequest> | null = this.#dataOf(current).chain;
+        if (known) {
+          for (const initiator of known) {
+            chain.add(initiator);
+          }
+          break;
+        }
+        chain.add(current);
+        current = this.initiatorRequest(current);
+      }
+      data.chain = chain;
+    }
+    return data.chain;
+  }
+
+  initiatorRequest(request: NetworkRequest): NetworkRequest | null {
+    const data = this.#dataOf(request);
+    if (data.request === undefined) {
+      const {url} = this.initiatorInfoForRequest(request);
+      const manager = request.networkManager;
+      data.request = url && manager ? this.requestByManagerAndURL(manager, url) : null;
+    }
+    return data.request;
+  }
+
+  #dataOf(request: NetworkRequest): InitiatorData {
+    let data = this.#initiatorData.get(request);
+    if (!data) {
+      data = {info: null, chain: null};
+      this.#initiatorData.set(request, data);
+    }
+    return data;
+  }
+
+  // ---- Console messages about requests
+
+  /** The message then points at what made the request. */
+  associateConsoleMessageWithRequest(message: ConsoleMessage, requestId: string): void {
+    const manager = message.target()?.model(NetworkManager);
+    const request = manager ? this.requestByManagerAndId(manager, requestId) : null;
+    if (!request) {
+      return;
+    }
+    requestsOfMessages.set(message, request);
+    const initiator = request.initiator();
+    if (initiator) {
+      message.stackTrace = initiator.stack;
+      if (initiator.url) {
+        message.url = initiator.url;
+        message.line = initiator.lineNumber || 0;
+      }
+    }
+  }
+
+  static requestForConsoleMessage(message: ConsoleMessage): NetworkRequest | null {
+    return requestsOfMessages.get(message) ?? null;
+  }
+}
+
+function isPreserving(): boolean {
+  return moduleSetting<boolean>('network-log.preserve-log').get();
+}
+
+/** Those that a service worker made to answer one of the page's requests. */
+function requestsPassedOn(requests: Iterable<NetworkRequest>, ofPage: Iterable<NetworkRequest>): NetworkRequest[] {
+  const issueTimes = new Map<string, number>();
+  for (const request of ofPage) {
+    const url = request.url();
+    issueTimes.set(url, Math.min(request.issueTime(), issueTimes.get(url) ?? Infinity));
+  }
+  return [...requests].filter(
+    request => request.initiatedByServiceWorker() && (issueTimes.get(request.url()) ?? Infinity) <= request.issueTime(),
+  );
+}
+
+function describeInitiator(request: NetworkRequest): Partial<InitiatorInfo> {
+  const redirectSource = request.redirectSource();
+  if (redirectSource) {
+    return {type: 'redirect', url: redirectSource.url()};
+  }
+  const initiator = request.initiator();
+  switch (initiator?.type) {
+    case 'parser':
+      return {
+        type: 'parser',
+        url: initiator.url ?? '',
+        lineNumber: initiator.lineNumber,
+        columnNumber: initiator.columnNumber,
+      };
+    case 'script':
+      return describeScript(initiator);
+    case 'preload':
+      return {type: 'preload'};
+    case 'preflight':
+      return {type: 'preflight', initiatorRequest: request.preflightInitiatorRequest()};
+    case 'SignedExchange':
+      return {type: 'signedExchange', url: initiator.url ?? ''};
+    default:
+      return {};
+  }
+}
+
+function describeScript({stack, url, lineNumber}: Protocol.Network.Initiator): Partial<InitiatorInfo> {
+  if (!stack) {
+    return url ? {type: 'script', url, lineNumber} : {};
+  }
+  for (let part: Protocol.Runtime.StackTrace | undefined = stack; part; part = part.parent) {
+    const [frame] = part.callFrames;
+    if (frame) {
+      return {
+        type: 'script',
+        url: frame.url || i18nString(UIStrings.anonymous),
+        lineNumber: frame.lineNumber,
+        columnNumber: frame.columnNumber,
+        scriptId: frame.scriptId,
+        stack: part === stack ? stack : null,
+      };
+    }
+  }
+  return {};
+}

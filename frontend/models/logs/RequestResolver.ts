@@ -1,0 +1,38 @@
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ResolverBase} from '#core/common/ResolverBase.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkLog, type RequestAddedEvent} from './NetworkLog.ts';
+
+/** Finds a request by its id, also one that is yet to be made. */
+export class RequestResolver extends ResolverBase<Protocol.Network.RequestId, NetworkRequest> {
+  readonly networkLog: NetworkLog;
+  networkListener: EventDescriptor | null = null;
+
+  constructor(networkLog = NetworkLog.instance()) {
+    super();
+    this.networkLog = networkLog;
+  }
+
+  protected override getForId(requestId: Protocol.Network.RequestId): NetworkRequest | null {
+    return this.networkLog.requestsForId(requestId)[0] ?? null;
+  }
+
+  onRequestAdded({data: {request}}: EventTargetEvent<RequestAddedEvent>): void {
+    const requestId = request.backendRequestId();
+    if (requestId) {
+      this.onResolve(requestId, request);
+    }
+  }
+
+  protected override startListening(): void {
+    this.networkListener ??= this.networkLog.addEventListener('RequestAdded', this.onRequestAdded, this);
+  }
+
+  protected override stopListening(): void {
+    if (this.networkListener) {
+      removeEventListeners([this.networkListener]);
+      this.networkListener = null;
+    }
+  }
+}

@@ -1,0 +1,38 @@
+import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+
+const UIStrings = {
+  preserveLog: 'Preserve log',
+  preserve: 'preserve',
+  clear: 'clear',
+  reset: 'reset',
+  preserveLogOnPageReload: 'Preserve log on page reload / navigation',
+  doNotPreserveLogOnPageReload: 'Do not preserve log on page reload / navigation',
+  recordNetworkLog: 'Record network log',
+} as const;
+const str_ = i18n.registerUIStrings('models/logs/logs-meta', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+/** The settings of the network log. */
+export function register(): void {
+  registerSettingExtension({
+    category: 'NETWORK',
+    title: text(UIStrings.preserveLog),
+    settingName: 'network-log.preserve-log',
+    settingType: 'boolean',
+    defaultValue: false,
+    tags: [text(UIStrings.preserve), text(UIStrings.clear), text(UIStrings.reset)],
+    options: [
+      {value: true, title: text(UIStrings.preserveLogOnPageReload)},
+      {value: false, title: text(UIStrings.doNotPreserveLogOnPageReload)},
+    ],
+  });
+  registerSettingExtension({
+    category: 'NETWORK',
+    title: text(UIStrings.recordNetworkLog),
+    settingName: 'network-log.record-log',
+    settingType: 'boolean',
+    defaultValue: true,
+    storageType: 'Session',
+  });
+}
