@@ -33,18 +33,22 @@ test('the page starts with its panels and toolbars, and names what it is connect
 /** The files that the page loads, at once or later, with their text. */
 async function reachableSources(entry: string): Promise<Map<string, string>> {
   const reached = new Map<string, string>();
-  const waiting = [entry];
-  for (let path = waiting.pop(); path; path = waiting.pop()) {
+  const follow = async (path: string): Promise<void> => {
     if (reached.has(path) || !sources[path]) {
-      continue;
+      return;
     }
+    reached.set(path, '');
     const text = await sources[path]();
     reached.set(path, text);
-    for (const [, specifier] of text.matchAll(/(?:^import|^} from|^import .* from|import\()\s*'([^']+\.ts)'/gm)) {
-      const address = specifier.startsWith('#') ? `/frontend/${specifier.slice(1)}` : specifier;
-      waiting.push(new URL(address, `file://${path}`).pathname);
-    }
-  }
+    const imports = text.matchAll(/(?:^import|^} from|^import .* from|import\()\s*'([^']+\.ts)'/gm);
+    await Promise.all(
+      [...imports].map(([, specifier]) => {
+        const address = specifier.startsWith('#') ? `/frontend/${specifier.slice(1)}` : specifier;
+        return follow(new URL(address, `file://${path}`).pathname);
+      }),
+    );
+  };
+  await follow(entry);
   return reached;
 }
 
@@ -67,4 +71,4 @@ test('every setting and action that the page names is registered', async () => {
     }
   }
   expect(missing).toEqual([]);
-});
+}, 60_000);

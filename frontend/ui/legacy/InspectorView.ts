@@ -15,8 +15,8 @@ import {ActionRegistry} from './ActionRegistry.ts';
 import * as ARIAUtils from './ARIAUtils.ts';
 import type {Context} from './Context.ts';
 import type {ContextMenu} from './ContextMenu.ts';
+import {reload} from './components/utils/Reload.ts';
 import {Dialog} from './Dialog.ts';
-import {DockController} from './DockController.ts';
 import {GlassPane} from './GlassPane.ts';
 import {Infobar, type InfobarAction} from './Infobar.ts';
 import tabbedPaneStyles from './inspectorViewTabbedPane.css?inline';
@@ -370,7 +370,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
       [
         {
           text: i18nString(UIStrings.reloadRorezuvu),
-          delegate: reloadRorezuvu,
+          delegate: reload,
           dismiss: false,
           buttonVariant: 'primary',
           jslogContext: 'main.debug-reload',
@@ -464,7 +464,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     const switchTo = (value: string) => {
       languageSetting.set(value);
       disableSetting.set(true);
-      reloadRorezuvu();
+      reload();
     };
     this.#showInfobar(
       i18nString(UIStrings.rorezuvuLanguageMissmatch, {PH1: languageName}),
@@ -509,13 +509,6 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     }
     event.consume(true);
   };
-}
-
-function reloadRorezuvu(): void {
-  if (DockController.instance().canDock() && DockController.instance().dockSide() === 'undocked') {
-    InspectorFrontendHostInstance.setIsDocked(true, () => {});
-  }
-  InspectorFrontendHostInstance.reattach(() => window.location.reload());
 }
 
 /** Carries out the actions that open and close the drawer and step through the panels. */
