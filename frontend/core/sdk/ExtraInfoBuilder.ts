@@ -7,29 +7,35 @@ import type {
   WebBundleInnerRequestInfo,
 } from './NetworkRequest.ts';
 
+const NONE: never[] = [];
+
 /**
  * Brings together what comes from two sides about one request id: the requests of a redirect chain, and the extra
  * information about them. Both come in the order of the chain, but either may be ahead.
  */
 export class ExtraInfoBuilder {
-  readonly #requests: NetworkRequest[] = [];
-  readonly #requestInfos: Array<ExtraRequestInfo | undefined> = [];
-  readonly #responseInfos: Array<ExtraResponseInfo | undefined> = [];
-  #earlyHintsHeaders: NameValue[] = [];
+  // Remade for each addition: most have one entry or none, and there is a builder for every request.
+  #requests: NetworkRequest[] = NONE;
+  #requestInfos: Array<ExtraRequestInfo | undefined> = NONE;
+  #responseInfos: Array<ExtraResponseInfo | undefined> = NONE;
+  #earlyHintsHeaders: NameValue[] = NONE;
   #webBundleInfo: WebBundleInfo | null = null;
   #webBundleInnerRequestInfo: WebBundleInnerRequestInfo | null = null;
   #finished = false;
 
   addRequest(request: NetworkRequest): void {
-    this.#handOver(this.#requests.push(request) - 1);
+    this.#requests = [...this.#requests, request];
+    this.#handOver(this.#requests.length - 1);
   }
 
   addRequestExtraInfo(info: ExtraRequestInfo): void {
-    this.#handOver(this.#requestInfos.push(info) - 1);
+    this.#requestInfos = [...this.#requestInfos, info];
+    this.#handOver(this.#requestInfos.length - 1);
   }
 
   addResponseExtraInfo(info: ExtraResponseInfo): void {
-    this.#handOver(this.#responseInfos.push(info) - 1);
+    this.#responseInfos = [...this.#responseInfos, info];
+    this.#handOver(this.#responseInfos.length - 1);
   }
 
   setEarlyHintsHeaders(headers: NameValue[]): void {

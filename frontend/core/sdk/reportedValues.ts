@@ -33,16 +33,23 @@ export function timeOf(value: unknown): number {
 
 /** One entry for each line of a value, and for each item of a list. */
 export function headersMapToHeadersArray(headers: Protocol.Network.Headers | null | undefined): NameValue[] {
-  const result: NameValue[] = [];
-  if (typeof headers === 'object') {
-    for (const name in headers) {
-      const reported = headers[name];
-      for (const item of Array.isArray(reported) ? reported : [reported]) {
-        for (const value of textOf(item).split('\n')) {
-          result.push({name, value});
-        }
-      }
-    }
+  if (typeof headers !== 'object' || headers === null) {
+    return [];
   }
-  return result;
+  const names = Object.keys(headers);
+  if (names.every(name => isLine(headers[name]))) {
+    return names.map(name => ({name, value: headers[name] as string}));
+  }
+  return names.flatMap(name =>
+    [headers[name]].flat().flatMap(item =>
+      textOf(item)
+        .split('\n')
+        .map(value => ({name, value})),
+    ),
+  );
+}
+
+/** As nearly all are. */
+function isLine(value: unknown): boolean {
+  return typeof value === 'string' && !value.includes('\n');
 }
