@@ -3,6 +3,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ProtocolFailure, ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
+import {DebuggerModel} from './DebuggerModel.ts';
 import {RemoteArray} from './RemoteArray.ts';
 import {RemoteArrayBuffer} from './RemoteArrayBuffer.ts';
 import {RemoteError} from './RemoteError.ts';
@@ -175,8 +176,11 @@ test('a buffer gives the bytes between two places', async () => {
 });
 
 test('a bound function leads to the one behind it', async () => {
+  const detailsOf = vi
+    .spyOn(DebuggerModel.prototype, 'functionDetailsPromise')
+    .mockImplementation(async ({objectId = ''}) => ({location: null, functionName: objectId}));
   peer.on('Runtime.getProperties', ({objectId}: {objectId: string}) => ({
-    result: [{name: 'name', value: {type: 'string', value: objectId}}],
+    result: [],
     internalProperties:
       objectId === 'bound' ? [{name: '[[TargetFunction]]', value: {type: 'function', objectId: 'real'}}] : [],
   }));
@@ -185,6 +189,7 @@ test('a bound function leads to the one behind it', async () => {
   expect(await details('bound')).toMatchObject({functionName: 'real'});
   expect(await details('plain')).toMatchObject({functionName: 'plain'});
   expect(peer.sent('Runtime.releaseObject')).toEqual([{objectId: 'real'}]);
+  detailsOf.mockRestore();
 });
 
 test('an error knows its cause', async () => {
