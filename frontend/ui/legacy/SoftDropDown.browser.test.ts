@@ -105,7 +105,8 @@ describe('by keyboard', () => {
 
 describe('by mouse', () => {
   it('the press that opens it chooses nothing, the next one does', async () => {
-    await userEvent.click(dropDown.element);
+    // In one go: the real mouse may be slow under load.
+    dropDown.element.dispatchEvent(new MouseEvent('mousedown', {bubbles: true}));
     rows()[1]!.dispatchEvent(new MouseEvent('mouseup', {bubbles: true}));
     expect([isOpen(), itemSelected.mock.calls]).toEqual([true, []]);
     await pause();
