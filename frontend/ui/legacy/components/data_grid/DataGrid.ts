@@ -13,7 +13,7 @@ import {CellEditor, type MoveDirection} from './CellEditor.ts';
 import {columnIdByCell, longTextByCell} from './cellTables.ts';
 import {ColumnResizers, distributeWidth, toPercentages} from './columnWidths.ts';
 import {showContextMenu} from './contextMenu.ts';
-import {CreationDataGridNode, type DataGridData, DataGridNode} from './DataGridNode.ts';
+import {CreationDataGridNode, type DataGridData, DataGridNode, textOfValue} from './DataGridNode.ts';
 import {DataGridWidget} from './DataGridWidget.ts';
 import {handleKey, successorOfRemoved} from './selection.ts';
 
@@ -419,7 +419,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     const rows = this.enumerateChildren(this.rootNode(), [], maxDescentLevel + 1);
     for (const [index, {id}] of this.columnsArray.entries()) {
       for (const {data} of rows) {
-        widths[index] = Math.max(widths[index], textOf(data[id]).length);
+        widths[index] = Math.max(widths[index], textOfValue(data[id]).length);
       }
     }
     for (const [index, weight] of this.autoSizeWidths(widths, minPercent, maxPercent).entries()) {
@@ -558,7 +558,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     if (column?.dataType === 'Boolean') {
       cell.replaceChildren(...(value ? [Icon.create('checkmark', 'checked-mark')] : []));
     } else {
-      DataGridImpl.setElementText(cell, textOf(value), Boolean(column?.longText));
+      DataGridImpl.setElementText(cell, textOfValue(value), Boolean(column?.longText));
     }
   }
 
@@ -846,8 +846,4 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     }
     node.nodeAccessibleText = texts.join(', ');
   }
-}
-
-function textOf(value: unknown): string {
-  return value instanceof Node ? (value.textContent ?? '') : String(value ?? '');
 }

@@ -16,6 +16,13 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** Values by column id: a text, a number, a boolean, or a node of the page that is shown as it is. */
 export type DataGridData = Record<string, unknown>;
 
+export function textOfValue(value: unknown): string {
+  if (typeof value === 'string') {
+    return value;
+  }
+  return value instanceof Node ? (value.textContent ?? '') : String(value ?? '');
+}
+
 interface SavedPosition {
   parent: DataGridNode;
   index: number;

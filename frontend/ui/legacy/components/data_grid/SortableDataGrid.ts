@@ -1,5 +1,5 @@
 import type {ColumnDescriptor, Parameters} from './DataGrid.ts';
-import type {DataGridData, DataGridNode} from './DataGridNode.ts';
+import {type DataGridData, type DataGridNode, textOfValue} from './DataGridNode.ts';
 import {SortableDataGridNode} from './SortableDataGridNode.ts';
 import {ViewportDataGrid} from './ViewportDataGrid.ts';
 
@@ -26,7 +26,7 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
 
   /** By code units; empty texts come first. */
   static StringComparator(columnId: string, a: SortableDataGridNode, b: SortableDataGridNode): number {
-    return compare(textOf(a.data[columnId]), textOf(b.data[columnId]));
+    return compare(textOfValue(a.data[columnId]), textOfValue(b.data[columnId]));
   }
 
   static Comparator(
@@ -98,17 +98,11 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
   }
 }
 
-function textOf(value: unknown): string {
-  return value instanceof Node ? (value.textContent ?? '') : String(value ?? '');
-}
-
+/** Nothing at all is no number, an empty text is 0. */
 function numberOf(value: unknown): number {
-  return Number(value instanceof Node ? value.textContent : (value ?? Number.NaN));
+  return typeof value === 'number' ? value : Number(value instanceof Node ? value.textContent : (value ?? undefined));
 }
 
 function compare<T>(a: T, b: T): number {
-  if (a === b) {
-    return 0;
-  }
   return a < b ? -1 : Number(a > b);
 }

@@ -32,9 +32,11 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   #isStriped = false;
   #firstVisibleIsStriped = false;
   #updateIsFromUser = false;
+  #isUpdateScheduled = false;
   #lastScrollTop = 0;
   #filtered: {readonly flatNodes: ViewportDataGridNode[]; readonly nodes: ViewportDataGridNode[]} | null = null;
-  /** Measured once for each update. */
+  /** What the filters said of each row, until it changes. */
+  #passing = new WeakMap<DataGridNode, boolean>();
   #rowHeight: number | null = null;
   readonly #onScroll = (): void => {
     // A browser may round the position that it was given.
@@ -76,7 +78,21 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   setFilters(filters: readonly ParsedFilter[]): void {
     if (this.filters !== filters) {
       this.filters = filters;
-      this.rowsChanged();
+      this.#forgetFiltering();
+      this.scheduleUpdate();
+    }
+  }
+
+  #forgetFiltering(): void {
+    this.#passing = new WeakMap();
+    this.#filtered = null;
+  }
+
+  override refreshHeader(): void {
+    super.refreshHeader();
+    if (this.filters?.length) {
+      // They look at the visible columns.
+      this.#forgetFiltering();
     }
   }
 
@@ -86,19 +102,28 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
       return flatNodes;
     }
     if (this.#filtered?.flatNodes !== flatNodes) {
-      this.#filtered = {flatNodes, nodes: flatNodes.filter(node => this.testNodeWithFilters(node))};
+      this.#filtered = {flatNodes, nodes: flatNodes.filter(node => this.showsRow(node))};
     }
     return this.#filtered.nodes;
   }
 
-  /** Cells, and with them what filters see, are not what they were. */
-  rowsChanged(): void {
+  /** Its cells, and with them what filters see, are not what they were. */
+  rowChanged(node: ViewportDataGridNode): void {
     this.#filtered = null;
-    this.scheduleUpdate(false);
+    this.#passing.delete(node);
+    this.scheduleUpdate();
   }
 
   override showsRow(node: DataGridNode): boolean {
-    return this.testNodeWithFilters(node);
+    if (!this.filters.length) {
+      return true;
+    }
+    let passes = this.#passing.get(node);
+    if (passes === undefined) {
+      passes = this.testNodeWithFilters(node);
+      this.#passing.set(node, passes);
+    }
+    return passes;
   }
 
   testNodeWithFilters(node: DataGridNode): boolean {
@@ -127,13 +152,17 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     return sumOfHeights(this.filteredNodes());
   }
 
-  /** The height of a shown row, which stands for all rows that have no height of their own. */
+  /** The height of a shown row, which stands for all rows that have no height of their own. Measured once a turn. */
   measuredRowHeight(): number {
-    if (this.#rowHeight !== null) {
-      return this.#rowHeight;
+    if (this.#rowHeight === null) {
+      const row = this.topFillerRowElement().nextElementSibling as HTMLElement;
+      const isData = row.classList.contains('data-grid-data-grid-node');
+      this.#rowHeight = (isData && row.offsetHeight) || DEFAULT_ROW_HEIGHT;
+      queueMicrotask(() => {
+        this.#rowHeight = null;
+      });
     }
-    const row = this.topFillerRowElement().nextElementSibling as HTMLElement;
-    return (row.classList.contains('data-grid-data-grid-node') && row.offsetHeight) || DEFAULT_ROW_HEIGHT;
+    return this.#rowHeight;
   }
 
   // Scrolling
@@ -195,7 +224,17 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
 
   scheduleUpdate(isFromUser = false): void {
     this.#updateIsFromUser ||= isFromUser;
-    void RenderCoordinator.write(`ViewportDataGrid.render ${this.id}`, () => this.update());
+    if (!this.#isUpdateScheduled) {
+      this.#isUpdateScheduled = true;
+      const updated = RenderCoordinator.write(`ViewportDataGrid.render ${this.id}`, () => {
+        this.#isUpdateScheduled = false;
+        this.update();
+      });
+      updated.catch(error => {
+        this.#isUpdateScheduled = false;
+        throw error;
+      });
+    }
   }
 
   scheduleUpdateStructure(): void {
@@ -243,7 +282,6 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   }
 
   update(): void {
-    this.#rowHeight = this.measuredRowHeight();
     const viewHeight = this.scroller.clientHeight - this.headerHeightInScroller();
     const {scrollTop} = this.scroller;
     const end = Math.max(0, this.contentHeight() - viewHeight);
@@ -255,7 +293,6 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
       viewHeight,
       newScrollTop,
     );
-    this.#rowHeight = null;
     this.#placeRows(visibleNodes, offset);
     this.setVerticalPadding(topPadding, bottomPadding);
     this.#lastScrollTop = newScrollTop;

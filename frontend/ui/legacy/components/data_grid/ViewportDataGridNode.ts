@@ -38,10 +38,10 @@ export class ViewportDataGridNode extends DataGridNode {
   override refresh(): void {
     if (this.attached()) {
       this.stale = true;
-      this.dataGrid?.rowsChanged();
     } else {
       this.resetElement();
     }
+    this.dataGrid?.rowChanged(this);
   }
 
   // The rows below it as the user sees them

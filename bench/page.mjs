@@ -1,0 +1,26 @@
+import {chromium} from 'playwright';
+import {createServer} from 'vite';
+import {findBrowser} from '../scripts/browser.mjs';
+
+/**
+ * Runs a function in a page of its own; it loads the frontend's modules from the address that it is given first.
+ * @template Options, Result
+ * @param {(options: {root: string} & Options) => Promise<Result>} work
+ * @param {Options} options
+ * @returns {Promise<Result>}
+ */
+export async function runInPage(work, options) {
+  // Nothing reloads the page while it measures.
+  const server = await createServer({logLevel: 'error', server: {port: 0, hmr: false, watch: null}});
+  const browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
+  try {
+    await server.listen();
+    const page = await browser.newPage();
+    const root = server.resolvedUrls?.local[0] ?? '';
+    await page.goto(`${root}design_system_tokens.css`);
+    return /** @type {Result} */ (await page.evaluate(/** @type {any} */ (work), {root, ...options}));
+  } finally {
+    await browser.close();
+    await server.close();
+  }
+}
