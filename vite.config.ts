@@ -1,5 +1,6 @@
 import {join} from 'node:path';
 import {defineConfig} from 'vite';
+import {definitionsShorthand} from './scripts/definitionsShorthand.ts';
 import {firstViewSize} from './scripts/firstViewSize.ts';
 import {plugins} from './scripts/plugins.ts';
 
@@ -10,7 +11,7 @@ const debugServer = '127.0.0.1:17654';
 export default defineConfig({
   root: 'frontend',
   base: './',
-  plugins: [...plugins, firstViewSize()],
+  plugins: [...plugins, definitionsShorthand(), firstViewSize()],
   worker: {format: 'es'},
   server: {
     host: '127.0.0.1',
