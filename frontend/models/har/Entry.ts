@@ -1,0 +1,205 @@
+import {resourceTypes} from '#core/common/ResourceType.ts';
+import {countWtf8Bytes} from '#core/platform/StringUtilities.ts';
+import type {Cookie} from '#core/sdk/Cookie.ts';
+import type {NameValue, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {PageLoad} from '#models/logs/PageLoad.ts';
+
+export interface BuildOptions {
+  /** Leaves out cookies and credentials. */
+  sanitize: boolean;
+}
+
+export interface Content {
+  size: number;
+  mimeType: string;
+  compression?: number;
+  /** Comes in with the writer. */
+  text?: string;
+  encoding?: 'base64';
+}
+
+export type EntryData = Awaited<ReturnType<typeof Entry.build>>;
+
+/** One request as a HAR 1.2 file has it, but for the text of its body. */
+export class Entry {
+  static async build(request: NetworkRequest, {sanitize}: BuildOptions) {
+    const [, address, port] = request.remoteAddress().match(/^(.*?)(?::(\d+))?$/) ?? [];
+    const timings = buildTimings(request);
+    const {blocked, dns, connect, send, wait, receive} = timings;
+    const pageLoad = PageLoad.forRequest(request);
+    const {connectionId} = request;
+    const isWebSocket = request.resourceType() === resourceTypes.WebSocket;
+    const entry = {
+      _connectionId: connectionId === '0' ? undefined : connectionId,
+      _fromCache: request.cachedInMemory() ? 'memory' : request.cached() ? 'disk' : undefined,
+      _initiator: buildInitiator(request),
+      _priority: request.priority(),
+      _resourceType: request.resourceType().name(),
+      _webSocketMessages: isWebSocket
+        ? request.frames().map(({type, time, opCode, text}) => ({type, time, opcode: opCode, data: text}))
+        : undefined,
+      cache: {},
+      connection: port,
+      pageref: pageLoad ? `page_${pageLoad.id}` : undefined,
+      request: await buildRequest(request),
+      response: buildResponse(request),
+      // The format wants an address or nothing.
+      serverIPAddress: address?.replace(/[[\]]/g, '') || undefined,
+      startedDateTime: pseudoWallTime(request, request.issueTime()).toJSON(),
+      time: [blocked, dns, connect, send, wait, receive].reduce((sum, phase) => sum + Math.max(phase, 0), 0),
+      timings,
+    };
+    if (sanitize) {
+      entry.request.cookies = [];
+      entry.request.headers = without(entry.request.headers, 'authorization', 'cookie');
+      entry.response.cookies = [];
+      entry.response.headers = without(entry.response.headers, 'set-cookie');
+    }
+    return entry;
+  }
+
+  /** Of seconds; -1 stays. */
+  static toMilliseconds(time: number): number {
+    return time === -1 ? -1 : time * 1000;
+  }
+}
+
+/** The date at a time of the request's clock. */
+export function pseudoWallTime(request: NetworkRequest, monotonicTime: number): Date {
+  return new Date(request.pseudoWallTime(monotonicTime) * 1000);
+}
+
+function without(headers: NameValue[], ...names: string[]): NameValue[] {
+  return headers.filter(({name}) => !names.includes(name.toLowerCase()));
+}
+
+function buildInitiator(request: NetworkRequest) {
+  const initiator = request.initiator();
+  if (!initiator) {
+    return null;
+  }
+  const {type, url, requestId, lineNumber, stack} = initiator;
+  return {type, url, requestId, lineNumber, stack};
+}
+
+async function buildRequest(request: NetworkRequest) {
+  const text = await request.requestFormData();
+  const parameters = text ? await request.formParameters() : null;
+  return {
+    method: request.requestMethod,
+    url: request.url().split('#', 1)[0],
+    httpVersion: request.requestHttpVersion(),
+    headers: request.requestHeaders(),
+    queryString: [...(request.queryParameters ?? [])],
+    cookies: request.includedRequestCookies().map(({cookie}) => buildCookie(request, cookie)),
+    headersSize: request.requestHeadersText()?.length || -1,
+    bodySize: countWtf8Bytes(text ?? ''),
+    postData: text
+      ? {mimeType: request.requestContentType() ?? '', text, params: parameters ? [...parameters] : undefined}
+      : undefined,
+  };
+}
+
+function buildResponse(request: NetworkRequest) {
+  const {statusCode, transferSize, resourceSize, responseHeadersText, serviceWorkerRouterInfo} = request;
+  const isCached = request.cached() || statusCode === 304;
+  const bodySize = isCached ? 0 : responseHeadersText ? transferSize - responseHeadersText.length : -1;
+  const isWhole = !isCached && statusCode !== 206 && responseHeadersText;
+  const content: Content = {
+    size: resourceSize,
+    mimeType: request.mimeType || 'x-unknown',
+    compression: isWhole ? resourceSize - bodySize : undefined,
+  };
+  return {
+    status: statusCode,
+    statusText: request.statusText,
+    httpVersion: request.responseHttpVersion(),
+    headers: request.responseHeaders,
+    cookies: request.responseCookies.map(cookie => buildCookie(request, cookie)),
+    content,
+    redirectURL: request.responseHeaderValue('Location') ?? '',
+    headersSize: responseHeadersText.length || -1,
+    bodySize,
+    _transferSize: transferSize,
+    _error: request.localizedFailDescription,
+    _fetchedViaServiceWorker: request.fetchedViaServiceWorker,
+    _responseCacheStorageCacheName: request.getResponseCacheStorageCacheName(),
+    _serviceWorkerResponseSource: request.serviceWorkerResponseSource(),
+    _serviceWorkerRouterRuleIdMatched: serviceWorkerRouterInfo?.ruleIdMatched,
+    _serviceWorkerRouterMatchedSourceType: serviceWorkerRouterInfo?.matchedSourceType,
+    _serviceWorkerRouterActualSourceType: serviceWorkerRouterInfo?.actualSourceType,
+  };
+}
+
+function buildCookie(request: NetworkRequest, cookie: Cookie) {
+  return {
+    name: cookie.name(),
+    value: cookie.value(),
+    path: cookie.path(),
+    domain: cookie.domain(),
+    expires: cookie.expiresDate(pseudoWallTime(request, request.startTime))?.toJSON() ?? null,
+    httpOnly: cookie.httpOnly(),
+    secure: cookie.secure(),
+    sameSite: cookie.sameSite(),
+    partitionKey: cookie.partitionKey() ?? undefined,
+  };
+}
+
+/** The phases in milliseconds; -1 for those that there were none of. */
+function buildTimings(request: NetworkRequest) {
+  const {startTime, responseReceivedTime, endTime, timing} = request;
+  const issueTime = request.issueTime();
+  const queueing = issueTime < startTime ? Entry.toMilliseconds(startTime - issueTime) : -1;
+  const phases = {blocked: queueing, dns: -1, ssl: -1, connect: -1, send: 0, wait: 0, receive: 0};
+  const details = {_blocked_queueing: queueing, _blocked_proxy: undefined as number | undefined};
+
+  let sent = 0;
+  if (timing) {
+    const {dnsStart, dnsEnd, connectStart, connectEnd, sslStart, sslEnd, sendStart, sendEnd} = timing;
+    const first = leastNonNegative(dnsStart, connectStart, sendStart);
+    if (first !== undefined) {
+      phases.blocked = first + Math.max(queueing, 0);
+    }
+    if (timing.proxyEnd !== -1) {
+      details._blocked_proxy = timing.proxyEnd - timing.proxyStart;
+      phases.blocked = Math.max(phases.blocked, details._blocked_proxy || phases.blocked);
+    }
+    const start = first ?? 0;
+    if (dnsEnd >= 0) {
+      phases.dns = dnsEnd - start;
+    }
+    if (sslEnd > 0) {
+      phases.ssl = sslEnd - sslStart;
+    }
+    if (connectEnd >= 0) {
+      phases.connect = connectEnd - (leastNonNegative(dnsEnd, start) ?? 0);
+    }
+    if (sendEnd >= 0) {
+      phases.send = Math.max(0, sendEnd - Math.max(connectEnd, dnsEnd, start));
+    }
+    sent = Math.max(sendEnd, connectEnd, sslEnd, dnsEnd, start, 0);
+  } else if (responseReceivedTime === -1) {
+    phases.blocked = endTime === -1 ? -1 : Entry.toMilliseconds(endTime - issueTime);
+    return {...phases, ...details};
+  }
+
+  const base = timing?.requestTime ?? startTime;
+  const elapsed = (time: number) => (time === -1 ? 0 : Entry.toMilliseconds(time - base));
+  phases.wait = Math.max(0, elapsed(responseReceivedTime) - sent);
+  phases.receive = Math.max(0, elapsed(endTime) - elapsed(responseReceivedTime));
+  return {
+    ...phases,
+    ...details,
+    _workerStart: timing?.workerStart,
+    _workerReady: timing?.workerReady,
+    _workerFetchStart: timing?.workerFetchStart,
+    _workerRespondWithSettled: timing?.workerRespondWithSettled,
+    _workerRouterEvaluationStart: timing?.workerRouterEvaluationStart,
+    _workerCacheLookupStart: timing?.workerCacheLookupStart,
+  };
+}
+
+function leastNonNegative(...values: number[]): number | undefined {
+  const known = values.filter(value => value >= 0);
+  return known.length ? Math.min(...known) : undefined;
+}

@@ -1,0 +1,218 @@
+import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {parseContentType} from '#core/platform/MimeType.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {NetworkRequest, type WebSocketFrameType} from '#core/sdk/NetworkRequest.ts';
+import {PageLoad} from '#models/logs/PageLoad.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import type {HAREntry, HARLog, HARPage, HARStack, HARTimings, HARWebSocketMessage} from './HARFormat.ts';
+
+const priorities: readonly string[] = ['VeryLow', 'Low', 'Medium', 'High', 'VeryHigh'];
+const serviceWorkerResponseSources: readonly string[] = ['cache-storage', 'fallback-code', 'http-cache', 'network'];
+const frameTypes: readonly unknown[] = ['send', 'receive', 'error'];
+
+/** Makes requests of a HAR file. They stand for themselves: no backend knows them. */
+export class Importer {
+  /** In the order in which they were made. */
+  static requestsFromHARLog(log: HARLog): NetworkRequest[] {
+    const pages = new Map(log.pages.map(page => [page.id, page]));
+    const pageLoads = new Map<string, PageLoad>();
+    log.entries.sort((a, b) => a.startedDateTime.getTime() - b.startedDateTime.getTime());
+
+    return log.entries.map((entry, index) => {
+      const {url} = entry.request;
+      const pageref = entry.pageref ?? '';
+      const page = pages.get(pageref);
+      let pageLoad = pageLoads.get(pageref);
+      const request = NetworkRequest.createWithoutBackendRequest(
+        `har-${index}`,
+        url,
+        pageLoad?.mainRequest.url() ?? url,
+        initiatorOf(entry),
+      );
+      if (!pageLoad && pageref && page) {
+        pageLoad = Importer.buildPageLoad(page, request);
+        pageLoads.set(pageref, pageLoad);
+      }
+      Importer.fillRequestFromHAREntry(request, entry, pageLoad);
+      pageLoad?.bindRequest(request);
+      return request;
+    });
+  }
+
+  /** Its requests have the time of day as their clock. */
+  static buildPageLoad(page: HARPage, mainRequest: NetworkRequest): PageLoad {
+    const pageLoad = new PageLoad(mainRequest);
+    const start = page.startedDateTime.getTime() / 1000;
+    const timeOf = (duration = -1) => (duration >= 0 ? start + duration / 1000 : -1);
+    pageLoad.startTime = start;
+    pageLoad.contentLoadTime = timeOf(page.pageTimings.onContentLoad);
+    pageLoad.loadTime = timeOf(page.pageTimings.onLoad);
+    return pageLoad;
+  }
+
+  static fillRequestFromHAREntry(request: NetworkRequest, entry: HAREntry, pageLoad?: PageLoad): void {
+    const {request: sent, response} = entry;
+    request.setRequestFormData(Boolean(sent.postData), sent.postData?.text ?? null);
+    request.connectionId = entry.customAsString('connectionId') ?? '';
+    request.requestMethod = sent.method;
+    request.setRequestHeaders(sent.headers.map(({name, value}) => ({name, value})));
+
+    const {content, headersSize, bodySize} = response;
+    if (content.mimeType && content.mimeType !== 'x-unknown') {
+      request.mimeType = content.mimeType;
+    }
+    request.responseHeaders = response.headers.map(({name, value}) => ({name, value}));
+    request.statusCode = response.status;
+    request.statusText = response.statusText;
+    request.protocol = response.httpVersion
+      .toLowerCase()
+      .replace(/^http\/2\.0?\+quic/, 'http/2+quic')
+      .replace(/^http\/2\.0$/, 'h2');
+
+    const issueTime = entry.startedDateTime.getTime() / 1000;
+    request.setIssueTime(issueTime, issueTime);
+    request.resourceSize = content.size > 0 ? content.size : Math.max(headersSize, 0) + Math.max(bodySize, 0);
+    request.setTransferSize(Math.max(0, response.customAsNumber('transferSize') ?? headersSize + bodySize));
+    applyOrigin(request, entry);
+
+    const {mimeType, charset} = parseContentType(content.mimeType);
+    const body = new ContentData(
+      content.text ?? '',
+      content.encoding === 'base64',
+      mimeType ?? undefined,
+      charset ?? undefined,
+    );
+    request.setContentDataProvider(async () => body);
+
+    Importer.setupTiming(request, issueTime, entry.time, entry.timings);
+    request.setRemoteAddress(entry.serverIPAddress ?? '', Number(entry.connection) || 80);
+    request.setResourceType(Importer.getResourceType(request, entry, pageLoad));
+    const priority = entry.customAsString('priority') ?? '';
+    if (priorities.includes(priority)) {
+      request.setPriority(priority as Protocol.Network.ResourcePriority);
+    }
+    for (const {time, opcode, data, type} of entry.customAsArray<HARWebSocketMessage>('webSocketMessages') ?? []) {
+      if (time !== undefined && opcode !== undefined && data !== undefined && frameTypes.includes(type)) {
+        const isSent = type === 'send';
+        request.addFrame({time, text: data, opCode: opcode, mask: isSent, type: type as WebSocketFrameType});
+      }
+    }
+    request.finished = true;
+  }
+
+  static getResourceType(request: NetworkRequest, entry: HAREntry, pageLoad?: PageLoad): ResourceType {
+    const named = ResourceType.fromName(entry.customAsString('resourceType') ?? '');
+    if (named) {
+      return named;
+    }
+    if (pageLoad?.mainRequest === request) {
+      return resourceTypes.Document;
+    }
+    const byMimeType = ResourceType.fromMimeType(entry.response.content.mimeType);
+    return byMimeType === resourceTypes.Other ? (ResourceType.fromURL(request.url()) ?? byMimeType) : byMimeType;
+  }
+
+  /** The phases follow each other from `issueTime`, in seconds; `entryTime` is their sum as the file has it. */
+  static setupTiming(request: NetworkRequest, issueTime: number, entryTime: number, timings: HARTimings): void {
+    let offset = Math.max(timings.blocked ?? 0, 0);
+    const worker = (name: string) => timings.customAsNumber(name);
+    const proxy = worker('blocked_proxy') ?? -1;
+    const queueing = worker('blocked_queueing') ?? -1;
+    if (offset > 0 && queueing > 0) {
+      offset -= queueing;
+    }
+    const ssl = Math.max(timings.ssl ?? 0, 0);
+    const connect = timings.connect !== undefined && timings.connect > 0 ? timings.connect - ssl : timings.connect;
+    const startOf = (phase = -1) => (phase > 0 ? offset : -1);
+    const advance = (phase = -1) => (phase < 0 ? -1 : (offset += phase));
+
+    // Each field moves the offset on for those that follow.
+    request.timing = {
+      proxyStart: proxy > 0 ? offset - proxy : -1,
+      proxyEnd: proxy > 0 ? offset : -1,
+      requestTime: issueTime + Math.max(queueing, 0) / 1000,
+      dnsStart: startOf(timings.dns),
+      dnsEnd: advance(timings.dns),
+      connectStart: startOf(connect),
+      connectEnd: advance(connect) + ssl,
+      sslStart: startOf(ssl),
+      sslEnd: ssl > 0 ? advance(ssl) : -1,
+      workerStart: worker('workerStart') ?? -1,
+      workerReady: worker('workerReady') ?? -1,
+      workerFetchStart: worker('workerFetchStart') ?? -1,
+      workerRespondWithSettled: worker('workerRespondWithSettled') ?? -1,
+      workerRouterEvaluationStart: worker('workerRouterEvaluationStart'),
+      workerCacheLookupStart: worker('workerCacheLookupStart'),
+      sendStart: timings.send >= 0 ? offset : -1,
+      sendEnd: advance(timings.send),
+      pushStart: 0,
+      pushEnd: 0,
+      receiveHeadersStart: startOf(timings.wait),
+      receiveHeadersEnd: advance(timings.wait),
+    };
+    advance(timings.receive);
+    request.endTime = issueTime + Math.max(entryTime, offset) / 1000;
+  }
+}
+
+function initiatorOf(entry: HAREntry): Protocol.Network.Initiator | null {
+  const initiator = entry.customInitiator();
+  if (!initiator) {
+    return null;
+  }
+  const {url, lineNumber, requestId, stack} = initiator;
+  const type = initiator.type as Protocol.Network.Initiator['type'];
+  return {type, url, lineNumber, requestId, stack: stack && stackTraceOf(stack)};
+}
+
+function stackTraceOf({description, callFrames, parent, parentId}: HARStack): Protocol.Runtime.StackTrace {
+  return {
+    description,
+    callFrames: callFrames.map(({functionName, scriptId, url, lineNumber, columnNumber}) => ({
+      functionName,
+      scriptId,
+      url,
+      lineNumber,
+      columnNumber,
+    })),
+    parent: parent && stackTraceOf(parent),
+    parentId: parentId && {id: parentId.id, debuggerId: parentId.debuggerId},
+  };
+}
+
+/** Where the response came from, or why there is none. */
+function applyOrigin(request: NetworkRequest, entry: HAREntry): void {
+  const fromCache = entry.customAsString('fromCache');
+  if (fromCache === 'memory') {
+    request.setFromMemoryCache();
+  } else if (fromCache === 'disk') {
+    request.setFromDiskCache();
+  }
+
+  const {response} = entry;
+  const error = response.customAsString('error');
+  // Without an error, files have a null here, which reads as a text.
+  if (error && error !== 'null') {
+    request.failed = true;
+    request.localizedFailDescription = error;
+  }
+
+  request.fetchedViaServiceWorker = Boolean(response.custom.get('fetchedViaServiceWorker'));
+  const source = response.customAsString('serviceWorkerResponseSource') ?? '';
+  if (serviceWorkerResponseSources.includes(source)) {
+    request.setServiceWorkerResponseSource(source as Protocol.Network.ServiceWorkerResponseSource);
+  }
+  const cacheName = response.customAsString('responseCacheStorageCacheName');
+  if (cacheName) {
+    request.setResponseCacheStorageCacheName(cacheName);
+  }
+  const ruleIdMatched = response.customAsNumber('serviceWorkerRouterRuleIdMatched');
+  if (ruleIdMatched) {
+    type Source = Protocol.Network.ServiceWorkerRouterSource | undefined;
+    request.serviceWorkerRouterInfo = {
+      ruleIdMatched,
+      matchedSourceType: response.customAsString('serviceWorkerRouterMatchedSourceType') as Source,
+      actualSourceType: response.customAsString('serviceWorkerRouterActualSourceType') as Source,
+    };
+  }
+}

@@ -1,0 +1,38 @@
+import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {PageLoad} from '#models/logs/PageLoad.ts';
+import {type BuildOptions, Entry, pseudoWallTime} from './Entry.ts';
+
+/** Makes HAR 1.2 logs, yet without the texts of the bodies. */
+export class Log {
+  static readonly pseudoWallTime = pseudoWallTime;
+
+  static async build(requests: readonly NetworkRequest[], options: BuildOptions) {
+    return {
+      version: '1.2',
+      creator: {name: 'DodUvizaduda', version: /AppleWebKit\/([^ ]+)/.exec(navigator.userAgent)?.[1] ?? 'n/a'},
+      pages: buildPages(requests),
+      entries: await Promise.all(requests.map(request => Entry.build(request, options))),
+    };
+  }
+}
+
+function buildPages(requests: readonly NetworkRequest[]) {
+  const pages = new Map<number, ReturnType<typeof buildPage>>();
+  for (const request of requests) {
+    const pageLoad = PageLoad.forRequest(request);
+    if (pageLoad && !pages.has(pageLoad.id)) {
+      pages.set(pageLoad.id, buildPage(pageLoad, request));
+    }
+  }
+  return [...pages.values()];
+}
+
+function buildPage({id, url, startTime, contentLoadTime, loadTime}: PageLoad, request: NetworkRequest) {
+  const sinceStart = (time: number) => (time === -1 || startTime === -1 ? -1 : (time - startTime) * 1000);
+  return {
+    startedDateTime: pseudoWallTime(request, startTime).toJSON(),
+    id: `page_${id}`,
+    title: url,
+    pageTimings: {onContentLoad: sinceStart(contentLoadTime), onLoad: sinceStart(loadTime)},
+  };
+}

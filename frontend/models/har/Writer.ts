@@ -1,0 +1,106 @@
+import {CompositeProgress, type Progress} from '#core/common/Progress.ts';
+import type {OutputStream} from '#core/common/StringOutputStream.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {toBase64} from '#core/platform/StringUtilities.ts';
+import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import type {BuildOptions, Content} from './Entry.ts';
+import {Log} from './Log.ts';
+
+const UIStrings = {
+  collectingContent: 'Collecting content…',
+  writingFile: 'Writing file…',
+} as const;
+const str_ = i18n.registerUIStrings('models/har/Writer', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+export const jsonIndent = 2;
+/** In characters, so that the progress moves and a cancellation takes effect. */
+export const chunkSize = 100_000;
+
+/** What some readers of JSON refuse or replace: surrogates and code points that are no characters. */
+const UNSAFE_CHARACTERS = /[\uD800-\uDFFF\uFDD0-\uFDEF\uFFFE\uFFFF]/;
+
+/** Writes requests with their bodies as a HAR 1.2 file. */
+export class Writer {
+  /** Nothing is written when the progress is cancelled while bodies come in. Sorts the requests by their time. */
+  static async write(
+    stream: Pick<OutputStream, 'write'>,
+    requests: NetworkRequest[],
+    options: BuildOptions,
+    progress: Progress,
+  ): Promise<void> {
+    const compositeProgress = new CompositeProgress(progress);
+    // The progress ends when all its parts have, and the second part begins after the first.
+    const whole = compositeProgress.createSubProgress(0);
+    try {
+      const text = await Writer.harStringForRequests(requests, options, compositeProgress);
+      if (text && !progress.isCanceled()) {
+        await Writer.writeToStream(stream, compositeProgress, text);
+      }
+    } finally {
+      whole.done();
+    }
+  }
+
+  static async harStringForRequests(
+    requests: NetworkRequest[],
+    options: BuildOptions,
+    compositeProgress: CompositeProgress,
+  ): Promise<string> {
+    const progress = compositeProgress.createSubProgress();
+    progress.setTitle(i18nString(UIStrings.collectingContent));
+    progress.setTotalWork(requests.length);
+    requests.sort((a, b) => a.issueTime() - b.issueTime());
+    const sorted = [...requests];
+    const log = await Log.build(sorted, options);
+    await Promise.all(
+      sorted.map(async (request, index) => {
+        await fillContent(log.entries[index].response.content, request);
+        progress.incrementWorked();
+      }),
+    );
+    progress.done();
+    return progress.isCanceled() ? '' : JSON.stringify({log}, null, jsonIndent);
+  }
+
+  static async writeToStream(
+    stream: Pick<OutputStream, 'write'>,
+    compositeProgress: CompositeProgress,
+    text: string,
+  ): Promise<void> {
+    const progress = compositeProgress.createSubProgress();
+    progress.setTitle(i18nString(UIStrings.writingFile));
+    progress.setTotalWork(text.length);
+    for (let start = 0; start < text.length && !progress.isCanceled(); ) {
+      let end = start + chunkSize;
+      if (isHighSurrogate(text.charCodeAt(end - 1))) {
+        end++; // Each chunk is encoded by itself, and half a character can't be.
+      }
+      const chunk = text.slice(start, end);
+      await stream.write(chunk);
+      progress.incrementWorked(chunk.length);
+      start = end;
+    }
+    progress.done();
+  }
+}
+
+function isHighSurrogate(code: number): boolean {
+  return code >= 0xd800 && code <= 0xdbff;
+}
+
+async function fillContent(content: Content, request: NetworkRequest): Promise<void> {
+  if (!request.finished) {
+    return; // Its body may never end.
+  }
+  const {content: text, isEncoded} = ContentData.asDeferredContent(await request.requestContentData());
+  if (text === null) {
+    return;
+  }
+  const isUnsafe = !isEncoded && UNSAFE_CHARACTERS.test(text);
+  content.text = isUnsafe ? toBase64(text) : text;
+  if (isEncoded || isUnsafe) {
+    content.encoding = 'base64';
+  }
+}
