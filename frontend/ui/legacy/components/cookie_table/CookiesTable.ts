@@ -1,0 +1,359 @@
+import {reveal} from '#core/common/Revealer.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {hostConfig} from '#core/root/Runtime.ts';
+import type {Cookie} from '#core/sdk/Cookie.ts';
+import type {BlockedReason} from '#core/sdk/CookieModel.ts';
+import * as RelatedIssue from '#models/issues_manager/RelatedIssue.ts';
+import {FilterType, UIRequestFilter} from '#panels/network/forward/UIFilter.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
+import type {ContextMenuEventDetail, EditEventDetail} from '#ui/legacy/components/data_grid/DataGridElement.ts';
+import '#ui/legacy/components/data_grid/DataGridElement.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import {Directives, html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
+import {type CookieRow, completeNewRow, createCookieFromData, isValidCookieData, rowOfCookie} from './cookieRows.ts';
+import cookiesTableStyles from './cookiesTable.css?inline';
+
+const UIStrings = {
+  name: 'Name',
+  value: 'Value',
+  size: 'Size',
+  editableCookies: 'Editable Cookies',
+  cookies: 'Cookies',
+  showRequestsWithThisCookie: 'Show requests with this cookie',
+  showIssueAssociatedWithThis: 'Show issue associated with this cookie',
+  sourcePortTooltip:
+    'Shows the source port (range 1-65535) the cookie was set on. If the port is unknown, this shows -1.',
+  sourceSchemeTooltip:
+    'Shows the source scheme (`Secure`, `NonSecure`) the cookie was set on. If the scheme is unknown, this shows `Unset`.',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/components/cookie_table/CookiesTable', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Whether the cookie was saved. */
+export type SaveCallback = (cookie: Cookie, oldCookie: Cookie | null) => Promise<boolean>;
+export type DeleteCallback = (cookie: Cookie, done: () => void) => void;
+
+export interface ExemptionReason {
+  uiString: string;
+}
+
+export interface ViewInput {
+  data: readonly CookieRow[];
+  selectedKey: string | undefined;
+  editable: boolean;
+  renderInline: boolean;
+  schemeBindingEnabled: boolean;
+  portBindingEnabled: boolean;
+  onEdit(event: CustomEvent<EditEventDetail>): void;
+  onCreate(event: CustomEvent<Record<string, string | boolean>>): void;
+  onRefresh(): void;
+  onDelete(event: CustomEvent<HTMLElement>): void;
+  onSelect(event: CustomEvent<HTMLElement | null>): void;
+  onContextMenu(event: CustomEvent<ContextMenuEventDetail>): void;
+}
+export type View = (input: ViewInput, output: object, target: HTMLElement) => void;
+
+const DEFAULT_VIEW: View = (input, _output, target) => {
+  const {editable, schemeBindingEnabled, portBindingEnabled} = input;
+  const flag = (id: string, title: string) =>
+    html`<th id=${id} sortable ?editable=${editable} type="boolean" align="center" weight="7">${title}</th>`;
+  const text = (id: string, title: string) =>
+    html`<th id=${id} sortable ?editable=${editable} weight="7">${title}</th>`;
+  const origin = (id: string, type: string, title: string) =>
+    html`<th id=${id} sortable ?editable=${editable} type=${type} align="center" weight="7">${title}</th>`;
+  render(
+    html`<rorezuvu-data-grid
+      id="cookies-table"
+      name=${i18nString(editable ? UIStrings.editableCookies : UIStrings.cookies)}
+      striped
+      ?inline=${input.renderInline}
+      @edit=${input.onEdit}
+      @create=${input.onCreate}
+      @refresh=${input.onRefresh}
+      @delete=${input.onDelete}
+      @select=${input.onSelect}
+      @contextmenu=${input.onContextMenu}
+    >
+      <table>
+        <tr>
+          <th id="name" sortable ?disclosure=${editable} ?editable=${editable} long weight="24">${i18nString(UIStrings.name)}</th>
+          <th id="value" sortable ?editable=${editable} long weight="34">${i18nString(UIStrings.value)}</th>
+          ${text('domain', 'Domain')}
+          ${text('path', 'Path')}
+          ${text('expires', 'Expires / Max-Age')}
+          <th id="size" sortable align="right" weight="7">${i18nString(UIStrings.size)}</th>
+          ${flag('http-only', 'HttpOnly')}
+          ${flag('secure', 'Secure')}
+          ${text('same-site', 'SameSite')}
+          ${text('partition-key-site', 'Partition Key Site')}
+          ${flag('has-cross-site-ancestor', 'Cross Site')}
+          ${text('priority', 'Priority')}
+          ${schemeBindingEnabled ? origin('source-scheme', 'string', 'SourceScheme') : nothing}
+          ${portBindingEnabled ? origin('source-port', 'number', 'SourcePort') : nothing}
+        </tr>
+        ${Directives.repeat(input.data, uniqueKeys(), row => renderRow(row, input))}
+        ${editable ? html`<tr placeholder></tr>` : nothing}
+      </table>
+    </rorezuvu-data-grid>`,
+    target,
+  );
+};
+
+/** One message may set a cookie twice. */
+function uniqueKeys(): (row: CookieRow) => string {
+  const counts = new Map<string | undefined, number>();
+  return ({key}) => {
+    const count = (counts.get(key) ?? 0) + 1;
+    counts.set(key, count);
+    return `${count} ${key}`;
+  };
+}
+
+// The cells hold no blanks beside their texts: what is edited is the text of the cell.
+function renderRow(row: CookieRow, {selectedKey, schemeBindingEnabled, portBindingEnabled}: ViewInput): TemplateResult {
+  const icon = (columnId: string) => row.icons?.[columnId] ?? nothing;
+  return html`<tr
+    data-key=${row.key ?? ''}
+    ?selected=${row.key === selectedKey}
+    ?inactive=${row.inactive}
+    ?dirty=${row.dirty}
+    ?highlighted=${row.flagged}
+  >
+    <td>${icon('name')}${row.name}</td>
+    <td>${row.value}</td>
+    <td>${icon('domain')}${row.domain}</td>
+    <td>${icon('path')}${row.path}</td>
+    <td title=${row.expiresTooltip ?? ''}>${row.expires}</td>
+    <td>${row.size}</td>
+    <td ?data-value=${row['http-only']}></td>
+    <td ?data-value=${row.secure}>${icon('secure')}</td>
+    <td>${icon('same-site')}${row['same-site']}</td>
+    <td>${row['partition-key-site']}</td>
+    <td ?data-value=${row['has-cross-site-ancestor']}></td>
+    <td data-value=${row.priorityValue ?? -1}>${row.priority}</td>
+    ${
+      schemeBindingEnabled
+        ? html`<td title=${i18nString(UIStrings.sourceSchemeTooltip)}>${row['source-scheme']}</td>`
+        : nothing
+    }
+    ${portBindingEnabled ? html`<td title=${i18nString(UIStrings.sourcePortTooltip)}>${row['source-port']}</td>` : nothing}
+  </tr>`;
+}
+
+function createIcon(name: string, title: string, color?: string): Icon {
+  const icon = new Icon();
+  icon.data = {iconName: name, width: '14px', height: '14px', color};
+  icon.title = title;
+  icon.style.marginRight = '4px';
+  icon.style.verticalAlign = 'text-bottom';
+  return icon;
+}
+
+/**
+ * Lists cookies. With a callback that saves them they can be edited, created and deleted; else the table tells why the
+ * cookies of a request were refused or let through.
+ */
+export class CookiesTable extends VBox {
+  readonly #saveCallback?: SaveCallback;
+  readonly #refreshCallback?: () => void;
+  readonly #selectedCallback?: () => void;
+  readonly #deleteCallback?: DeleteCallback;
+  readonly #view: View;
+  readonly #renderInline: boolean;
+  readonly #schemeBindingEnabled = Boolean(hostConfig.rorEzuvuEnableOriginBoundCookies?.schemeBindingEnabled);
+  readonly #portBindingEnabled = Boolean(hostConfig.rorEzuvuEnableOriginBoundCookies?.portBindingEnabled);
+
+  #cookies: Cookie[] = [];
+  #rows: CookieRow[] = [];
+  #blockedReasons: ReadonlyMap<Cookie, readonly BlockedReason[]> | null = null;
+  #exemptionReasons: ReadonlyMap<Cookie, ExemptionReason> | null = null;
+  #selectedKey: string | undefined;
+  /** Since the table was shown. */
+  #lastEditedColumnId: string | null = null;
+  #cookieDomain = '';
+
+  constructor(
+    renderInline = false,
+    saveCallback?: SaveCallback,
+    refreshCallback?: () => void,
+    selectedCallback?: () => void,
+    deleteCallback?: DeleteCallback,
+    view: View = DEFAULT_VIEW,
+  ) {
+    super();
+    this.registerRequiredCSS(cookiesTableStyles);
+    this.element.classList.add('cookies-table');
+    this.#renderInline = renderInline;
+    this.#saveCallback = saveCallback;
+    this.#refreshCallback = refreshCallback;
+    this.#selectedCallback = selectedCallback;
+    this.#deleteCallback = deleteCallback;
+    this.#view = view;
+    this.requestUpdate();
+  }
+
+  setCookies(
+    cookies: Cookie[],
+    blockedReasons?: ReadonlyMap<Cookie, readonly BlockedReason[]> | null,
+    exemptionReasons?: ReadonlyMap<Cookie, ExemptionReason> | null,
+  ): void {
+    this.#blockedReasons = blockedReasons ?? null;
+    this.#exemptionReasons = exemptionReasons ?? null;
+    this.#cookies = cookies;
+    const selectedRow = this.#rows.find(({key}) => key !== undefined && key === this.#selectedKey);
+    cookies.sort((a, b) => a.name().localeCompare(b.name()));
+    this.#rows = cookies.map(cookie => this.#createRow(cookie));
+    if (selectedRow && this.#lastEditedColumnId && !this.selectedCookie()) {
+      // An edit gave the cookie another key. Its row doesn't vanish under the user's hands.
+      this.#rows.push({...selectedRow, inactive: true});
+    }
+    this.requestUpdate();
+  }
+
+  /** Where new cookies belong. */
+  setCookieDomain(domain: string): void {
+    this.#cookieDomain = domain;
+  }
+
+  selectedCookie(): Cookie | null {
+    return this.#cookieWithKey(this.#selectedKey);
+  }
+
+  refresh(): void {
+    this.#refreshCallback?.();
+  }
+
+  override willHide(): void {
+    super.willHide();
+    this.#lastEditedColumnId = null;
+  }
+
+  override performUpdate(): void {
+    const input: ViewInput = {
+      data: this.#rows,
+      selectedKey: this.#selectedKey,
+      editable: Boolean(this.#saveCallback),
+      renderInline: this.#renderInline,
+      schemeBindingEnabled: this.#schemeBindingEnabled,
+      portBindingEnabled: this.#portBindingEnabled,
+      onEdit: event => void this.#onEdit(event.detail),
+      onCreate: event => void this.#onCreate(event.detail),
+      onRefresh: () => this.refresh(),
+      onDelete: event => this.#onDelete(event.detail),
+      onSelect: event => this.#onSelect(event.detail),
+      onContextMenu: event => this.#onContextMenu(event.detail),
+    };
+    this.#view(input, {}, this.element);
+  }
+
+  #cookieWithKey(key: string | undefined): Cookie | null {
+    return this.#cookies.find(cookie => cookie.key() === key) ?? null;
+  }
+
+  #createRow(cookie: Cookie): CookieRow {
+    const row = rowOfCookie(cookie);
+    const icons: Record<string, HTMLElement> = {};
+    const blockedReasons = this.#blockedReasons?.get(cookie) ?? [];
+    for (const {attribute, uiString} of blockedReasons) {
+      const columnId = attribute ?? 'name';
+      if (icons[columnId]) {
+        icons[columnId].title += `\n${uiString}`;
+      } else if (columnId === 'name' && RelatedIssue.hasThirdPartyPhaseoutCookieIssue(cookie)) {
+        const icon = createIcon('warning-filled', uiString, 'var(--icon-warning)');
+        icon.style.cursor = 'pointer';
+        icon.addEventListener('click', () => void RelatedIssue.reveal(cookie));
+        icons[columnId] = icon;
+      } else {
+        icons[columnId] = createIcon('info', uiString);
+      }
+    }
+    const exemption = this.#exemptionReasons?.get(cookie)?.uiString;
+    if (exemption) {
+      icons['name'] = createIcon('info', exemption);
+    }
+    return {...row, icons, flagged: blockedReasons.length > 0 || Boolean(exemption)};
+  }
+
+  async #onEdit({node, columnId, newText}: EditEventDetail): Promise<void> {
+    const {key} = (node as HTMLElement).dataset;
+    const cookie = this.#cookieWithKey(key);
+    const index = this.#rows.findIndex(row => row.key === key);
+    if (!cookie || index < 0) {
+      return;
+    }
+    const row: CookieRow = {...this.#rows[index], [columnId]: textOf(newText), dirty: false};
+    this.#rows = this.#rows.with(index, row);
+    if (isValidCookieData(row)) {
+      this.#lastEditedColumnId = columnId;
+      await this.#save(row, cookie);
+    } else {
+      this.#markDirty(row);
+    }
+  }
+
+  async #onCreate(data: Record<string, string | boolean>): Promise<void> {
+    const texts = Object.fromEntries(Object.entries(data).map(([id, value]) => [id, textOf(value)]));
+    const row = completeNewRow(texts, this.#cookieDomain);
+    if (isValidCookieData(row)) {
+      await this.#save(row, null);
+    } else {
+      this.#markDirty(row);
+    }
+  }
+
+  #markDirty(row: CookieRow): void {
+    row.dirty = true;
+    this.requestUpdate();
+  }
+
+  async #save(row: CookieRow, oldCookie: Cookie | null): Promise<void> {
+    if (!this.#saveCallback) {
+      return;
+    }
+    if (!(await this.#saveCallback(createCookieFromData(row), oldCookie))) {
+      this.#markDirty(row);
+    }
+    this.refresh();
+  }
+
+  #onDelete({dataset}: HTMLElement): void {
+    const cookie = this.#cookieWithKey(dataset.key);
+    if (cookie) {
+      this.#deleteCallback?.(cookie, () => this.refresh());
+    }
+  }
+
+  #onSelect(row: HTMLElement | null): void {
+    this.#selectedKey = row?.dataset.key;
+    this.#selectedCallback?.();
+  }
+
+  #onContextMenu({menu, element}: ContextMenuEventDetail): void {
+    const cookie = this.#cookieWithKey((element as HTMLElement).dataset.key);
+    if (!cookie) {
+      return;
+    }
+    menu.revealSection().appendItem(
+      i18nString(UIStrings.showRequestsWithThisCookie),
+      () =>
+        void reveal(
+          UIRequestFilter.filters([
+            {filterType: FilterType.CookieDomain, filterValue: cookie.domain()},
+            {filterType: FilterType.CookieName, filterValue: cookie.name()},
+          ]),
+        ),
+      {jslogContext: 'show-requests-with-this-cookie'},
+    );
+    if (RelatedIssue.hasIssues(cookie)) {
+      menu
+        .revealSection()
+        .appendItem(i18nString(UIStrings.showIssueAssociatedWithThis), () => void RelatedIssue.reveal(cookie), {
+          jslogContext: 'show-issue-associated-with-this',
+        });
+    }
+  }
+}
+
+function textOf(value: string | boolean): string {
+  return typeof value === 'string' ? value : value ? 'true' : '';
+}
