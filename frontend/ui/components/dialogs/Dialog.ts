@@ -204,8 +204,11 @@ export class Dialog extends HTMLElement {
   }
 
   #forceClose(): void {
-    void this.#close();
-    this.dispatchEvent(new ForcedDialogClose());
+    // Once, however many keys and turns of the wheel arrive until it is closed.
+    if (!this.#isClosing) {
+      void this.#close();
+      this.dispatchEvent(new ForcedDialogClose());
+    }
   }
 
   #getDialog(): HTMLDialogElement {
