@@ -311,7 +311,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
   requestWillBeSent(event: Protocol.Network.RequestWillBeSentEvent): void {
     const {request: reported, redirectResponse, type, initiator, hasUserGesture} = event;
     const requestId = textOf(event.requestId);
-    const loaderId = textOf(event.loaderId);
+    const loaderId = sameText(textOf(event.loaderId), requestId);
     const time = timeOf(event.timestamp);
     const url = textOf(reported.url);
     const known = this.#requestsById.get(requestId);
@@ -340,7 +340,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
         }
         this.#extraInfoBuilders.delete(requestId);
       }
-      const documentURL = textOf(event.documentURL);
+      const documentURL = sameText(textOf(event.documentURL), url);
       request = this.createNetworkRequest(
         requestId,
         event.frameId ?? null,
@@ -727,6 +727,11 @@ function typeNamed(name: string | undefined): ResourceType {
   return name && Object.hasOwn(resourceTypes, name)
     ? resourceTypes[name as keyof typeof resourceTypes]
     : resourceTypes.Other;
+}
+
+/** Lets go of a text that is held already: there are many requests. */
+function sameText(text: string, held: string): string {
+  return text === held ? held : text;
 }
 
 function addressOf(address: string, port: number): string {
