@@ -1,4 +1,4 @@
-// An inspector that only counts: it tells how many nanoseconds it took until the wanted number of messages was there.
+// An inspector that only counts: it tells when the wanted number of messages is there.
 import {WebSocket} from 'ws';
 
 const [url, mode] = process.argv.slice(2);
@@ -23,3 +23,4 @@ process.on('message', message => {
   }
 });
 socket.on('open', () => process.send?.('open'));
+process.on('disconnect', () => process.exit());

@@ -1,14 +1,26 @@
 // A bare relay: what comes in on one WebSocket goes out unread on the others. It is what the server is measured against.
+// It also keeps what comes in under /keep, and plainly sends all of it to whoever asks.
 import {WebSocketServer} from 'ws';
 
+/** @type {string[]} */
+const kept = [];
 const server = new WebSocketServer({host: '127.0.0.1', port: 0});
-server.on('connection', socket => {
+server.on('connection', (socket, {url}) => {
   socket.on('message', (data, isBinary) => {
-    for (const other of server.clients) {
-      if (other !== socket) {
-        other.send(data, {binary: isBinary});
+    if (url === '/keep') {
+      kept.push(String(data));
+    } else if (url !== '/reporter') {
+      for (const text of kept) {
+        socket.send(text);
+      }
+    } else {
+      for (const other of server.clients) {
+        if (other !== socket) {
+          other.send(data, {binary: isBinary});
+        }
       }
     }
   });
 });
 server.on('listening', () => process.send?.(/** @type {import('node:net').AddressInfo} */ (server.address()).port));
+process.on('disconnect', () => process.exit());

@@ -2,7 +2,7 @@ import {fork} from 'node:child_process';
 import {once} from 'node:events';
 import * as ws from 'ws';
 
-const ROUNDS = 7;
+const ROUNDS = 15;
 
 /** @param {string} file @param {string[]} args */
 const start = (file, ...args) => fork(new URL(file, import.meta.url), args);
@@ -38,21 +38,20 @@ function consoleEntry() {
   return entry('x'.repeat(500 - length));
 }
 
+const products = Array.from({length: 250}, (_, id) => ({
+  id,
+  name: `Product ${id}`,
+  price: (id * 7919) % 500,
+  tags: ['new', 'sale'],
+  stock: {north: id % 7, south: id % 5},
+  description: 'Warm, light and easy to care for; made for long days outside and for the way home. '.repeat(3),
+}));
+
 /** A JSON response of 100 kB, then the end of its request, on which the inspector reads it. */
 function body() {
-  const items = [];
-  for (let i = 0; i < 990; i++) {
-    items.push({
-      id: i,
-      name: `Product ${i}`,
-      price: (i * 7919) % 500,
-      tags: ['new', 'sale'],
-      stock: {north: i % 7, south: i % 5},
-    });
-  }
   const requestId = `r${sequence}`;
   return [
-    message('http.response.body', {requestId, body: JSON.stringify({items}).slice(0, 89_000), truncated: false}),
+    message('http.response.body', {requestId, body: JSON.stringify(products), truncated: false}),
     message('http.request.completed', {requestId, duration: 20, size: 100_000}),
   ];
 }
@@ -81,16 +80,21 @@ async function road(kind, mode) {
     await new Promise(resolve => setTimeout(resolve, 200));
   }
   const connection = /** @type {any} */ (reporter)._socket;
+  /** How long the inspector waits for so many messages. @param {number} count @param {() => void} cause */
+  async function time(count, cause) {
+    client.send(count);
+    await once(client, 'message');
+    const begin = process.hrtime.bigint();
+    cause();
+    await once(client, 'message');
+    return Number(process.hrtime.bigint() - begin);
+  }
   return {
-    /** How long the inspector waits for so many messages. @param {Buffer} data @param {number} count */
-    async send(data, count) {
-      client.send(count);
-      await once(client, 'message');
-      const begin = process.hrtime.bigint();
-      connection.write(data);
-      await once(client, 'message');
-      return Number(process.hrtime.bigint() - begin);
-    },
+    port,
+    /** Sends the reporter's frames. @param {Buffer} data @param {number} count */
+    send: (data, count) => time(count, () => connection.write(data)),
+    /** Sends the inspector's command. @param {string} command @param {number} count */
+    ask: (command, count) => time(count, () => client.send(command)),
     end() {
       reporter.terminate();
       client.kill();
@@ -100,34 +104,80 @@ async function road(kind, mode) {
 }
 
 /**
- * The server's rate as a ratio to the relay's. Both take turns, and the best round of each counts: what else the machine
- * does can only slow them.
- * @param {string} mode @param {string[]} texts @param {number} serverCount messages that reach the inspector
+ * The best time of either side. They take turns, and the best round of each counts: what else the machine does can only
+ * slow them.
+ * @param {() => Promise<number>} server @param {() => Promise<number>} bare
  */
-async function compare(mode, texts, serverCount) {
-  const data = frames(texts);
-  const server = await road('server', mode);
-  const relay = await road('relay', mode);
-  let [serverTime, relayTime] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+async function compare(server, bare) {
+  let [serverTime, bareTime] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
   for (let round = 0; round < ROUNDS; round++) {
-    serverTime = Math.min(serverTime, await server.send(data, serverCount));
-    relayTime = Math.min(relayTime, await relay.send(data, texts.length));
+    serverTime = Math.min(serverTime, await server());
+    bareTime = Math.min(bareTime, await bare());
   }
+  return [serverTime, bareTime];
+}
+
+/**
+ * The rate of messages from app to inspector as a ratio to that of a bare relay.
+ * @param {string} mode @param {string[]} texts @param {number} count how many of them the inspector waits for
+ */
+async function compareRates(mode, texts, count) {
+  const data = frames(texts);
+  const [server, relay] = [await road('server', mode), await road('relay', mode)];
+  const [serverTime, relayTime] = await compare(
+    () => server.send(data, count),
+    () => relay.send(data, texts.length),
+  );
   server.end();
   relay.end();
-  const rate = (/** @type {number} */ time) => `${Math.round((serverCount / time) * 1e9).toLocaleString('en')}/s`;
+  const rate = (/** @type {number} */ time) => `${Math.round((count / time) * 1e9).toLocaleString('en')}/s`;
   return {ratio: relayTime / serverTime, detail: `${rate(serverTime)}, a bare relay ${rate(relayTime)}`};
+}
+
+/** The time of a replay as a ratio to the plain sending of the same messages. */
+async function compareReplay() {
+  const [server, relay] = [await road('server', ''), await road('relay', '')];
+  await server.send(frames(Array.from({length: 5000}, consoleEntry)), 5000);
+  const enable = '{"id":1,"method":"Runtime.enable"}';
+  const count = 5002; // With the reply and the execution context.
+
+  const inspector = new ws.WebSocket(`ws://127.0.0.1:${server.port}/cdp/bench`);
+  const keeper = new ws.WebSocket(`ws://127.0.0.1:${relay.port}/keep`);
+  await Promise.all([once(inspector, 'open'), once(keeper, 'open')]);
+  inspector.send(enable);
+  await new Promise(resolve => {
+    let received = 0;
+    inspector.on('message', data => {
+      keeper.send(String(data));
+      if (++received === count) {
+        resolve(undefined);
+      }
+    });
+  });
+  keeper.close();
+  await once(keeper, 'close');
+
+  const [replay, plain] = await compare(
+    () => server.ask(enable, count),
+    () => relay.ask('again', count),
+  );
+  inspector.terminate();
+  server.end();
+  relay.end();
+  const milliseconds = (/** @type {number} */ time) => `${(time / 1e6).toFixed(1)} ms`;
+  return {ratio: replay / plain, detail: `${milliseconds(replay)}, plain sending ${milliseconds(plain)}`};
 }
 
 export default async () => [
   {
     name: 'console entries of 500 bytes from app to inspector',
     atLeast: 0.4,
-    ...(await compare('console', Array.from({length: 40_000}, consoleEntry), 40_000)),
+    ...(await compareRates('console', Array.from({length: 40_000}, consoleEntry), 40_000)),
   },
   {
     name: 'response bodies of 100 kB from app to inspector',
     atLeast: 0.7,
-    ...(await compare('bodies', Array.from({length: 500}, body).flat(), 500)),
+    ...(await compareRates('bodies', Array.from({length: 500}, body).flat(), 500)),
   },
+  {name: 'replay of 5,000 messages', atMost: 3, ...(await compareReplay())},
 ];

@@ -585,6 +585,7 @@ describe('connections', () => {
     expect(await opens('/cdp/%')).toBe(false);
     expect(await opens('/cdp/a', page)).toBe(false);
     expect(await opens('/cdp/a', {Origin: 'http://localhost.evil.example'})).toBe(false);
+    expect(await opens('/cdp/a', {Origin: 'null'})).toBe(false);
     for (const Origin of ['http://localhost:5173', 'http://tools.localhost', 'http://127.0.0.1', 'file://']) {
       expect(await opens('/cdp/', {Origin})).toBe(true);
     }

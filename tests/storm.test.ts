@@ -27,10 +27,10 @@ test(
     await inspector.ask('Runtime.enable');
     await inspector.next(1);
 
-    await storm(server.port, (SECONDS * 1000) / 2);
-    const before = await memory();
     let count = 0;
     const steady = setInterval(() => app.log(count++), 5);
+    await storm(server.port, (SECONDS * 1000) / 2);
+    const before = await memory();
     await storm(server.port, (SECONDS * 1000) / 2, 2);
     clearInterval(steady);
     const after = await memory();

@@ -46,24 +46,21 @@ const AFTER_BODY = /(?:,"truncated":(?:true|false))?\}\}$/;
  * is only checked, not taken apart: the message then holds 0 in its stead.
  */
 export function parseMessage(data: Buffer, isBinary: boolean): {message: unknown; body?: Buffer} {
-  const text = data.toString();
-  if (text.length > LONG && !isBinary) {
-    const start = text.indexOf(BODY) + BODY.length;
-    const end = text.length - (AFTER_BODY.exec(text.slice(-32))?.[0].length ?? text.length);
-    if (start >= BODY.length && text[start] === '"' && start < end) {
+  if (data.length > LONG && !isBinary) {
+    const start = data.subarray(0, LONG).indexOf(BODY) + BODY.length;
+    const after = AFTER_BODY.exec(data.toString('latin1', data.length - 32));
+    if (start >= BODY.length && data[start] === 0x22 && after) {
+      const end = data.length - after[0].length;
       try {
-        const message = JSON.parse(`${text.slice(0, start)}0${text.slice(end)}`);
+        const message = JSON.parse(`${data.toString('utf8', 0, start)}0${after[0]}`);
         if (message.type === 'http.response.body' && message.payload.body === 0) {
-          JSON.parse(text.slice(start, end));
-          return {
-            message,
-            body: data.subarray(Buffer.byteLength(text.slice(0, start)), data.length - (text.length - end)),
-          };
+          JSON.parse(data.toString('latin1', start, end)); // As valid as the text itself, and sooner decoded.
+          return {message, body: data.subarray(start, end)};
         }
       } catch {} // Not the usual place after all.
     }
   }
-  const message: unknown = JSON.parse(text);
+  const message: unknown = JSON.parse(data.toString());
   const {type, payload} = fieldsOf(message);
   return type === 'http.response.body'
     ? {message, body: Buffer.from(jsonText(fieldsOf(payload)['body'] || ''))}

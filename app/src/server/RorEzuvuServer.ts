@@ -266,9 +266,12 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   }
 }
 
-/** Web pages of other hosts may not: one that is open in the developer's browser could read all traffic of the apps. */
+/**
+ * Web pages of other hosts may not: one that is open in the developer's browser could read all traffic of the apps. Such a
+ * page can hide its host in a frame of the origin "null".
+ */
 function mayInspect(origin: string | undefined): boolean {
-  if (origin === undefined || !/^https?:/i.test(origin)) {
+  if (origin === undefined || !/^(?:https?:|null$)/i.test(origin)) {
     return true;
   }
   const hostname = URL.canParse(origin) ? new URL(origin).hostname : '';
