@@ -17,6 +17,8 @@ import {RuntimeModel} from '#core/sdk/ids.ts';
 import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
 import {Target} from '#core/sdk/Target.ts';
 import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {getShowThirdPartyIssuesSetting} from '#models/issues_manager/Issue.ts';
+import {getHideIssueByCodeSetting, IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {LogManager} from '#models/logs/LogManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
@@ -135,6 +137,12 @@ export class MainImpl {
     NetworkLog.instance();
     FrameManager.instance();
     LogManager.instance();
+    IssuesManager.instance({
+      forceNew: true,
+      ensureFirst: true,
+      showThirdPartyIssuesSetting: getShowThirdPartyIssuesSetting(),
+      hideIssueSetting: getHideIssueByCodeSetting(),
+    });
     DockController.instance({forceNew: true, canDock: conditions.canDock()});
     MultitargetNetworkManager.instance({forceNew: true});
     const targetManager = TargetManager.instance();

@@ -1,0 +1,275 @@
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {type Setting, Settings} from '#core/common/Settings.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {hostConfig} from '#core/root/Runtime.ts';
+import {FrameManager} from '#core/sdk/FrameManager.ts';
+import {IssuesModel, type IssueAddedEvent as ModelIssueAddedEvent} from '#core/sdk/IssuesModel.ts';
+import {ConsoleModel, NetworkManager, ResourceTreeModel} from '#core/sdk/ids.ts';
+import type {ResourceTreeFrame} from '#core/sdk/ResourceTreeFrame.ts';
+import type {EventTypes as ResourceTreeEvents} from '#core/sdk/ResourceTreeModel.ts';
+import type {Target} from '#core/sdk/Target.ts';
+import {type SDKModelObserver, TargetManager} from '#core/sdk/TargetManager.ts';
+import {getSubCategory} from './CookieIssueSubCategory.ts';
+import type {Issue, IssueKind} from './Issue.ts';
+import {issueHandlers} from './issueHandlers.ts';
+
+export const Events = Object.freeze({
+  ISSUES_COUNT_UPDATED: 'IssuesCountUpdated',
+  ISSUE_ADDED: 'IssueAdded',
+  FULL_UPDATE_REQUIRED: 'FullUpdateRequired',
+});
+
+export interface IssueAddedEvent {
+  issuesModel: IssuesModel;
+  issue: Issue;
+}
+
+export interface EventTypes {
+  /** Follows the other two. */
+  IssuesCountUpdated: undefined;
+  IssueAdded: IssueAddedEvent;
+  /** `issues()` has to be read anew. */
+  FullUpdateRequired: undefined;
+}
+
+export const IssueStatus = Object.freeze({HIDDEN: 'Hidden', UNHIDDEN: 'Unhidden'});
+export type IssueStatus = (typeof IssueStatus)[keyof typeof IssueStatus];
+/** What the user chose for all issues of a code. */
+export type HideIssueMenuSetting = Record<string, IssueStatus>;
+
+export function defaultHideIssueByCodeSetting(): HideIssueMenuSetting {
+  return {};
+}
+
+export function getHideIssueByCodeSetting(): Setting<HideIssueMenuSetting> {
+  return Settings.instance().createSetting(
+    'hide-issue-by-code-setting-experiment-2021',
+    defaultHideIssueByCodeSetting(),
+  );
+}
+
+/** Of one reported issue there can be several, or none. */
+export function createIssuesFromProtocolIssue(
+  issuesModel: IssuesModel | null,
+  inspectorIssue: Protocol.Audits.InspectorIssue,
+): Issue[] {
+  const handler = issueHandlers.get(inspectorIssue.code);
+  if (!handler) {
+    console.warn(`No handler registered for issue code ${inspectorIssue.code}`);
+    return [];
+  }
+  return handler(issuesModel, inspectorIssue);
+}
+
+interface InstanceOptions {
+  forceNew?: boolean;
+  /** Fails when somebody was earlier. */
+  ensureFirst?: boolean;
+  showThirdPartyIssuesSetting?: Setting<boolean>;
+  hideIssueSetting?: Setting<HideIssueMenuSetting>;
+}
+
+let instance: IssuesManager | null = null;
+
+/** The issues of the primary page: those of all targets are kept, those of the targets in scope are shown. */
+export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModelObserver<IssuesModel> {
+  readonly showThirdPartyIssuesSetting?: Setting<boolean>;
+  readonly hideIssueSetting?: Setting<HideIssueMenuSetting>;
+  readonly #subscriptions = new WeakMap<IssuesModel, EventDescriptor[]>();
+  /** By their primary keys. */
+  #allIssues = new Map<string, Issue>();
+  readonly #filteredIssues = new Set<Issue>();
+  readonly #issueCounts = new Map<IssueKind, number>();
+  readonly #hiddenIssueCounts = new Map<IssueKind, number>();
+  readonly #issuesById = new Map<string, Issue>();
+  readonly #issuesByOutermostTarget = new WeakMap<Target, WeakSet<Issue>>();
+  /** One message in the Console speaks for all cookies that go with the phase-out. */
+  #hasPhaseoutMessage = false;
+
+  constructor(showThirdPartyIssuesSetting?: Setting<boolean>, hideIssueSetting?: Setting<HideIssueMenuSetting>) {
+    super();
+    this.showThirdPartyIssuesSetting = showThirdPartyIssuesSetting;
+    this.hideIssueSetting = hideIssueSetting;
+    const targetManager = TargetManager.instance();
+    targetManager.observeModels(IssuesModel, this);
+    targetManager.addModelListener(ResourceTreeModel, 'PrimaryPageChanged', this.#onPrimaryPageChanged, this);
+    FrameManager.instance().addEventListener('FrameAddedToTarget', this.#onFrameAddedToTarget, this);
+    showThirdPartyIssuesSetting?.addChangeListener(this.#updateFilteredIssues, this);
+    hideIssueSetting?.addChangeListener(this.#updateFilteredIssues, this);
+    targetManager.observeTargets(
+      {
+        targetAdded: target => {
+          if (target.outermostTarget() === target) {
+            this.#updateFilteredIssues();
+          }
+        },
+        targetRemoved: () => {},
+      },
+      {scoped: true},
+    );
+    Object.assign(globalThis, {addIssueForTest});
+  }
+
+  static instance(options: InstanceOptions = {}): IssuesManager {
+    const {forceNew, ensureFirst, showThirdPartyIssuesSetting, hideIssueSetting} = options;
+    if (instance && ensureFirst) {
+      throw new Error(
+        'IssuesManager was already created. Either set "ensureFirst" to false or make sure that this invocation is really the first one.',
+      );
+    }
+    if (!instance || forceNew) {
+      instance = new IssuesManager(showThirdPartyIssuesSetting, hideIssueSetting);
+    }
+    return instance;
+  }
+
+  static removeInstance(): void {
+    instance = null;
+  }
+
+  modelAdded(issuesModel: IssuesModel): void {
+    this.#subscriptions.set(issuesModel, [issuesModel.addEventListener('IssueAdded', this.#onIssueReported, this)]);
+  }
+
+  modelRemoved(issuesModel: IssuesModel): void {
+    removeEventListeners(this.#subscriptions.get(issuesModel) ?? []);
+  }
+
+  // ---- The issues in scope
+
+  /** Hidden ones included. */
+  issues(): Iterable<Issue> {
+    return this.#filteredIssues;
+  }
+
+  /** Without the hidden ones. */
+  numberOfIssues(kind?: IssueKind): number {
+    const all = kind ? (this.#issueCounts.get(kind) ?? 0) : this.#filteredIssues.size;
+    return all - this.numberOfHiddenIssues(kind);
+  }
+
+  numberOfHiddenIssues(kind?: IssueKind): number {
+    return kind
+      ? (this.#hiddenIssueCounts.get(kind) ?? 0)
+      : [...this.#hiddenIssueCounts.values()].reduce((sum, count) => sum + count, 0);
+  }
+
+  /** Those out of scope included. */
+  numberOfAllStoredIssues(): number {
+    return this.#allIssues.size;
+  }
+
+  getIssueById(id: string): Issue | undefined {
+    return this.#issuesById.get(id);
+  }
+
+  unhideAllIssues(): void {
+    for (const issue of this.#allIssues.values()) {
+      issue.setHidden(false);
+    }
+    this.hideIssueSetting?.set(defaultHideIssueByCodeSetting());
+  }
+
+  // ---- How they come and go
+
+  #onIssueReported({data: {issuesModel, inspectorIssue}}: EventTargetEvent<ModelIssueAddedEvent>): void {
+    for (const issue of createIssuesFromProtocolIssue(issuesModel, inspectorIssue)) {
+      this.addIssue(issuesModel, issue);
+      const message = issue.maybeCreateConsoleMessage();
+      const isOncePerPage =
+        Boolean(hostConfig.rorEzuvuPrivacyUI?.enabled) && getSubCategory(issue.code()) === 'ThirdPartyPhaseoutCookie';
+      if (message && !(isOncePerPage && this.#hasPhaseoutMessage)) {
+        issuesModel.target().model(ConsoleModel)?.addMessage(message);
+      }
+      this.#hasPhaseoutMessage ||= isOncePerPage;
+    }
+  }
+
+  addIssue(issuesModel: IssuesModel, issue: Issue): void {
+    const key = issue.getDescription() ? issue.primaryKey() : null;
+    if (key === null || this.#allIssues.has(key)) {
+      return;
+    }
+    this.#allIssues.set(key, issue);
+    const outermostTarget = issuesModel.target().outermostTarget();
+    if (outermostTarget) {
+      getWithDefault(this.#issuesByOutermostTarget, outermostTarget, () => new WeakSet()).add(issue);
+    }
+    if (this.#isShown(issue)) {
+      this.#show(issue, this.hideIssueSetting?.get());
+      this.dispatchEventToListeners('IssueAdded', {issuesModel, issue});
+    }
+    this.dispatchEventToListeners('IssuesCountUpdated');
+  }
+
+  #isShown(issue: Issue): boolean {
+    const scopeTarget = TargetManager.instance().scopeTarget();
+    return (
+      scopeTarget !== null &&
+      Boolean(this.#issuesByOutermostTarget.get(scopeTarget)?.has(issue)) &&
+      (Boolean(this.showThirdPartyIssuesSetting?.get()) || !issue.isCausedByThirdParty())
+    );
+  }
+
+  #show(issue: Issue, statuses: HideIssueMenuSetting = {}): void {
+    const status = statuses[issue.code()];
+    if (status) {
+      issue.setHidden(status === 'Hidden');
+    }
+    const kind = issue.getKind();
+    const increase = (counts: Map<IssueKind, number>) => counts.set(kind, (counts.get(kind) ?? 0) + 1);
+    this.#filteredIssues.add(issue);
+    increase(this.#issueCounts);
+    if (issue.isHidden()) {
+      increase(this.#hiddenIssueCounts);
+    }
+    const id = issue.getIssueId();
+    if (id) {
+      this.#issuesById.set(id, issue);
+    }
+  }
+
+  #updateFilteredIssues(): void {
+    for (const derived of [this.#filteredIssues, this.#issueCounts, this.#hiddenIssueCounts, this.#issuesById]) {
+      derived.clear();
+    }
+    this.#hasPhaseoutMessage = false;
+    const statuses = this.hideIssueSetting?.get();
+    for (const issue of this.#allIssues.values()) {
+      if (this.#isShown(issue)) {
+        this.#show(issue, statuses);
+      }
+    }
+    this.dispatchEventToListeners('FullUpdateRequired');
+    this.dispatchEventToListeners('IssuesCountUpdated');
+  }
+
+  #onFrameAddedToTarget({data: {frame}}: EventTargetEvent<{frame: ResourceTreeFrame}>): void {
+    if (frame.isOutermostFrame() && TargetManager.instance().isInScope(frame.resourceTreeModel())) {
+      this.#updateFilteredIssues();
+    }
+  }
+
+  #onPrimaryPageChanged({data: {frame, type}}: EventTargetEvent<ResourceTreeEvents['PrimaryPageChanged']>): void {
+    const target = frame.resourceTreeModel().target();
+    const request = target.model(NetworkManager)?.requestForLoaderId(frame.loaderId);
+    // The page went there by itself, so what was found before still concerns the user.
+    const isRedirect = request?.hasUserGesture() === false;
+    this.#allIssues = new Map(
+      [...this.#allIssues].filter(
+        ([, issue]) =>
+          issue.isAssociatedWithRequestId(frame.loaderId) ||
+          (type === 'Activation' && issue.model()?.target() === target) ||
+          (isRedirect && (issue.code() === 'BounceTrackingIssue' || issue.getCategory() === 'Cookie')),
+      ),
+    );
+    this.#updateFilteredIssues();
+  }
+}
+
+/** For test harnesses: as if the backend had reported the issue. */
+function addIssueForTest(issue: Protocol.Audits.InspectorIssue): void {
+  TargetManager.instance().primaryPageTarget()?.model(IssuesModel)?.issueAdded({issue});
+}
