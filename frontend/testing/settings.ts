@@ -1,6 +1,7 @@
 import {registerSettingExtension, resetSettingExtensionsForTest} from '#core/common/SettingRegistration.ts';
 import {Settings} from '#core/common/Settings.ts';
 import {SettingsStorage} from '#core/common/SettingsStorage.ts';
+import {experiments} from '#core/root/Runtime.ts';
 
 /** The settings that models read, with their defaults. */
 const defaults: Record<string, boolean> = {
@@ -10,6 +11,7 @@ const defaults: Record<string, boolean> = {
   'pause-on-uncaught-exception': false,
   'disable-async-stack-traces': false,
   'breakpoints-active': true,
+  'js-source-maps-enabled': true,
   'custom-formatters': false,
   'cache-disabled': false,
   'request-blocking-enabled': false,
@@ -21,8 +23,16 @@ const defaults: Record<string, boolean> = {
   'java-script-disabled': false,
 };
 
-/** Fresh settings, kept nowhere, with the values that the test wants. */
+const experimentNames = ['instrumentation-breakpoints', 'use-source-map-scopes'];
+
+/** Fresh settings, kept nowhere, with the values that the test wants; and the experiments that models ask for. */
 export function createSettings(values: Record<string, unknown> = {}): Settings {
+  const known = new Set(experiments.allConfigurableExperiments().map(({name}) => name));
+  for (const name of experimentNames) {
+    if (!known.has(name)) {
+      experiments.register(name, name);
+    }
+  }
   resetSettingExtensionsForTest();
   for (const [settingName, defaultValue] of Object.entries({...defaults, ...values})) {
     const settingType = Array.isArray(defaultValue) ? 'array' : typeof defaultValue === 'boolean' ? 'boolean' : 'enum';

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {ProfilerApi, ProfilerDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {Location} from './DebuggerModel.ts';
 import {DebuggerModel, type RuntimeModel} from './ids.ts';
+import type {Location} from './Location.ts';
 import {SDKModel} from './SDKModel.ts';
 import type {Target} from './Target.ts';
 
@@ -97,7 +97,7 @@ export class CPUProfilerModel extends SDKModel<EventTypes> implements ProfilerDi
         location.scriptId,
         location.lineNumber,
         location.columnNumber,
-      ) as Location,
+      ),
       title,
       cpuProfilerModel: this,
     };

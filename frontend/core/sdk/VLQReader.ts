@@ -1,0 +1,61 @@
+import {BASE64_CODES} from '#core/common/Base64.ts';
+
+const CONTINUATION = 32;
+const LETTER_A = 65;
+
+/** Walks a text that holds numbers as Base64 VLQs. */
+export class VLQReader {
+  readonly #text: string;
+  #position = 0;
+
+  constructor(text: string) {
+    this.#text = text;
+  }
+
+  next(): string {
+    return this.#text.charAt(this.#position++);
+  }
+
+  nextCharCode(): number {
+    return this.#text.charCodeAt(this.#position++);
+  }
+
+  /** Empty at the end. */
+  peek(): string {
+    return this.#text.charAt(this.#position);
+  }
+
+  hasNext(): boolean {
+    return this.#position < this.#text.length;
+  }
+
+  /** Throws when there is no whole number. */
+  nextVLQ(): number {
+    let result = 0;
+    let digit = CONTINUATION;
+    for (let shift = 0; digit & CONTINUATION; shift += 5) {
+      if (!this.hasNext()) {
+        throw new Error('Unexpected end of input while decoding VLQ number!');
+      }
+      const code = this.nextCharCode();
+      digit = BASE64_CODES[code];
+      if (!digit && code !== LETTER_A) {
+        throw new Error(`Unexpected char '${String.fromCharCode(code)}' encountered while decoding`);
+      }
+      result |= (digit & 31) << shift;
+    }
+    return result & 1 ? -(result >>> 1) : result >>> 1;
+  }
+
+  /** Stays where it is; null when there is no whole number. */
+  peekVLQ(): number | null {
+    const position = this.#position;
+    try {
+      return this.nextVLQ();
+    } catch {
+      return null;
+    } finally {
+      this.#position = position;
+    }
+  }
+}
