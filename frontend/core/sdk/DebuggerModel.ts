@@ -1,4 +1,3 @@
-import {Console} from '#core/common/Console.ts';
 import {type EventDescriptor, type EventListener, fireEvent, removeEventListeners} from '#core/common/EventTarget.ts';
 import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {ParsedURL} from '#core/common/ParsedURL.ts';
@@ -20,6 +19,7 @@ import type {EvaluationOptions, EvaluationResult} from './RuntimeModel.ts';
 import {Script} from './Script.ts';
 import {SDKModel} from './SDKModel.ts';
 import {SourceMapManager} from './SourceMapManager.ts';
+import {selectSymbolSource} from './selectSymbolSource.ts';
 import {type Target, Type} from './Target.ts';
 
 /** The scripts that evaluate breakpoint conditions and logpoints have these URLs. */
@@ -92,9 +92,6 @@ const DISCARD_BATCH = 100;
 
 const ASYNC_STACK_DEPTH = 32;
 
-/** From the most to the least telling. */
-const SYMBOL_TYPES: readonly Protocol.Debugger.DebugSymbolsType[] = ['ExternalDWARF', 'EmbeddedDWARF', 'SourceMap'];
-
 const modelsByDebuggerId = new Map<string, DebuggerModel>();
 
 /** The debugger of one target: its scripts, its breakpoints, and where it stands while it is paused. */
@@ -102,6 +99,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   static readonly modelName = 'DebuggerModel';
   /** Frames may have moved to other processes, whose debuggers have other ids. */
   static shouldResyncDebuggerId = false;
+  static readonly selectSymbolSource = selectSymbolSource;
 
   readonly agent: DebuggerApi;
   /** Asked at the next pause; true takes the pause for itself. */
@@ -652,7 +650,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       event.stackTrace ?? null,
       event.codeOffset || null,
       event.scriptLanguage ?? null,
-      DebuggerModel.selectSymbolSource('debugSymbols' in event ? event.debugSymbols : null),
+      selectSymbolSource('debugSymbols' in event ? event.debugSymbols : null),
       event.embedderName ?? null,
     );
     this.#scripts.set(script.scriptId, script);
@@ -683,31 +681,6 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       this.#scripts.delete(script.scriptId);
       this.dispatchEventToListeners('DiscardedAnonymousScriptSource', script);
     }
-  }
-
-  static selectSymbolSource(
-    debugSymbols: Protocol.Debugger.DebugSymbols | Protocol.Debugger.DebugSymbols[] | null | undefined,
-  ): Protocol.Debugger.DebugSymbols | null {
-    if (!debugSymbols) {
-      return null;
-    }
-    if (!Array.isArray(debugSymbols)) {
-      // Older backends give one record, also when there is nothing to it.
-      return (debugSymbols.type as string) === 'None' ? null : debugSymbols;
-    }
-    if (!debugSymbols.length) {
-      return null;
-    }
-    const byType = new Map(debugSymbols.map(symbols => [symbols.type, symbols]));
-    const type = SYMBOL_TYPES.find(symbolType => byType.has(symbolType));
-    console.assert(
-      type !== undefined,
-      'Unknown symbol types. Front-end and back-end should be kept in sync regarding Protocol.Debugger.DebugSymbolTypes',
-    );
-    if (type && debugSymbols.length > 1) {
-      Console.instance().warn(`Multiple debug symbols for script were found. Using ${type}`);
-    }
-    return (type && byType.get(type)) ?? null;
   }
 
   setSourceMapURL(script: Script, sourceMapURL: string): void {

@@ -1,0 +1,175 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ProfileNode} from './ProfileNode.ts';
+import {ProfileTreeModel} from './ProfileTreeModel.ts';
+
+/** A sampled profile as backends and traces have it; times are microseconds. */
+export interface RawProfile {
+  startTime: number;
+  endTime: number;
+  /** Each node names its children or its parent. */
+  nodes: RawProfileNode[];
+  /** The node that ran at each sample. */
+  samples?: number[];
+  /** From one sample to the next; the first one counts from the start. */
+  timeDeltas?: number[];
+  lines?: number[];
+  traceIds?: Record<string, number>;
+}
+
+export interface RawProfileNode {
+  id: number;
+  callFrame: Protocol.Runtime.CallFrame;
+  children?: number[];
+  parent?: number;
+  deoptReason?: string;
+}
+
+type OpenFrameCallback = (depth: number, node: ProfileNode, sampleIndex: number, timestamp: number) => void;
+type CloseFrameCallback = (
+  depth: number,
+  node: ProfileNode,
+  sampleIndex: number,
+  timestamp: number,
+  total: number,
+  self: number,
+) => void;
+
+/** The sampled CPU profile of one thread. Its times are milliseconds. */
+export class CPUProfileDataModel extends ProfileTreeModel {
+  readonly profileStartTime: number;
+  readonly profileEndTime: number;
+  /** The id of the node that ran at each sample. */
+  readonly samples: number[];
+  readonly timestamps: number[];
+  readonly lines?: number[];
+  /** The node that ran when an event of a trace asked for it. */
+  readonly traceIds?: Record<string, number>;
+  readonly nodes: ProfileNode[];
+  readonly programNode?: ProfileNode;
+  readonly idleNode?: ProfileNode;
+  readonly gcNode?: ProfileNode;
+  readonly #nodesById = new Map<number, ProfileNode>();
+
+  constructor({startTime, endTime, nodes, samples = [], timeDeltas = [], lines, traceIds}: RawProfile) {
+    super();
+    this.samples = samples;
+    this.lines = lines;
+    this.traceIds = traceIds;
+    let time = startTime;
+    this.timestamps = samples.map((_, index) => {
+      time += timeDeltas[index] ?? 0;
+      return time / 1000;
+    });
+    this.profileStartTime = startTime / 1000;
+    // Traces know the end of a profile's first part only.
+    this.profileEndTime = Math.max(endTime || 0, time) / 1000;
+
+    this.nodes = this.#createNodes(nodes);
+    for (const [index, id] of samples.entries()) {
+      const node = this.#nodesById.get(id);
+      if (node) {
+        node.self += this.#endOfSample(index) - this.timestamps[index];
+      }
+    }
+    this.initialize(this.#findRoot());
+    const findSpecial = (name: string) => this.root.children.find(({callFrame}) => callFrame.functionName === name);
+    this.programNode = findSpecial('(program)');
+    this.idleNode = findSpecial('(idle)');
+    this.gcNode = findSpecial('(garbage collector)');
+  }
+
+  #createNodes(rawNodes: RawProfileNode[]): ProfileNode[] {
+    const nodes = rawNodes.map(({id, callFrame, deoptReason}) => {
+      const node = new ProfileNode(callFrame);
+      node.id = id;
+      node.deoptReason = deoptReason;
+      this.#nodesById.set(id, node);
+      return node;
+    });
+    for (const [index, {children = [], parent}] of rawNodes.entries()) {
+      for (const id of children) {
+        const child = this.#nodesById.get(id);
+        if (child) {
+          child.parent = nodes[index];
+          nodes[index].children.push(child);
+        }
+      }
+      const parentNode = parent === undefined ? undefined : this.#nodesById.get(parent);
+      if (parentNode && !nodes[index].parent) {
+        nodes[index].parent = parentNode;
+        parentNode.children.push(nodes[index]);
+      }
+    }
+    return nodes;
+  }
+
+  #findRoot(): ProfileNode {
+    const root = this.nodes.find(({parent}) => !parent);
+    if (!root) {
+      throw new Error('A profile needs a root node');
+    }
+    return root;
+  }
+
+  #endOfSample(index: number): number {
+    return this.timestamps[index + 1] ?? this.profileEndTime;
+  }
+
+  nodeById(id: number): ProfileNode | null {
+    return this.#nodesById.get(id) ?? null;
+  }
+
+  /** The node that ran at the sample. */
+  nodeByIndex(sampleIndex: number): ProfileNode | null {
+    return this.nodeById(this.samples[sampleIndex]);
+  }
+
+  /**
+   * Plays the profile back. `openFrame` hears of each call as it begins, `closeFrame` as it ends, with the sample and
+   * the time of its beginning and how long it took, in all and by itself. The garbage collector shows on top of what
+   * ran before it.
+   */
+  forEachFrame(openFrame: OpenFrameCallback, closeFrame: CloseFrameCallback): void {
+    const open: Array<{node: ProfileNode; sampleIndex: number; timestamp: number; inCalls: number}> = [];
+    const closeDownTo = (depth: number, now: number) => {
+      while (open.length > depth) {
+        const {node, sampleIndex, timestamp, inCalls} = open.pop()!;
+        const total = now - timestamp;
+        const caller = open.at(-1);
+        if (caller) {
+          caller.inCalls += total;
+        }
+        closeFrame(open.length, node, sampleIndex, timestamp, total, total - inCalls);
+      }
+    };
+
+    let previous: ProfileNode | null = null;
+    for (const [sampleIndex, timestamp] of this.timestamps.entries()) {
+      const node = this.nodeByIndex(sampleIndex);
+      if (!node || node === previous) {
+        continue;
+      }
+      previous = node;
+      const stack = node === this.gcNode ? [...open.map(frame => frame.node), node] : stackOf(node);
+      let common = 0;
+      while (common < open.length && open[common].node === stack[common]) {
+        common++;
+      }
+      closeDownTo(common, timestamp);
+      for (const called of stack.slice(common)) {
+        open.push({node: called, sampleIndex, timestamp, inCalls: 0});
+        openFrame(open.length - 1, called, sampleIndex, timestamp);
+      }
+    }
+    closeDownTo(0, this.profileEndTime);
+  }
+}
+
+/** From the outermost function to the node. */
+function stackOf(node: ProfileNode): ProfileNode[] {
+  const stack = [];
+  for (let current: ProfileNode | null = node; current?.parent; current = current.parent) {
+    stack.push(current);
+  }
+  return stack.reverse();
+}
