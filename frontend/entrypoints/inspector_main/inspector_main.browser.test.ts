@@ -31,6 +31,7 @@ const attached = (type: string, targetId: string) => ({
 });
 
 beforeEach(() => {
+  experiments.clearForTest();
   InspectorView.removeInstance();
   setUpPage({
     'auto-attach-to-created-pages': false,
@@ -105,5 +106,4 @@ test('a mobile runtime is always reloaded past its cache', async () => {
   expect(delegate.handleAction(Context.instance(), 'inspector-main.reload')).toBe(true);
   await peer.settled();
   expect(peer.sent('Page.reload')).toEqual([{ignoreCache: true}]);
-  experiments.clearForTest();
 });

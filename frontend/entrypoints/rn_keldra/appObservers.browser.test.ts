@@ -29,8 +29,8 @@ const announce = (metadata: object) =>
   peer.emit('ReactNativeApplication.metadataUpdated', {unstable_networkInspectionEnabled: true, ...metadata});
 
 beforeEach(async () => {
-  setUpPage({language: 'en-US', currentDockState: 'right', 'shortcut-panel-switch': false});
   experiments.clearForTest();
+  setUpPage({language: 'en-US', currentDockState: 'right', 'shortcut-panel-switch': false});
   experiments.register(FRAMES, '');
   experiments.setEnabled(FRAMES, false);
   resetViewRegistration();
