@@ -30,7 +30,7 @@ function show(newTable: CookiesTable): void {
 const rows = (): HTMLElement[] => [
   ...(table.element
     .querySelector('rorezuvu-data-grid')
-    ?.shadowRoot!.querySelectorAll<HTMLElement>('.data-grid-data-grid-node') ?? []),
+    ?.shadowRoot?.querySelectorAll<HTMLElement>('.data-grid-data-grid-node') ?? []),
 ];
 const names = (): string[] => rows().map(row => row.firstElementChild!.textContent);
 

@@ -141,8 +141,7 @@ export function isValidCookieData(row: CookieRow): boolean {
 }
 
 function isValidDomain(domain: string | undefined): boolean {
-  const url = `http://${domain}`;
-  return !domain || (URL.canParse(url) && ParsedURL.fromString(url)?.domain() === domain);
+  return !domain || (!/\s/.test(domain) && ParsedURL.fromString(`http://${domain}`)?.domain() === domain);
 }
 
 function isValidPath(path: string | undefined): boolean {

@@ -51,7 +51,7 @@ export class CellEditor {
     if (!column) {
       return;
     }
-    grid.showRow(node);
+    grid.ensureRowAttached(node);
     node.select();
     const cell = node.existingElement()?.children[columnIndex] as HTMLElement | undefined;
     if (!cell) {

@@ -1,7 +1,6 @@
 import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {toKebabCase, trimMiddle} from '#core/platform/StringUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
@@ -9,6 +8,7 @@ import type {ContextMenu, ContextSubMenu} from '#ui/legacy/ContextMenu.ts';
 import type {Config} from '#ui/legacy/InplaceEditor.ts';
 import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {announceGrid, announceSelectedRow, textOfCells} from './announcements.ts';
 import {CellEditor, type MoveDirection} from './CellEditor.ts';
 import {columnIdByCell, longTextByCell} from './cellTables.ts';
 import {ColumnResizers, distributeWidth, toPercentages} from './columnWidths.ts';
@@ -18,12 +18,6 @@ import {DataGridWidget} from './DataGridWidget.ts';
 import {handleKey, successorOfRemoved} from './selection.ts';
 
 const UIStrings = {
-  expanded: 'expanded',
-  collapsed: 'collapsed',
-  sRowS: '{PH1} Row {PH2}',
-  rowsS: 'Rows: {PH1}',
-  sSUseTheUpAndDownArrowKeysTo:
-    '{PH1} {PH2}, use the up and down arrow keys to navigate and interact with the rows of the table; Use browse mode to read cell by cell.',
   emptyRowCreated: 'An empty table row has been created. You may double click or use context menu to edit.',
   enterToSort: 'Column sort state: {PH1}. Press enter to apply sorting filter',
   sortableColumn: 'Sortable column. Press enter to apply sorting filter',
@@ -526,12 +520,12 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
   }
 
   /** Has the row's element in the table now, if it belongs there. */
-  showRow(node: DataGridNode): void {
+  ensureRowAttached(node: DataGridNode): void {
     node.reveal();
   }
 
   /** Whether the row isn't filtered out. */
-  showsRow(_node: DataGridNode): boolean {
+  passesFilters(_node: DataGridNode): boolean {
     return true;
   }
 
@@ -805,45 +799,16 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
 
   // Announcements
 
-  #stateOf(node: DataGridNode): string {
-    if (!node.hasChildren()) {
-      return '';
-    }
-    return i18nString(node.expanded ? UIStrings.expanded : UIStrings.collapsed);
-  }
-
   announceSelectedGridNode(): void {
-    const node = this.selectedNode;
-    if (node?.existingElement() && deepActiveElement(document) === this.element) {
-      const state = this.#stateOf(node);
-      ARIAUtils.alert(state ? `${node.nodeAccessibleText}, ${state}` : node.nodeAccessibleText);
-    }
+    announceSelectedRow(this);
   }
 
   updateGridAccessibleNameOnFocus(): void {
-    const node = this.selectedNode;
-    if (node?.existingElement()) {
-      const row = i18nString(UIStrings.sRowS, {PH1: this.displayName, PH2: this.#stateOf(node)});
-      ARIAUtils.alert(`${row} ${node.nodeAccessibleText}`);
-    } else if (this.#rootNode) {
-      const rows = i18nString(UIStrings.rowsS, {PH1: this.getNumberOfRows()});
-      ARIAUtils.alert(i18nString(UIStrings.sSUseTheUpAndDownArrowKeysTo, {PH1: this.displayName, PH2: rows}));
-    }
+    announceGrid(this);
   }
 
   /** For rows whose cells get their texts late. */
   static updateNodeAccessibleText(node: DataGridNode): void {
-    const texts: string[] = [];
-    for (const cell of node.existingElement()?.children ?? []) {
-      if (cell.classList.contains('corner')) {
-        break;
-      }
-      const className = [...cell.classList].find(name => name.includes('-column'));
-      const column = className && node.dataGrid?.columns[className.slice(0, className.lastIndexOf('-column'))];
-      if (column) {
-        texts.push(`${column.title ?? ''}: ${cell.textContent}`);
-      }
-    }
-    node.nodeAccessibleText = texts.join(', ');
+    node.nodeAccessibleText = textOfCells(node);
   }
 }

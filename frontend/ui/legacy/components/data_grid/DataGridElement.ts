@@ -34,6 +34,8 @@ export class DataGridElement extends HTMLElement {
   #columns: ColumnDescriptor[] = [];
   readonly #hideableColumns = new Set<string>();
   readonly #hiddenColumns = new Set<string>();
+  /** Show what was typed; the markup may have stayed as it was. */
+  readonly #editedNodes = new Set<DataGridElementNode>();
   /** Typed and handed out; the next change of the markup replaces it. */
   #committedCreationNode: DataGridElementNode | null = null;
 
@@ -252,12 +254,15 @@ export class DataGridElement extends HTMLElement {
         this.#removeNode(node);
       }
     }
-    const added = new Set(records.flatMap(({addedNodes}) => rowsIn(addedNodes)).filter(row => this.contains(row)));
+    // A row counts from its first cell on.
+    const changed = records.flatMap(({target, addedNodes}) => [rowAround(target) ?? [], rowsIn(addedNodes)].flat());
+    const added = new Set(changed.filter(row => this.contains(row) && !DataGridElementNode.get(row)));
     this.#addRows([...added].sort(byPosition));
 
-    const changedNodes = new Set<DataGridElementNode>();
+    const changedNodes = new Set(this.#editedNodes);
+    this.#editedNodes.clear();
     for (const {target, attributeName} of records) {
-      const row = (target instanceof Element ? target : target.parentElement)?.closest('tr');
+      const row = rowAround(target);
       const node = DataGridElementNode.get(row);
       if (!node || added.has(row!)) {
         continue;
@@ -311,6 +316,7 @@ export class DataGridElement extends HTMLElement {
     moveDirection,
   ) => {
     if (!node.isCreationNode) {
+      this.#editedNodes.add(node);
       this.#emit('edit', {
         node: node.configElement,
         columnId,
@@ -355,6 +361,10 @@ function readColumn(header: HTMLElement): ColumnDescriptor {
 
 function isDataRow(row: Element): boolean {
   return Boolean(row.querySelector('td')) && !hasBooleanAttribute(row, 'placeholder');
+}
+
+function rowAround(node: Node): Element | null | undefined {
+  return (node instanceof Element ? node : node.parentElement)?.closest('tr');
 }
 
 function rowsIn(nodes: NodeList): Element[] {

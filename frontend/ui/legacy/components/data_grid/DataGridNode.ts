@@ -127,7 +127,7 @@ export class DataGridNode {
       texts.push(`${title ?? ''}: ${this.cellAccessibleTextMap.get(id) ?? cell.textContent}`);
     }
     this.nodeAccessibleText = texts.join(', ');
-    ARIAUtils.setHidden(this.createTDWithClass('corner', element), true);
+    ARIAUtils.setHidden(element.appendChild(this.createTDWithClass('corner')), true);
   }
 
   createCell(columnId: string): HTMLElement {
@@ -141,13 +141,12 @@ export class DataGridNode {
     return cell;
   }
 
-  createTDWithClass(className: string, row?: Element): HTMLElement {
+  createTDWithClass(className: string): HTMLElement {
     const cell = document.createElement('td');
     cell.className = className;
     if (this.dataGrid?.cellClass) {
       cell.classList.add(this.dataGrid.cellClass);
     }
-    row?.appendChild(cell);
     return cell;
   }
 

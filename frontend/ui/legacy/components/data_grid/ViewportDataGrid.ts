@@ -102,7 +102,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
       return flatNodes;
     }
     if (this.#filtered?.flatNodes !== flatNodes) {
-      this.#filtered = {flatNodes, nodes: flatNodes.filter(node => this.showsRow(node))};
+      this.#filtered = {flatNodes, nodes: flatNodes.filter(node => this.passesFilters(node))};
     }
     return this.#filtered.nodes;
   }
@@ -114,7 +114,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     this.scheduleUpdate();
   }
 
-  override showsRow(node: DataGridNode): boolean {
+  override passesFilters(node: DataGridNode): boolean {
     if (!this.filters.length) {
       return true;
     }
@@ -210,7 +210,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     }
   }
 
-  override showRow(node: ViewportDataGridNode): void {
+  override ensureRowAttached(node: ViewportDataGridNode): void {
     if (!node.attached()) {
       this.updateInstantly();
     }

@@ -72,7 +72,7 @@ export class ViewportDataGridNode extends DataGridNode {
     do {
       node = super.traverseNextNode.call(node, skipHidden, stayWithin, dontPopulate, step) as typeof node;
       depthChange += step.depthChange;
-    } while (node && skipHidden && this.dataGrid?.showsRow(node) === false);
+    } while (node && skipHidden && this.dataGrid?.passesFilters(node) === false);
     if (info) {
       info.depthChange = depthChange;
     }
@@ -83,7 +83,7 @@ export class ViewportDataGridNode extends DataGridNode {
     let node: ViewportDataGridNode | null = this;
     do {
       node = super.traversePreviousNode.call(node, skipHidden, dontPopulate) as typeof node;
-    } while (node && skipHidden && this.dataGrid?.showsRow(node) === false);
+    } while (node && skipHidden && this.dataGrid?.passesFilters(node) === false);
     return node;
   }
 

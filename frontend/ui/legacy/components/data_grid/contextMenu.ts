@@ -44,7 +44,9 @@ export function showContextMenu(grid: DataGridImpl, event: MouseEvent): void {
     menu.defaultSection().appendItem(i18nString(UIStrings.refresh), () => refreshCallback(), {jslogContext: 'refresh'});
   }
   if (node?.selectable && !node.isEventWithinDisclosureTriangle(event)) {
-    const columnIndex = isFromKeyboard ? -1 : grid.indexOfVisibleColumn(grid.columnIdFromNode(target) ?? '');
+    const columnIndex = isFromKeyboard
+      ? grid.nextEditableColumn(-1)
+      : grid.indexOfVisibleColumn(grid.columnIdFromNode(target) ?? '');
     appendRowItems(grid, menu, node, columnIndex);
   }
   void menu.show();
@@ -72,23 +74,20 @@ function appendHeaderItems(grid: DataGridImpl, menu: ContextSubMenu): void {
   });
 }
 
-/** A negative column index stands for the first column that can be edited. */
 function appendRowItems(grid: DataGridImpl, menu: ContextMenu, node: DataGridNode, columnIndex: number): void {
   const section = menu.defaultSection();
   if (grid.editCallback) {
-    const firstEditable = grid.nextEditableColumn(-1);
-    const index = columnIndex < 0 ? firstEditable : columnIndex;
-    const column = grid.visibleColumnsArray[index];
+    const column = grid.visibleColumnsArray[columnIndex];
     if (node.isCreationNode) {
       section.appendItem(
         i18nString(UIStrings.addNew),
-        () => grid.startEditingColumnOfDataGridNode(node, firstEditable),
+        () => grid.startEditingColumnOfDataGridNode(node, grid.nextEditableColumn(-1)),
         {jslogContext: 'add-new'},
       );
     } else if (column && grid.isColumnEditable(column.id)) {
       section.appendItem(
         i18nString(UIStrings.editS, {PH1: column.title ?? ''}),
-        () => grid.startEditingColumnOfDataGridNode(node, index),
+        () => grid.startEditingColumnOfDataGridNode(node, columnIndex),
         {jslogContext: 'edit'},
       );
     }

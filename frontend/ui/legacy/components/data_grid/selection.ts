@@ -124,7 +124,7 @@ function selectableFrom(
   step: (node: DataGridNode) => DataGridNode | null,
 ): DataGridNode | null {
   let node = start;
-  while (node && !(node.selectable && grid.showsRow(node))) {
+  while (node && !(node.selectable && grid.passesFilters(node))) {
     node = step(node);
   }
   return node;
