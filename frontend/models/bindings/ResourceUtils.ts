@@ -1,0 +1,44 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {trimURL} from '#core/platform/StringUtilities.ts';
+import type {Resource} from '#core/sdk/Resource.ts';
+import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+
+/** What a page of any target has loaded from that URL. */
+export function resourceForURL(url: string): Resource | null {
+  return ResourceTreeModel.resourceForURL(url);
+}
+
+/** A URL as lists and links name it: by its file, relative to the inspected page, or without what is clear anyway. */
+export function displayNameForURL(url: string | null | undefined): string {
+  if (!url) {
+    return '';
+  }
+  const resource = resourceForURL(url);
+  if (resource) {
+    return resource.displayName;
+  }
+  const uiSourceCode = WorkspaceImpl.instance().uiSourceCodeForURL(url);
+  if (uiSourceCode) {
+    return uiSourceCode.displayName();
+  }
+  const inspectedURL = TargetManager.instance().inspectedURL();
+  if (!inspectedURL) {
+    return trimURL(url, '');
+  }
+  const parsedURL = ParsedURL.fromString(inspectedURL);
+  if (!parsedURL) {
+    return url;
+  }
+  const {lastPathComponent, host} = parsedURL;
+  const folderEnd = inspectedURL.indexOf(lastPathComponent);
+  if (lastPathComponent && folderEnd !== -1 && folderEnd + lastPathComponent.length === inspectedURL.length) {
+    const folder = inspectedURL.slice(0, folderEnd);
+    if (url.startsWith(folder) && url.length > folder.length) {
+      return url.slice(folder.length);
+    }
+  }
+  const name = trimURL(url, host);
+  return name === '/' ? `${host}/` : name;
+}

@@ -1,0 +1,61 @@
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+
+export interface SaveResult {
+  /** Where the host put the file, if it tells. */
+  fileSystemPath?: string;
+}
+
+export const Events = Object.freeze({AppendedToURL: 'AppendedToURL'});
+
+export interface EventTypes {
+  AppendedToURL: string;
+}
+
+let instance: FileManager | undefined;
+
+/** Writes files for the user through the host: every export goes this way. */
+export class FileManager extends ObjectWrapper<EventTypes> {
+  readonly #waitingSaves = new Map<string, (result: SaveResult | null) => void>();
+
+  constructor() {
+    super();
+    const {events} = InspectorFrontendHostInstance;
+    events.addEventListener('savedURL', ({data: {url, fileSystemPath}}) => this.#settle(url, {fileSystemPath}));
+    events.addEventListener('canceledSaveURL', ({data: url}) => this.#settle(url, null));
+    events.addEventListener('appendedToURL', ({data: url}) => this.dispatchEventToListeners('AppendedToURL', url));
+  }
+
+  static instance({forceNew = false} = {}): FileManager {
+    if (!instance || forceNew) {
+      instance = new FileManager();
+    }
+    return instance;
+  }
+
+  /** Null when the user cancelled, or when the same file is saved again before the host has answered. */
+  save(url: string, content: string, forceSaveAs: boolean, isBase64: boolean): Promise<SaveResult | null> {
+    this.#settle(url, null);
+    return new Promise(resolve => {
+      // A host may answer from inside the call.
+      this.#waitingSaves.set(url, resolve);
+      InspectorFrontendHostInstance.save(url, content, forceSaveAs, isBase64);
+    });
+  }
+
+  /** "AppendedToURL" tells when the text has been taken. */
+  append(url: string, content: string): void {
+    InspectorFrontendHostInstance.append(url, content);
+  }
+
+  /** Only now may the host write the file out. */
+  close(url: string): void {
+    InspectorFrontendHostInstance.close(url);
+  }
+
+  #settle(url: string, result: SaveResult | null): void {
+    const resolve = this.#waitingSaves.get(url);
+    this.#waitingSaves.delete(url);
+    resolve?.(result);
+  }
+}

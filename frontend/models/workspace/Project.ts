@@ -1,0 +1,188 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import type {Progress} from '#core/common/Progress.ts';
+import type {ResourceType} from '#core/common/ResourceType.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import type {SearchConfig} from './SearchConfig.ts';
+import {UISourceCode, type UISourceCodeMetadata} from './UISourceCode.ts';
+import type {ProjectType, WorkspaceImpl} from './WorkspaceImpl.ts';
+
+/** Told when a rename has ended; the new values may be left out when it failed. */
+export type RenameCallback = (
+  success: boolean,
+  newName?: string,
+  newURL?: string,
+  newContentType?: ResourceType,
+) => void;
+
+/** A set of files that belong together, such as the scripts of one target or a folder. */
+export interface Project {
+  workspace(): WorkspaceImpl;
+  id(): string;
+  type(): ProjectType;
+  displayName(): string;
+  /** Whether views hide it unless asked. */
+  isServiceProject(): boolean;
+
+  uiSourceCodes(): Iterable<UISourceCode>;
+  uiSourceCodeForURL(url: string): UISourceCode | null;
+
+  requestMetadata(uiSourceCode: UISourceCode): Promise<UISourceCodeMetadata | null>;
+  requestFileContent(uiSourceCode: UISourceCode): Promise<ContentDataOrError>;
+  canSetFileContent(): boolean;
+  setFileContent(uiSourceCode: UISourceCode, content: string, isBase64: boolean): Promise<void>;
+  fullDisplayName(uiSourceCode: UISourceCode): string;
+  mimeType(uiSourceCode: UISourceCode): string;
+
+  canRename(): boolean;
+  rename(uiSourceCode: UISourceCode, newName: string, callback: RenameCallback): void;
+  canExcludeFolder(path: string): boolean;
+  excludeFolder(path: string): void;
+  canCreateFile(): boolean;
+  createFile(path: string, name: string | null, content: string, isBase64?: boolean): Promise<UISourceCode | null>;
+  deleteFile(uiSourceCode: UISourceCode): void;
+  deleteDirectoryRecursively(path: string): Promise<boolean>;
+  /** The user no longer wants the project. */
+  remove(): void;
+  removeProject(): void;
+
+  searchInFileContent(
+    uiSourceCode: UISourceCode,
+    query: string,
+    caseSensitive: boolean,
+    isRegex: boolean,
+  ): Promise<SearchMatch[]>;
+  /** The files that match every query, with their matches where those are known already. */
+  findFilesMatchingSearchRequest(
+    searchConfig: SearchConfig,
+    uiSourceCodes: UISourceCode[],
+    progress: Progress,
+  ): Promise<Map<UISourceCode, SearchMatch[] | null>>;
+  indexContent(progress: Progress): void;
+}
+
+/** Keeps the files of a project by URL and tells the workspace of each that comes or goes. */
+export abstract class ProjectStore implements Project {
+  readonly #workspace: WorkspaceImpl;
+  readonly #id: string;
+  readonly #type: ProjectType;
+  readonly #displayName: string;
+  readonly #uiSourceCodes = new Map<string, UISourceCode>();
+
+  constructor(workspace: WorkspaceImpl, id: string, type: ProjectType, displayName: string) {
+    this.#workspace = workspace;
+    this.#id = id;
+    this.#type = type;
+    this.#displayName = displayName;
+  }
+
+  workspace(): WorkspaceImpl {
+    return this.#workspace;
+  }
+
+  id(): string {
+    return this.#id;
+  }
+
+  type(): ProjectType {
+    return this.#type;
+  }
+
+  displayName(): string {
+    return this.#displayName;
+  }
+
+  /** The file belongs to the project only once it has been added. */
+  createUISourceCode(url: string, contentType: ResourceType): UISourceCode {
+    return new UISourceCode(this, url as UrlString, contentType);
+  }
+
+  /** False, and nothing happens, when there is a file with that URL. */
+  addUISourceCode(uiSourceCode: UISourceCode): boolean {
+    const url = uiSourceCode.url();
+    if (this.#uiSourceCodes.has(url)) {
+      return false;
+    }
+    this.#uiSourceCodes.set(url, uiSourceCode);
+    this.#workspace.dispatchEventToListeners('UISourceCodeAdded', uiSourceCode);
+    return true;
+  }
+
+  removeUISourceCode(url: string): void {
+    const uiSourceCode = this.#uiSourceCodes.get(url);
+    if (uiSourceCode) {
+      this.#uiSourceCodes.delete(url);
+      this.#workspace.dispatchEventToListeners('UISourceCodeRemoved', uiSourceCode);
+    }
+  }
+
+  removeProject(): void {
+    this.#workspace.removeProject(this);
+    this.#uiSourceCodes.clear();
+  }
+
+  uiSourceCodeForURL(url: string): UISourceCode | null {
+    return this.#uiSourceCodes.get(url) ?? null;
+  }
+
+  uiSourceCodes(): Iterable<UISourceCode> {
+    return this.#uiSourceCodes.values();
+  }
+
+  /** Finds the file under its new URL from now on; to be called before the file itself is renamed. */
+  renameUISourceCode(uiSourceCode: UISourceCode, newName: string): void {
+    const parentURL = uiSourceCode.parentURL();
+    const newURL = parentURL
+      ? ParsedURL.urlFromParentUrlAndName(parentURL, newName)
+      : ParsedURL.preEncodeSpecialCharactersInPath(newName);
+    this.#uiSourceCodes.delete(uiSourceCode.url());
+    this.#uiSourceCodes.set(newURL, uiSourceCode);
+  }
+
+  rename(_uiSourceCode: UISourceCode, _newName: string, callback: RenameCallback): void {
+    callback(false);
+  }
+
+  excludeFolder(_path: string): void {}
+
+  deleteFile(_uiSourceCode: UISourceCode): void {}
+
+  async deleteDirectoryRecursively(_path: string): Promise<boolean> {
+    return false;
+  }
+
+  remove(): void {}
+
+  indexContent(progress: Progress): void {
+    progress.done();
+  }
+
+  abstract isServiceProject(): boolean;
+  abstract requestMetadata(uiSourceCode: UISourceCode): Promise<UISourceCodeMetadata | null>;
+  abstract requestFileContent(uiSourceCode: UISourceCode): Promise<ContentDataOrError>;
+  abstract canSetFileContent(): boolean;
+  abstract setFileContent(uiSourceCode: UISourceCode, content: string, isBase64: boolean): Promise<void>;
+  abstract fullDisplayName(uiSourceCode: UISourceCode): string;
+  abstract mimeType(uiSourceCode: UISourceCode): string;
+  abstract canRename(): boolean;
+  abstract canExcludeFolder(path: string): boolean;
+  abstract canCreateFile(): boolean;
+  abstract createFile(
+    path: string,
+    name: string | null,
+    content: string,
+    isBase64?: boolean,
+  ): Promise<UISourceCode | null>;
+  abstract searchInFileContent(
+    uiSourceCode: UISourceCode,
+    query: string,
+    caseSensitive: boolean,
+    isRegex: boolean,
+  ): Promise<SearchMatch[]>;
+  abstract findFilesMatchingSearchRequest(
+    searchConfig: SearchConfig,
+    uiSourceCodes: UISourceCode[],
+    progress: Progress,
+  ): Promise<Map<UISourceCode, SearchMatch[] | null>>;
+}

@@ -1,0 +1,85 @@
+import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
+
+export interface PlainSearchConfig {
+  query: string;
+  ignoreCase: boolean;
+  isRegex: boolean;
+}
+
+interface FileFilter {
+  regex: RegExp;
+  shouldMatch: boolean;
+}
+
+// A file filter, a quoted text, or a run of words up to the next file filter; a backslash takes its next character along.
+const PIECES = /\s*-?f(?:ile)?:(?:[^\\ ]|\\.)+\s*|"(?:[^\\"]|\\.)+"|(?:\s*(?!-?f(?:ile)?:)[^\\ ]|\\.)+/g;
+const FILE_FILTER = /(-)?f(?:ile)?:((?:[^\\ ]|\\.)+)/;
+
+/** What the user searches for in all files: texts, and which files to look in, as in `useState -file:*.min.js`. */
+export class SearchConfig {
+  readonly #query: string;
+  readonly #ignoreCase: boolean;
+  readonly #isRegex: boolean;
+  readonly #queries: string[] = [];
+  readonly #fileFilters: FileFilter[] = [];
+
+  constructor(query: string, ignoreCase: boolean, isRegex: boolean) {
+    this.#query = query;
+    this.#ignoreCase = ignoreCase;
+    this.#isRegex = isRegex;
+    for (const piece of query.match(PIECES) ?? []) {
+      const filter = piece.match(FILE_FILTER);
+      if (filter) {
+        const [, minus, pattern] = filter;
+        this.#fileFilters.push({regex: fileRegex(pattern, ignoreCase), shouldMatch: !minus});
+      } else {
+        this.#queries.push(isRegex ? piece : textOf(piece));
+      }
+    }
+  }
+
+  static fromPlainObject({query, ignoreCase, isRegex}: PlainSearchConfig): SearchConfig {
+    return new SearchConfig(query, ignoreCase, isRegex);
+  }
+
+  toPlainObject(): PlainSearchConfig {
+    return {query: this.#query, ignoreCase: this.#ignoreCase, isRegex: this.#isRegex};
+  }
+
+  query(): string {
+    return this.#query;
+  }
+
+  ignoreCase(): boolean {
+    return this.#ignoreCase;
+  }
+
+  isRegex(): boolean {
+    return this.#isRegex;
+  }
+
+  /** What a file must hold, in the order in which it was written. */
+  queries(): string[] {
+    return this.#queries;
+  }
+
+  filePathMatchesFileQuery(filePath: string): boolean {
+    return this.#fileFilters.every(({regex, shouldMatch}) => regex.test(filePath) === shouldMatch);
+  }
+}
+
+function textOf(piece: string): string {
+  const isQuoted = piece.length > 1 && piece.startsWith('"') && piece.endsWith('"');
+  return (isQuoted ? piece.slice(1, -1) : piece).replace(/\\(.)/g, '$1');
+}
+
+/** "*" stands for anything; of what a backslash precedes, only a space counts. */
+function fileRegex(pattern: string, ignoreCase: boolean): RegExp {
+  const source = pattern.replace(/\\(.)|[^\\]/g, (character, escaped?: string) => {
+    if (escaped !== undefined) {
+      return escaped === ' ' ? ' ' : '';
+    }
+    return character === '*' ? '.*' : escapeForRegExp(character);
+  });
+  return new RegExp(source, ignoreCase ? 'i' : '');
+}

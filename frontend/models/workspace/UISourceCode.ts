@@ -1,0 +1,540 @@
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {reveal} from '#core/common/Revealer.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {EmptyUrlString, type UrlString} from '#core/platform/RorEzuvuPath.ts';
+import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
+import {ContentData, type ContentDataOrError, EMPTY_TEXT_CONTENT_DATA} from '#models/text_utils/ContentData.ts';
+import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
+import {performSearchInContentData} from '#models/text_utils/TextUtils.ts';
+import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
+import type {Project} from './Project.ts';
+import {UILocation} from './UILocation.ts';
+
+const UIStrings = {
+  index: '(index)',
+  thisFileWasChangedExternally: 'This file was changed externally. Would you like to reload it?',
+} as const;
+const str_ = i18n.registerUIStrings('models/workspace/UISourceCode', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const MAX_DISPLAY_NAME_LENGTH = 100;
+
+export const Events = Object.freeze({
+  WorkingCopyChanged: 'WorkingCopyChanged',
+  WorkingCopyCommitted: 'WorkingCopyCommitted',
+  TitleChanged: 'TitleChanged',
+  MessageAdded: 'MessageAdded',
+  MessageRemoved: 'MessageRemoved',
+  DecorationChanged: 'DecorationChanged',
+});
+
+export interface EventTypes {
+  WorkingCopyChanged: UISourceCode;
+  WorkingCopyCommitted: CommittedContent;
+  TitleChanged: UISourceCode;
+  MessageAdded: Message;
+  MessageRemoved: Message;
+  /** The type of the decoration. */
+  DecorationChanged: string;
+}
+
+export interface CommittedContent {
+  uiSourceCode: UISourceCode;
+  content: string;
+  /** Whether the content is Base64. */
+  encoded: boolean;
+}
+
+/**
+ * A file of a project: what it holds, and the working copy that the user edits until it is committed. The same file in
+ * two projects is two objects; compare them by identity.
+ */
+export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentProvider {
+  readonly #project: Project;
+  #url: UrlString;
+  readonly #origin: UrlString;
+  readonly #parentURL: UrlString;
+  #name: string;
+  #contentType: ResourceType;
+
+  #content: ContentDataOrError | null = null;
+  #request: Promise<ContentDataOrError> | null = null;
+  #hasCommits = false;
+  #workingCopy: string | null = null;
+  #workingCopyGetter: (() => string) | null = null;
+
+  /** What the file holds outside and the user did not want to load. */
+  #declinedContent: ContentData | null = null;
+  #isChecking = false;
+  #forceLoadOnCheckContent = false;
+
+  #messages: Set<Message> | null = null;
+  readonly #decorations = new Map<string, unknown>();
+  #editDisabled = false;
+  #isKnownThirdParty = false;
+  #isUnconditionallyIgnoreListed = false;
+  #containsAiChanges = false;
+
+  constructor(project: Project, url: UrlString, contentType: ResourceType) {
+    super();
+    this.#project = project;
+    this.#url = url;
+    this.#contentType = contentType;
+    const parsedURL = ParsedURL.fromString(url);
+    this.#origin = parsedURL?.securityOrigin() ?? EmptyUrlString;
+    this.#parentURL = parsedURL ? ParsedURL.concatenate(this.#origin, parsedURL.folderPathComponents) : EmptyUrlString;
+    this.#name = parsedURL ? fileName(parsedURL, contentType) : url;
+  }
+
+  // ---- Identity
+
+  project(): Project {
+    return this.#project;
+  }
+
+  url(): UrlString {
+    return this.#url;
+  }
+
+  contentURL(): UrlString {
+    return this.#url;
+  }
+
+  origin(): UrlString {
+    return this.#origin;
+  }
+
+  parentURL(): UrlString {
+    return this.#parentURL;
+  }
+
+  name(): string {
+    return this.#name;
+  }
+
+  extension(): string {
+    return ParsedURL.extractExtension(this.#name);
+  }
+
+  displayName(skipTrim?: boolean): string {
+    const name = this.#name || i18nString(UIStrings.index);
+    return skipTrim ? name : trimEndWithMaxLength(name, MAX_DISPLAY_NAME_LENGTH);
+  }
+
+  fullDisplayName(): string {
+    return this.#project.fullDisplayName(this);
+  }
+
+  contentType(): ResourceType {
+    return this.#contentType;
+  }
+
+  mimeType(): string {
+    return this.#project.mimeType(this);
+  }
+
+  canonicalScriptId(): string {
+    return `${this.#contentType.name()},${this.#url}`;
+  }
+
+  isFetchXHR(): boolean {
+    return this.#contentType === resourceTypes.XHR || this.#contentType === resourceTypes.Fetch;
+  }
+
+  requestMetadata(): Promise<UISourceCodeMetadata | null> {
+    return this.#project.requestMetadata(this);
+  }
+
+  uiLocation(lineNumber: number, columnNumber?: number): UILocation {
+    return new UILocation(this, lineNumber, columnNumber);
+  }
+
+  canRename(): boolean {
+    return this.#project.canRename();
+  }
+
+  /** Answers whether it worked. */
+  rename(newName: string): Promise<boolean> {
+    return new Promise(resolve => {
+      this.#project.rename(this, newName, (success, name = newName, url, contentType) => {
+        if (success) {
+          this.#renamed(name, url, contentType);
+        }
+        resolve(success);
+      });
+    });
+  }
+
+  #renamed(name: string, url?: string, contentType?: ResourceType): void {
+    const oldURL = this.#url;
+    this.#name = name;
+    this.#url = (url || ParsedURL.relativePathToUrlString(name, oldURL)) as UrlString;
+    this.#contentType = contentType ?? this.#contentType;
+    this.dispatchEventToListeners('TitleChanged', this);
+    this.#project.workspace().dispatchEventToListeners('UISourceCodeRenamed', {oldURL, uiSourceCode: this});
+  }
+
+  remove(): void {
+    this.#project.deleteFile(this);
+  }
+
+  // ---- Content
+
+  /** The project is asked once; of a module of WebAssembly that is not loaded, `cachedWasmOnly` gives an empty text. */
+  async requestContentData({cachedWasmOnly = false} = {}): Promise<ContentDataOrError> {
+    if (this.#request) {
+      return this.#request;
+    }
+    if (this.#content) {
+      return this.#content;
+    }
+    if (cachedWasmOnly && this.mimeType() === 'application/wasm') {
+      return new WasmDisassembly([], [], []);
+    }
+    const request = this.#readFile().then(content => {
+      // What was committed meanwhile is newer.
+      if (this.#request === request) {
+        this.#content = content;
+      }
+      return this.#content ?? content;
+    });
+    this.#request = request;
+    return request;
+  }
+
+  async requestContent(options?: {cachedWasmOnly?: boolean}): Promise<DeferredContent> {
+    return ContentData.asDeferredContent(await this.requestContentData(options));
+  }
+
+  async #readFile(): Promise<ContentDataOrError> {
+    try {
+      return await this.#project.requestFileContent(this);
+    } catch (error) {
+      return {error: error ? String(error) : ''};
+    }
+  }
+
+  /** What is loaded: text, or Base64 for binary content. */
+  content(): string {
+    return (this.#content && ContentData.asDeferredContent(this.#content).content) ?? '';
+  }
+
+  loadError(): string | null {
+    return this.#content && ContentData.isError(this.#content) ? this.#content.error : null;
+  }
+
+  /** Also once loading has failed. */
+  contentLoaded(): boolean {
+    return this.#content !== null;
+  }
+
+  async searchInContent(query: string, caseSensitive: boolean, isRegex: boolean): Promise<SearchMatch[]> {
+    return this.#content
+      ? performSearchInContentData(this.#content, query, caseSensitive, isRegex)
+      : this.#project.searchInFileContent(this, query, caseSensitive, isRegex);
+  }
+
+  // ---- Working copy
+
+  isDirty(): boolean {
+    return this.#workingCopy !== null || this.#workingCopyGetter !== null;
+  }
+
+  workingCopy(): string {
+    return this.workingCopyContent().content ?? '';
+  }
+
+  workingCopyContent(): DeferredContent {
+    return this.workingCopyContentData().asDeferedContent();
+  }
+
+  workingCopyContentData(): ContentData {
+    this.removeWorkingCopyGetter();
+    const committed = this.#content ? ContentData.contentDataOrEmpty(this.#content) : EMPTY_TEXT_CONTENT_DATA;
+    return this.#workingCopy === null ? committed : new ContentData(this.#workingCopy, false, committed.mimeType);
+  }
+
+  setWorkingCopy(workingCopy: string): void {
+    this.#workingCopy = workingCopy;
+    this.#workingCopyGetter = null;
+    this.#workingCopyChanged();
+  }
+
+  /** For editors: the text is taken from them only when someone wants it. */
+  setWorkingCopyGetter(getter: () => string): void {
+    this.#workingCopyGetter = getter;
+    this.#workingCopyChanged();
+  }
+
+  removeWorkingCopyGetter(): void {
+    if (this.#workingCopyGetter) {
+      this.#workingCopy = this.#workingCopyGetter();
+      this.#workingCopyGetter = null;
+    }
+  }
+
+  resetWorkingCopy(): void {
+    this.#dropWorkingCopy();
+    this.#workingCopyChanged();
+  }
+
+  #dropWorkingCopy(): void {
+    this.#workingCopy = null;
+    this.#workingCopyGetter = null;
+    this.#containsAiChanges = false;
+  }
+
+  #workingCopyChanged(): void {
+    const messages = this.#messages;
+    this.#messages = null;
+    for (const message of messages ?? []) {
+      this.dispatchEventToListeners('MessageRemoved', message);
+    }
+    this.dispatchEventToListeners('WorkingCopyChanged', this);
+    this.#project.workspace().dispatchEventToListeners('WorkingCopyChanged', {uiSourceCode: this});
+  }
+
+  commitWorkingCopy(): void {
+    if (this.isDirty()) {
+      this.setContent(this.workingCopy(), false);
+    }
+  }
+
+  /** Commits a text, whatever the working copy holds. */
+  addRevision(content: string): void {
+    this.setContent(content, false);
+  }
+
+  /** Commits the content for the user. The project writes it out where it can, and reports its own failures. */
+  setContent(content: string, isBase64: boolean): void {
+    if (this.#project.canSetFileContent()) {
+      void this.#project.setFileContent(this, content, isBase64);
+    }
+    this.#commit(new ContentData(content, isBase64, this.mimeType()), true);
+  }
+
+  hasCommits(): boolean {
+    return this.#hasCommits;
+  }
+
+  #commit(contentData: ContentData, isByUser: boolean): void {
+    this.#declinedContent = null;
+    this.#content = contentData;
+    this.#request = null;
+    this.#hasCommits = true;
+    this.#dropWorkingCopy();
+
+    const encoded = contentData.createdFromBase64;
+    const data = {uiSourceCode: this, content: encoded ? contentData.base64 : contentData.text, encoded};
+    const workspace = this.#project.workspace();
+    this.dispatchEventToListeners('WorkingCopyCommitted', data);
+    workspace.dispatchEventToListeners('WorkingCopyCommitted', data);
+    if (isByUser) {
+      workspace.dispatchEventToListeners('WorkingCopyCommittedByUser', data);
+    }
+  }
+
+  // ---- Changes from outside
+
+  /** The next check reads the file even if nobody has loaded it yet. */
+  forceLoadOnCheckContent(): void {
+    this.#forceLoadOnCheckContent = true;
+  }
+
+  /** The project's file has changed: takes the new content over, unless that would cost the user's edits. */
+  async checkContentUpdated(): Promise<void> {
+    if (!this.#content && !this.#forceLoadOnCheckContent) {
+      return;
+    }
+    if (!this.#project.canSetFileContent() || this.#isChecking) {
+      return;
+    }
+    this.#isChecking = true;
+    const updated = await this.#readFile();
+    this.#isChecking = false;
+    if (ContentData.isError(updated)) {
+      return;
+    }
+    if (!updated.createdFromBase64 && updated.text === null) {
+      // The file is gone. Its last text is kept, to be saved again.
+      const workingCopy = this.workingCopy();
+      this.#commit(new ContentData('', false, this.mimeType()), false);
+      this.setWorkingCopy(workingCopy);
+      return;
+    }
+    if (this.#declinedContent && haveSameBytes(this.#declinedContent, updated)) {
+      return;
+    }
+    const committed = this.#content && !ContentData.isError(this.#content) ? this.#content : null;
+    if (committed && haveSameBytes(committed, updated)) {
+      this.#declinedContent = null;
+      return;
+    }
+    if (!this.isDirty() || this.workingCopy() === decodedText(updated)) {
+      this.#commit(updated, false);
+      return;
+    }
+    await reveal(this);
+    // The file is drawn before the question stops the page.
+    await new Promise(resolve => setTimeout(resolve, 0));
+    if (window.confirm(i18nString(UIStrings.thisFileWasChangedExternally))) {
+      this.#commit(updated, false);
+    } else {
+      this.#declinedContent = updated;
+    }
+  }
+
+  // ---- Messages and decorations of the editor
+
+  messages(): Set<Message> {
+    return new Set(this.#messages);
+  }
+
+  addLineMessage(
+    level: MessageLevel,
+    text: string,
+    lineNumber: number,
+    columnNumber = 0,
+    clickHandler?: () => void,
+  ): Message {
+    const message = new Message(level, text, clickHandler, TextRange.createFromLocation(lineNumber, columnNumber));
+    this.addMessage(message);
+    return message;
+  }
+
+  addMessage(message: Message): void {
+    this.#messages ??= new Set();
+    this.#messages.add(message);
+    this.dispatchEventToListeners('MessageAdded', message);
+  }
+
+  removeMessage(message: Message): void {
+    if (this.#messages?.delete(message)) {
+      this.dispatchEventToListeners('MessageRemoved', message);
+    }
+  }
+
+  /** What the editor shows beside the lines, such as "coverage"; announced when it is another value than before. */
+  setDecorationData(type: string, data: unknown): void {
+    if (data !== this.#decorations.get(type)) {
+      this.#decorations.set(type, data);
+      this.dispatchEventToListeners('DecorationChanged', type);
+    }
+  }
+
+  getDecorationData(type: string): unknown {
+    return this.#decorations.get(type);
+  }
+
+  // ---- Marks
+
+  disableEdit(): void {
+    this.#editDisabled = true;
+  }
+
+  editDisabled(): boolean {
+    return this.#editDisabled;
+  }
+
+  /** The source map says that the file is not the developer's own. */
+  markKnownThirdParty(): void {
+    this.#isKnownThirdParty = true;
+  }
+
+  isKnownThirdParty(): boolean {
+    return this.#isKnownThirdParty;
+  }
+
+  /** Ignored whatever the user's patterns say. */
+  markAsUnconditionallyIgnoreListed(): void {
+    this.#isUnconditionallyIgnoreListed = true;
+  }
+
+  isUnconditionallyIgnoreListed(): boolean {
+    return this.#isUnconditionallyIgnoreListed;
+  }
+
+  setContainsAiChanges(containsAiChanges: boolean): void {
+    this.#containsAiChanges = containsAiChanges;
+  }
+
+  containsAiChanges(): boolean {
+    return this.#containsAiChanges;
+  }
+}
+
+function fileName({lastPathComponent, queryParams}: ParsedURL, contentType: ResourceType): string {
+  // A bundler's query says nothing about the source; a server's may be what tells two resources apart.
+  return queryParams && !(lastPathComponent && contentType.isFromSourceMap())
+    ? `${lastPathComponent}?${queryParams}`
+    : ParsedURL.encodedPathToRawPathString(lastPathComponent);
+}
+
+/** Binary content keeps its Base64 form, which no text of a working copy equals. */
+function decodedText(contentData: ContentData): string {
+  return contentData.isTextContent ? contentData.text : contentData.base64;
+}
+
+function haveSameBytes(a: ContentData, b: ContentData): boolean {
+  return a.isTextContent === b.isTextContent && decodedText(a) === decodedText(b);
+}
+
+export type MessageLevel = 'Error' | 'Warning' | 'Issue';
+
+/** A note on a place in a file, which its editor shows. */
+export class Message {
+  readonly #level: MessageLevel;
+  readonly #text: string;
+  readonly #clickHandler?: () => void;
+  readonly range: TextRange;
+
+  constructor(
+    level: MessageLevel,
+    text: string,
+    clickHandler?: () => void,
+    range: TextRange = TextRange.createFromLocation(0, 0),
+  ) {
+    this.#level = level;
+    this.#text = text;
+    this.#clickHandler = clickHandler;
+    this.range = range;
+  }
+
+  level(): MessageLevel {
+    return this.#level;
+  }
+
+  text(): string {
+    return this.#text;
+  }
+
+  clickHandler(): (() => void) | undefined {
+    return this.#clickHandler;
+  }
+
+  lineNumber(): number {
+    return this.range.startLine;
+  }
+
+  columnNumber(): number {
+    return this.range.startColumn;
+  }
+
+  isEqual(other: Message): boolean {
+    return this.#text === other.#text && this.#level === other.#level && this.range.equal(other.range);
+  }
+}
+
+export class UISourceCodeMetadata {
+  readonly modificationTime: Date | null;
+  /** In bytes. */
+  readonly contentSize: number | null;
+
+  constructor(modificationTime: Date | null, contentSize: number | null) {
+    this.modificationTime = modificationTime;
+    this.contentSize = contentSize;
+  }
+}
