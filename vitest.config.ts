@@ -28,6 +28,9 @@ export default defineConfig({
         optimizeDeps: {
           include: [
             ...browserPackages,
+            ...['clike', 'clojure', 'coffeescript', 'css', 'go', 'shell'].map(
+              name => `@codemirror/legacy-modes/mode/${name}`,
+            ),
             'lit/directive.js',
             'lit/directives/*.js',
             'lit/decorators.js',

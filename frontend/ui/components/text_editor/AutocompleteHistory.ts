@@ -1,0 +1,79 @@
+import type {Setting} from '#core/common/Settings.ts';
+
+const MAX_STORED_ENTRIES = 300;
+
+/** What was sent from a prompt, and where in it the prompt stands. The setting keeps the newest entries. */
+export class AutocompleteHistory {
+  readonly #setting: Setting<string[]>;
+  /** Oldest first. */
+  #entries: string[];
+  /** Counted from the end; at 1 the prompt shows its own text. */
+  #position = 1;
+  /** Whether the last entry is the text that was not sent yet when the way back began. */
+  #hasUnsentText = false;
+
+  constructor(setting: Setting<string[]>) {
+    this.#setting = setting;
+    this.#entries = [...setting.get()];
+  }
+
+  clear(): void {
+    this.#entries = [];
+    this.#setting.set([]);
+    this.#position = 1;
+    this.#hasUnsentText = false;
+  }
+
+  length(): number {
+    return this.#entries.length;
+  }
+
+  pushHistoryItem(text: string): void {
+    this.#dropUnsentText();
+    this.#position = 1;
+    if (text !== this.#entries.at(-1)) {
+      this.#entries.push(text);
+    }
+    this.#setting.set(this.#entries.slice(-MAX_STORED_ENTRIES));
+  }
+
+  #dropUnsentText(): void {
+    if (this.#hasUnsentText) {
+      this.#entries.pop();
+      this.#hasUnsentText = false;
+    }
+  }
+
+  /** The next older entry. The first step back keeps the given text, so that `next` can bring it back. */
+  previous(currentText: string): string | undefined {
+    if (this.#position > this.#entries.length) {
+      return undefined;
+    }
+    if (this.#position === 1) {
+      this.#dropUnsentText();
+      this.#entries.push(currentText);
+      this.#hasUnsentText = true;
+    }
+    this.#position++;
+    return this.#entries.at(-this.#position);
+  }
+
+  next(): string | undefined {
+    if (this.#position === 1) {
+      return undefined;
+    }
+    this.#position--;
+    return this.#entries.at(-this.#position);
+  }
+
+  /** Newest first. */
+  matchingEntries(prefix: string, limit = 50): Set<string> {
+    const entries = new Set<string>();
+    for (let index = this.#entries.length - 1; index >= 0 && entries.size < limit; index--) {
+      if (this.#entries[index].startsWith(prefix)) {
+        entries.add(this.#entries[index]);
+      }
+    }
+    return entries;
+  }
+}
