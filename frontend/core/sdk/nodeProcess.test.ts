@@ -1,0 +1,179 @@
+import {type ChildProcess, spawn} from 'node:child_process';
+import {mkdtemp, rm, writeFile} from 'node:fs/promises';
+import {tmpdir} from 'node:os';
+import {join} from 'node:path';
+import {pathToFileURL} from 'node:url';
+import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {WebSocket} from 'ws';
+import {Connection} from '#core/protocol_client/Connection.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import {createSettings} from '#testing/settings.ts';
+import '#testing/targets.ts';
+import {WebSocketConnection} from './Connections.ts';
+import {DebuggerModel} from './DebuggerModel.ts';
+import type {RemoteObject} from './RemoteObject.ts';
+import type {EvaluationResult} from './RuntimeModel.ts';
+import {registerModels} from './registerModels.ts';
+import type {Script} from './Script.ts';
+import {Type} from './Target.ts';
+import {TargetManager} from './TargetManager.ts';
+
+// A real engine on the other side: a Node process with its inspector open.
+
+const sourceMap = {version: 3, sources: ['shop.ts'], sourcesContent: ['let net: number;'], names: [], mappings: 'AAAA'};
+const source = `function price(item, factor) {
+  let net = item.net * factor;
+  debugger;
+  net++;
+  return net;
+}
+globalThis.paid = [];
+setInterval(() => { paid.push(price({net: 2}, 3)); }, 10);
+//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(sourceMap))}
+`;
+
+let folder: string;
+let url: string;
+let child: ChildProcess;
+let connection: WebSocketConnection;
+let model: DebuggerModel;
+
+beforeEach(async () => {
+  // Each message has a turn of its own, as in a page.
+  vi.stubGlobal(
+    'WebSocket',
+    class extends WebSocket {
+      constructor(address: string) {
+        super(address, {allowSynchronousEvents: false});
+      }
+    },
+  );
+  vi.stubGlobal('window', new EventTarget());
+  createSettings();
+  registerModels();
+
+  folder = await mkdtemp(join(tmpdir(), 'debugged-'));
+  const file = join(folder, 'shop.js');
+  url = pathToFileURL(file).href;
+  await writeFile(file, source);
+  child = spawn(process.execPath, ['--inspect=127.0.0.1:0', file], {stdio: ['ignore', 'ignore', 'pipe']});
+  const address = await new Promise<string>(resolve => {
+    let said = '';
+    child.stderr!.on('data', data => {
+      said += data;
+      const found = said.match(/ws:\S+/);
+      if (found) {
+        resolve(found[0]);
+      }
+    });
+  });
+  connection = new WebSocketConnection(address, null);
+  Connection.setFactory(() => connection);
+  const target = TargetManager.instance({forceNew: true}).createTarget('main', '', Type.NODE, null);
+  model = target.model(DebuggerModel) as DebuggerModel;
+});
+
+afterEach(async () => {
+  await connection.disconnect();
+  child.kill('SIGKILL');
+  vi.unstubAllGlobals();
+  await rm(folder, {recursive: true});
+});
+
+/** What it does leads to the next pause. */
+async function nextPause(act: () => unknown = () => {}): Promise<void> {
+  const paused = model.once('DebuggerPaused');
+  act();
+  await paused;
+}
+
+const resultOf = (result: EvaluationResult) => ('object' in result ? result.object.value : result.error);
+const evaluate = async (expression: string) => resultOf(await model.evaluateOnSelectedCallFrame({expression}));
+const variables = async (object: RemoteObject) =>
+  Object.fromEntries(
+    (await object.getAllProperties(false, false)).properties!.map(({name, value}) => [
+      name,
+      value?.value ?? value?.type,
+    ]),
+  );
+const topLine = () => model.debuggerPausedDetails()!.callFrames[0].location().lineNumber;
+const theScript = () => model.scriptsForSourceURL(url)[0] as Script;
+
+test('pauses where the code says, and steps, reads and changes what is there', async () => {
+  await nextPause();
+  const [top] = model.callFrames!;
+  expect([top.functionName, top.script, topLine()]).toEqual(['price', theScript(), 2]);
+  expect(model.selectedCallFrame()).toBe(top);
+  expect(top.scopeChain().map(scope => scope.typeName())).toEqual(['Local', 'Closure', 'Global']);
+
+  const scope = top.localScope()!;
+  expect(await variables(scope.object())).toEqual({item: 'object', factor: 3, net: 6});
+  expect(await evaluate('net + factor')).toBe(9);
+  expect(await scope.object().setPropertyValue('net', '40 + 1')).toBeUndefined();
+  expect(await evaluate('net')).toBe(41);
+
+  await nextPause(() => model.stepOver());
+  await nextPause(() => model.stepOver());
+  expect(topLine()).toBe(4);
+  const [returnValue] = model.callFrames![0].scopeChain()[0].extraProperties();
+  expect([returnValue.name, returnValue.value?.value]).toEqual(['Return value', 42]);
+  expect(await returnValue.setSyntheticValue('7')).toBe(true);
+
+  await nextPause(() => model.stepOut());
+  expect(topLine()).toBe(7);
+  await nextPause(() => model.resume());
+  expect(await evaluate('paid[0]')).toBe(7);
+  const resumed = model.once('DebuggerResumed');
+  model.resume();
+  await resumed;
+});
+
+test('breakpoints hold in a file, and running on to a place passes unseen', async () => {
+  await nextPause();
+  const {breakpointId, locations} = await model.setBreakpointByURL(url, 3, undefined, 'factor === 3');
+  expect(locations.map(({lineNumber, columnNumber}) => [lineNumber, columnNumber])).toEqual([[3, 2]]);
+  await nextPause(() => model.resume());
+  expect([topLine(), model.debuggerPausedDetails()!.breakpointIds]).toEqual([3, [breakpointId]]);
+  await model.removeBreakpoint(breakpointId!);
+
+  const script = theScript();
+  const possible = await model.getPossibleBreakpoints(
+    model.createRawLocation(script, 4),
+    model.createRawLocation(script, 5),
+    false,
+  );
+  expect(possible.map(({columnNumber, type}) => [columnNumber, type])).toEqual([[13, 'return']]);
+  const pauses = vi.fn();
+  model.addEventListener('DebuggerPaused', pauses);
+  await new Promise<void>(resolve => possible[0].continueToLocation(resolve));
+  expect(pauses).not.toHaveBeenCalled();
+});
+
+test('scripts have their text, their source map and their functions, and can be edited as they run', async () => {
+  await nextPause();
+  const script = theScript();
+  expect(ContentData.textOr(await script.requestContentData(), '')).toContain('let net = item.net * factor');
+  expect((await script.searchInContent('NET++', false, false)).map(({lineNumber}) => lineNumber)).toEqual([3]);
+  const map = await model.sourceMapManager().sourceMapForClientPromise(script);
+  const typescript = url.replace('.js', '.ts');
+  expect(map?.sourceURLs()).toEqual([typescript]);
+  expect(map?.embeddedContentByURL(typescript)).toBe('let net: number;');
+
+  const result = await model.evaluateOnSelectedCallFrame({expression: 'price'});
+  const details = 'object' in result ? await model.functionDetailsPromise(result.object) : null;
+  expect([details?.functionName, details?.location?.script(), details?.location?.lineNumber]).toEqual([
+    'price',
+    script,
+    0,
+  ]);
+
+  await nextPause(() => model.stepOut());
+  const edited = vi.fn();
+  model.addEventListener('ScriptSourceWasEdited', edited);
+  expect(await script.editSource(source.replace('net++', 'net += 100'))).toMatchObject({changed: true, status: 'Ok'});
+  expect(await script.editSource(source.replace('net++', 'net += 100'))).toEqual({changed: false, status: 'Ok'});
+  expect(edited).toHaveBeenCalledOnce();
+  await nextPause(() => model.resume());
+  await nextPause(() => model.resume());
+  expect(await evaluate('paid.at(-1)')).toBe(106);
+});
