@@ -15,6 +15,9 @@ import {FloatingButton} from '#ui/components/floating_button/FloatingButton.ts';
 import {HighlightManager} from '#ui/components/highlighting/HighlightManager.ts';
 import {FileSourceIcon} from '#ui/components/icon_button/FileSourceIcon.ts';
 import '#ui/components/icon_button/IconButton.ts';
+import '#ui/components/issue_counter/IssueCounter.ts';
+import '#ui/components/issue_counter/IssueLinkIcon.ts';
+import '#ui/components/linkifier/Linkifier.ts';
 import '#ui/components/dialogs/ShortcutDialog.ts';
 import '#ui/components/menus/SelectMenu.ts';
 import '#ui/components/node_text/NodeText.ts';
@@ -99,6 +102,7 @@ function browserPage(text: string): VavezoLink {
 }
 
 const request = NetworkRequest.createWithoutBackendRequest('1', 'https://api.shop.test/v2/cart', '', null);
+const issues = {numberOfIssues: (kind: string) => kind.length, addEventListener() {}};
 const setting = (name: string): unknown => ({setting: Settings.instance().moduleSetting(name)});
 
 const survey = (promptText: string, surveyShown: boolean): unknown => ({
@@ -151,6 +155,7 @@ const sections: Section[] = [
       ></icon-button>
       ${fileIcon('file-script', {contentType: 'script', hasDotBadge: true, isDotPurple: true})}
       ${fileIcon('file-image', {contentType: 'image'})} ${fileIcon('file-document', {contentType: 'document', hasDotBadge: true})}
+      <rorezuvu-issue-counter .data=${{issuesManager: issues, throttlerTimeout: 0}}></rorezuvu-issue-counter>
       <rorezuvu-spinner></rorezuvu-spinner>
     `,
   ],
@@ -182,6 +187,11 @@ const sections: Section[] = [
           displayURL: true,
         }}
       ></rorezuvu-request-link-icon>
+      ${['PageError', 'BreakingChange', 'Improvement'].map(
+        kind => html`<rorezuvu-issue-link-icon .data=${{issue: {getKind: () => kind, getDescription: () => null}}}>
+        </rorezuvu-issue-link-icon>`,
+      )}
+      <rorezuvu-linkifier .data=${{url: 'https://shop.test/cart.ts', lineNumber: 47}}></rorezuvu-linkifier>
       ${browserPage(say('Browser version', '浏览器版本'))}
       <rorezuvu-node-text
         .data=${{nodeTitle: 'button', nodeId: 'buy', nodeClasses: ['wide', 'primary']}}
