@@ -7,35 +7,29 @@ import type {
   WebBundleInnerRequestInfo,
 } from './NetworkRequest.ts';
 
-const NONE: never[] = [];
-
 /**
  * Brings together what comes from two sides about one request id: the requests of a redirect chain, and the extra
  * information about them. Both come in the order of the chain, but either may be ahead.
  */
 export class ExtraInfoBuilder {
-  // Remade for each addition: most have one entry or none, and there is a builder for every request.
-  #requests: NetworkRequest[] = NONE;
-  #requestInfos: Array<ExtraRequestInfo | undefined> = NONE;
-  #responseInfos: Array<ExtraResponseInfo | undefined> = NONE;
-  #earlyHintsHeaders: NameValue[] = NONE;
+  readonly #requests: NetworkRequest[] = [];
+  readonly #requestInfos: Array<ExtraRequestInfo | undefined> = [];
+  readonly #responseInfos: Array<ExtraResponseInfo | undefined> = [];
+  #earlyHintsHeaders: NameValue[] = [];
   #webBundleInfo: WebBundleInfo | null = null;
   #webBundleInnerRequestInfo: WebBundleInnerRequestInfo | null = null;
   #finished = false;
 
   addRequest(request: NetworkRequest): void {
-    this.#requests = [...this.#requests, request];
-    this.#handOver(this.#requests.length - 1);
+    this.#handOver(this.#requests.push(request) - 1);
   }
 
   addRequestExtraInfo(info: ExtraRequestInfo): void {
-    this.#requestInfos = [...this.#requestInfos, info];
-    this.#handOver(this.#requestInfos.length - 1);
+    this.#handOver(this.#requestInfos.push(info) - 1);
   }
 
   addResponseExtraInfo(info: ExtraResponseInfo): void {
-    this.#responseInfos = [...this.#responseInfos, info];
-    this.#handOver(this.#responseInfos.length - 1);
+    this.#handOver(this.#responseInfos.push(info) - 1);
   }
 
   setEarlyHintsHeaders(headers: NameValue[]): void {

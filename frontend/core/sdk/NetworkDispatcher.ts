@@ -83,8 +83,22 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     return request;
   }
 
+  /** Made when something comes that is to be brought together; most requests never need one. */
   getExtraInfoBuilder(requestId: string): ExtraInfoBuilder {
-    return getWithDefault(this.#extraInfoBuilders, requestId, () => new ExtraInfoBuilder());
+    return getWithDefault(this.#extraInfoBuilders, requestId, () => {
+      const builder = new ExtraInfoBuilder();
+      const chain: NetworkRequest[] = [];
+      for (let request = this.requestForId(requestId); request; request = request.redirectSource()) {
+        chain.unshift(request);
+      }
+      for (const request of chain) {
+        builder.addRequest(request);
+      }
+      if (chain.at(-1)?.finished) {
+        builder.finished();
+      }
+      return builder;
+    });
   }
 
   headersMapToHeadersArray(headers: Protocol.Network.Headers | undefined): NameValue[] {
@@ -363,7 +377,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       request.setTrustTokenOperationDoneEvent(trustTokenEvent);
       this.#trustTokenEvents.delete(requestId);
     }
-    this.getExtraInfoBuilder(requestId).addRequest(request);
+    this.#extraInfoBuilders.get(requestId)?.addRequest(request);
     this.#start(request, reported);
   }
 
@@ -414,7 +428,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     if (!request) {
       return;
     }
-    this.getExtraInfoBuilder(requestId).finished();
+    this.#extraInfoBuilders.get(requestId)?.finished();
     this.#finish(request, timeOf(event.timestamp), numberOf(event.encodedDataLength, -1));
     this.#manager.dispatchEventToListeners('LoadingFinished', request);
   }
@@ -440,7 +454,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       request.setCorsErrorStatus(corsErrorStatus);
     }
     request.localizedFailDescription = textOf(event.errorText);
-    this.getExtraInfoBuilder(request.requestId()).finished();
+    this.#extraInfoBuilders.get(request.requestId())?.finished();
     this.#finish(request, timeOf(event.timestamp), -1);
   }
 
