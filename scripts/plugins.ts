@@ -2,6 +2,7 @@ import type {PluginOption} from 'vite';
 import {icons} from './icons.ts';
 import {jslogContexts} from './jslogContexts.ts';
 import {locales} from './locales.mjs';
+import {nativeFunctions} from './nativeFunctions.ts';
 
 /** What the frontend's sources need of every server and build that handles them: dev, build, browser tests. */
-export const plugins: PluginOption[] = [icons(), jslogContexts(), locales()];
+export const plugins: PluginOption[] = [icons(), jslogContexts(), locales(), nativeFunctions()];
