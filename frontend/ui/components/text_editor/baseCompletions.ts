@@ -1,0 +1,41 @@
+import {CompletionSet} from './CompletionSet.ts';
+
+const keywords = `async await break case catch class const continue debugger default delete do else export extends false
+  finally for function if import in instanceof let new null of return static super switch this throw true try typeof
+  undefined var void while with yield`;
+
+const constants = 'Infinity JSON Math NaN Atomics Intl Reflect WebAssembly console globalThis performance';
+
+const functions = `AggregateError Array ArrayBuffer BigInt BigInt64Array BigUint64Array Boolean DataView Date Error
+  EvalError FinalizationRegistry Float32Array Float64Array Function Int16Array Int32Array Int8Array Map Number Object
+  Promise Proxy RangeError ReferenceError RegExp Set SharedArrayBuffer String Symbol SyntaxError TypeError URIError
+  Uint16Array Uint32Array Uint8Array Uint8ClampedArray WeakMap WeakRef WeakSet decodeURI decodeURIComponent encodeURI
+  encodeURIComponent eval isFinite isNaN parseFloat parseInt AbortController Blob FormData Headers Request Response URL
+  URLSearchParams WebSocket XMLHttpRequest clearInterval clearTimeout fetch queueMicrotask setInterval setTimeout`;
+
+const appConstants = 'global navigator';
+const appFunctions = `cancelAnimationFrame cancelIdleCallback clearImmediate requestAnimationFrame requestIdleCallback
+  require setImmediate alert`;
+
+const pageConstants = `caches crypto document frames history indexedDB localStorage location navigator origin parent
+  screen self sessionStorage top visualViewport window $0 $1 $2 $3 $4 $_`;
+const pageFunctions = `CustomEvent DOMParser Element Event EventTarget File FileReader HTMLElement Image
+  IntersectionObserver MutationObserver Node ResizeObserver Worker addEventListener alert atob btoa cancelAnimationFrame
+  confirm getComputedStyle matchMedia postMessage prompt removeEventListener requestAnimationFrame structuredClone
+  $ $$ $x clear copy debug dir dirxml getEventListeners inspect keys monitor monitorEvents profile profileEnd
+  queryObjects table undebug unmonitor unmonitorEvents values`;
+
+function createSet(variables: string, callables: string): CompletionSet {
+  const typed = (type: string, names: string) => names.split(/\s+/).map(label => ({label, type}));
+  return new CompletionSet([
+    ...typed('keyword', keywords),
+    ...typed('variable', `${constants} ${variables}`),
+    ...typed('function', `${functions} ${callables}`),
+  ]);
+}
+
+/** What code in an app without a page can name, whichever app it is. */
+export const appCompletions = createSet(appConstants, appFunctions);
+
+/** What code in a page can name, and the console with it. */
+export const pageCompletions = createSet(pageConstants, pageFunctions);

@@ -1,0 +1,96 @@
+import {CompletionContext, type CompletionResult} from '@codemirror/autocomplete';
+import {javascriptLanguage} from '@codemirror/lang-javascript';
+import {syntaxTree} from '@codemirror/language';
+import {EditorState, type Extension} from '@codemirror/state';
+import type {Suggestion} from '#ui/legacy/SuggestBox.ts';
+import type {CompletionSet} from './CompletionSet.ts';
+import {findQuery, type Query} from './completionQuery.ts';
+import {
+  completeFromScopes,
+  completeGlobals,
+  completeMapKeys,
+  completeProperties,
+  IDENTIFIER,
+} from './runtimeCompletions.ts';
+
+/** Strings that are being typed, by their quote. */
+const partialStrings: Readonly<Record<string, RegExp>> = {
+  "'": /^'(?:[^\\'\n]|\\.)*\\?'?$/,
+  '"': /^"(?:[^\\"\n]|\\.)*\\?"?$/,
+};
+
+/** Completes JavaScript from the runtime in which it would be evaluated. */
+export function completion(): Extension {
+  return javascriptLanguage.data.of({autocomplete: javascriptCompletionSource});
+}
+
+export async function javascriptCompletionSource(context: CompletionContext): Promise<CompletionResult | null> {
+  const {state, pos, explicit} = context;
+  const query = findQuery(syntaxTree(state), pos, state.doc);
+  if (!query || (query.kind === 'expression' && query.from === undefined && !explicit)) {
+    return null;
+  }
+  const from = query.from ?? pos;
+  const quote = query.kind === 'property-expression' ? quoteOf(query.from, state) : '';
+  const completions = await complete(query, state, pos, quote);
+  return completions && {from, options: completions.completions, validFor: partialStrings[quote] ?? IDENTIFIER};
+}
+
+/** A string that isn't there yet will have single ones. */
+function quoteOf(from: number | undefined, state: EditorState): string {
+  return from === undefined ? "'" : state.sliceDoc(from, from + 1);
+}
+
+async function complete(
+  query: Query,
+  state: EditorState,
+  position: number,
+  quote: string,
+): Promise<CompletionSet | null> {
+  const after = state.sliceDoc(position, position + 1);
+  if (query.kind === 'map-key') {
+    return completeMapKeys(state.sliceDoc(query.object.from, query.object.to), after === ')');
+  }
+  if (query.kind === 'expression') {
+    const [scopes, globals] = await Promise.all([completeFromScopes(), completeGlobals()]);
+    if (!scopes.completions.length) {
+      return globals;
+    }
+    for (const completion of globals.completions) {
+      scopes.add(completion);
+    }
+    return scopes;
+  }
+  const object = query.member.getChild('Expression');
+  if (!object) {
+    return null;
+  }
+  const quotedName = quote
+    ? {quote, hasClosingQuote: query.from !== undefined && after === quote, hasClosingBracket: after === ']'}
+    : undefined;
+  return completeProperties(state.sliceDoc(object.from, object.to), quotedName);
+}
+
+/** The same completions for prompts that aren't editors. */
+export async function completeInContext(textBefore: string, word: string, force = false): Promise<Suggestion[]> {
+  const doc = textBefore + word;
+  const state = EditorState.create({doc, selection: {anchor: doc.length}, extensions: javascriptLanguage});
+  const result = await javascriptCompletionSource(new CompletionContext(state, doc.length, force));
+  return (result?.options ?? [])
+    .filter(({label}) => label.startsWith(word))
+    .map(({label, boost = 0}) => ({text: label, priority: boost}));
+}
+
+/** Whether the text can be sent as it is. One that no further line could mend counts as complete: its error is told. */
+export async function isExpressionComplete(text: string): Promise<boolean> {
+  const {parse} = await import('acorn');
+  try {
+    // With a line end, a last token that could go on is read as it stands.
+    parse(`${text}\n`, {ecmaVersion: 'latest', allowAwaitOutsideFunction: true});
+    return true;
+  } catch (error) {
+    const {pos, message} = error as SyntaxError & {pos: number};
+    const isOpenString = message.startsWith('Unterminated string') && text.endsWith('\\');
+    return !(pos >= text.length || isOpenString || /^Unterminated (?:template|comment)/.test(message));
+  }
+}
