@@ -1,0 +1,50 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {CustomPreviewSection, standardPresentation} from './CustomPreviewSection.ts';
+import customPreviewStyles from './customPreviewComponent.css?inline';
+
+const UIStrings = {
+  showAsJavascriptObject: 'Show as JavaScript object',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/components/object_ui/CustomPreviewComponent', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** An object as the app's own formatter shows it. The developer may turn to the standard view, for good. */
+export class CustomPreviewComponent {
+  readonly object: RemoteObject;
+  readonly element = document.createElement('span');
+  customPreviewSection: CustomPreviewSection | null;
+
+  constructor(object: RemoteObject) {
+    this.object = object;
+    this.customPreviewSection = new CustomPreviewSection(object);
+    this.element.className = 'source-code';
+    const shadowRoot = createShadowRootWithCoreStyles(this.element, {cssFile: customPreviewStyles});
+    this.element.addEventListener('contextmenu', event => this.contextMenuEventFired(event));
+    shadowRoot.append(this.customPreviewSection.element());
+  }
+
+  expandIfPossible(): void {
+    if (this.customPreviewSection && !this.customPreviewSection.cachedContent) {
+      void this.customPreviewSection.loadBody();
+    }
+  }
+
+  contextMenuEventFired(event: Event): void {
+    const contextMenu = new ContextMenu(event);
+    if (this.customPreviewSection) {
+      contextMenu.revealSection().appendItem(i18nString(UIStrings.showAsJavascriptObject), () => this.disassemble(), {
+        jslogContext: 'show-as-javascript-object',
+      });
+    }
+    contextMenu.appendApplicableItems(this.object);
+    void contextMenu.show();
+  }
+
+  disassemble(): void {
+    this.customPreviewSection = null;
+    this.element.shadowRoot?.replaceChildren(standardPresentation(this.object));
+  }
+}

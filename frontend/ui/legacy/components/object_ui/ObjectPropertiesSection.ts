@@ -1,0 +1,168 @@
+import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {LocalJSONObject} from '#core/sdk/RemoteObject.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
+import {setStandardViews} from './CustomPreviewSection.ts';
+import {createNameElement} from './createNameElement.ts';
+import {createPropertyValueWithCustomSupport} from './createPropertyValueWithCustomSupport.ts';
+import {formatObjectAsFunction, valueElementForFunctionDescription} from './functionValue.ts';
+import {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
+import {appendExpansionItems} from './objectMenuItems.ts';
+import objectPropertiesSectionStyles from './objectPropertiesSection.css?inline';
+import objectValueStyles from './objectValue.css?inline';
+import {compareProperties, isDisplayableProperty} from './propertyOrder.ts';
+import {appendMemoryIcon, createPropertyValue} from './propertyValue.ts';
+import {RootElement} from './RootElement.ts';
+
+const sections = new WeakMap<Element, ObjectPropertiesSection>();
+
+export function getObjectPropertiesSectionFrom(element: Element): ObjectPropertiesSection | undefined {
+  return sections.get(element);
+}
+
+/** An object with a title that opens to the tree of its properties, which are fetched then. */
+export class ObjectPropertiesSection extends TreeOutlineInShadow {
+  static readonly createPropertyValue = createPropertyValue;
+  static readonly createPropertyValueWithCustomSupport = createPropertyValueWithCustomSupport;
+  static readonly valueElementForFunctionDescription = valueElementForFunctionDescription;
+  static readonly formatObjectAsFunction = formatObjectAsFunction;
+  static readonly createNameElement = createNameElement;
+  static readonly appendMemoryIcon = appendMemoryIcon;
+  static readonly compareProperties = compareProperties;
+  static readonly isDisplayableProperty = isDisplayableProperty;
+
+  readonly object: RemoteObject;
+  /** Whether values may be edited in place, where the app allows it. */
+  editable = true;
+  skipsPrototype = false;
+  readonly titleElement: Element;
+  readonly #root: RootElement;
+
+  /** `showOverflow`: wide rows scroll instead of being cut. */
+  constructor(object: RemoteObject, title?: string | Element | null, linkifier?: Linkifier, showOverflow?: boolean) {
+    super();
+    this.object = object;
+    if (!showOverflow) {
+      this.hideOverflow();
+    }
+    this.setFocusable(true);
+    this.setShowSelectionOnKeyboardFocus(true);
+    this.#root = new RootElement(object, linkifier);
+    this.appendChild(this.#root);
+
+    if (title instanceof Element) {
+      this.titleElement = title;
+    } else {
+      this.titleElement = document.createElement('span');
+      this.titleElement.textContent = title ?? '';
+    }
+    if (this.titleElement instanceof HTMLElement && !this.titleElement.hasAttribute('tabindex')) {
+      this.titleElement.tabIndex = -1;
+    }
+    this.element.append(this.titleElement);
+
+    sections.set(this.element, this);
+    this.registerRequiredCSS(objectValueStyles, objectPropertiesSectionStyles);
+    this.rootElement().childrenListElement.classList.add('source-code', 'object-properties-section');
+  }
+
+  /** A section whose title is the value itself. */
+  static defaultObjectPropertiesSection(
+    object: RemoteObject,
+    linkifier?: Linkifier,
+    skipProto?: boolean,
+    readOnly?: boolean,
+  ): ObjectPropertiesSection {
+    const section = new ObjectPropertiesSection(object, createDefaultTitle(object, linkifier), linkifier);
+    section.editable = false;
+    if (skipProto) {
+      section.skipProto();
+    }
+    if (readOnly) {
+      section.setEditable(false);
+    }
+    return section;
+  }
+
+  /** The value alone when there is nothing in it to open. */
+  static defaultObjectPresentation(
+    object: RemoteObject,
+    linkifier?: Linkifier,
+    skipProto?: boolean,
+    readOnly?: boolean,
+  ): HTMLElement {
+    return object.hasChildren
+      ? ObjectPropertiesSection.defaultObjectPropertiesSection(object, linkifier, skipProto, readOnly).element
+      : createDefaultTitle(object, linkifier);
+  }
+
+  skipProto(): void {
+    this.skipsPrototype = true;
+  }
+
+  expand(): void {
+    this.#root.expand();
+  }
+
+  setEditable(editable: boolean): void {
+    this.editable = editable;
+  }
+
+  objectTreeElement(): RootElement {
+    return this.#root;
+  }
+
+  enableContextMenu(): void {
+    this.element.addEventListener('contextmenu', event => this.contextMenuEventFired(event));
+  }
+
+  contextMenuEventFired(event: Event): void {
+    const contextMenu = new ContextMenu(event);
+    contextMenu.appendApplicableItems(this.object);
+    if (this.object instanceof LocalJSONObject) {
+      appendExpansionItems(contextMenu, this.#root);
+    }
+    void contextMenu.show();
+  }
+
+  /** Shows the properties alone, at once. */
+  titleLessMode(): void {
+    this.#root.listItemElement.classList.add('hidden');
+    this.#root.childrenListElement.classList.add('title-less-mode');
+    this.#root.expand();
+  }
+}
+
+function createDefaultTitle(object: RemoteObject, linkifier?: Linkifier): HTMLElement {
+  const title = document.createElement('span');
+  title.className = 'source-code';
+  const shadowRoot = createShadowRootWithCoreStyles(title, {cssFile: objectValueStyles});
+  shadowRoot.append(createPropertyValue(object, false, true, title, linkifier).element);
+  return title;
+}
+
+/** A tree for several objects side by side. */
+export class ObjectPropertiesSectionsTreeOutline extends TreeOutlineInShadow {
+  readonly editable: boolean;
+
+  constructor({readOnly}: {readOnly?: boolean} = {}) {
+    super();
+    this.registerRequiredCSS(objectValueStyles, objectPropertiesSectionStyles);
+    this.editable = !readOnly;
+    this.contentElement.classList.add('source-code', 'object-properties-section');
+    this.hideOverflow();
+  }
+}
+
+setStandardViews({
+  presentation: object => ObjectPropertiesSection.defaultObjectPresentation(object),
+  properties: object => {
+    const tree = new ObjectPropertiesSectionsTreeOutline({readOnly: true});
+    tree.setShowSelectionOnKeyboardFocus(true, false);
+    tree.element.classList.add('custom-expandable-section-default-body');
+    void ObjectPropertyTreeElement.populate(tree.rootElement(), object, false, false);
+    return tree.element;
+  },
+});

@@ -1,0 +1,622 @@
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {trimMiddle} from '#core/platform/StringUtilities.ts';
+import {type CallFunctionResult, LocalJSONObject, RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {RemoteObjectProperty} from '#core/sdk/RemoteObjectProperty.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {
+  type DomChange,
+  highlightedSearchResultClassName,
+  highlightRangesWithStyleClass,
+  revertDomChanges,
+} from '#ui/legacy/Highlighting.ts';
+import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {TreeOutline} from '#ui/legacy/TreeOutline.ts';
+import {ArrayGroupingTreeElement} from './ArrayGroupingTreeElement.ts';
+import {createNameElement} from './createNameElement.ts';
+import {createPropertyValueWithCustomSupport} from './createPropertyValueWithCustomSupport.ts';
+import {ObjectPropertyPrompt} from './ObjectPropertyPrompt.ts';
+import type {ObjectPropertyValue} from './ObjectPropertyValue.ts';
+import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
+import {compareProperties, isDisplayableProperty} from './propertyOrder.ts';
+import {appendMemoryIcon} from './propertyValue.ts';
+
+const UIStrings = {
+  noProperties: 'No properties',
+  dots: '(...)',
+  invokePropertyGetter: 'Invoke property getter',
+  showAllD: 'Show all {PH1}',
+  valueUnavailable: '<value unavailable>',
+  valueNotAccessibleToTheDebugger: 'Value is not accessible to the debugger',
+  copyPropertyPath: 'Copy property path',
+  stringIsTooLargeToEdit: '<string is too large to edit>',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/components/object_ui/ObjectPropertyTreeElement', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** `All` lists what one request gives, the prototype chain included; the default leaves inherited values out. */
+export const PropertyListMode = Object.freeze({All: 0, OwnWithPrototypeAccessors: 1});
+export type PropertyListMode = (typeof PropertyListMode)[keyof typeof PropertyListMode];
+
+export const InitialVisibleChildrenLimit = 200;
+/** Longer arrays are shown in runs. */
+const ARRAY_LOAD_THRESHOLD = 100;
+const MAX_DESCRIPTION_LENGTH = 10_000;
+
+const IDENTIFIER = /^[$_\p{ID_Start}](?:[$\p{ID_Continue}]|\u200C|\u200D)*$/u;
+const ARRAY_INDEX = /^(?:0|[1-9]\d*)$/;
+
+/** What a row asks of its tree. Any other tree shows prototypes and cannot be edited. */
+export interface ObjectPropertiesTree extends TreeOutline {
+  editable?: boolean;
+  skipsPrototype?: boolean;
+}
+
+/** The object on which a property's getter runs, and which an edit changes. */
+const owners = new WeakMap<RemoteObjectProperty, RemoteObject>();
+
+/** One property of an object: its name, its value, and below it what the value holds. */
+export class ObjectPropertyTreeElement extends TreeElement {
+  readonly property: RemoteObjectProperty;
+  override toggleOnClick = true;
+  highlightChanges: DomChange[] = [];
+  readonly linkifier?: Linkifier;
+  readonly maxNumPropertiesToShow = InitialVisibleChildrenLimit;
+  nameElement!: HTMLElement;
+  valueElement!: HTMLElement;
+  rowContainer!: HTMLElement;
+  propertyValue?: ObjectPropertyValue;
+  /** Stands in the place of the value while the row is open. */
+  expandedValueElement: HTMLElement | null = null;
+  readOnly = false;
+  prompt?: ObjectPropertyPrompt;
+  editableDiv?: HTMLElement;
+
+  constructor(property: RemoteObjectProperty, linkifier?: Linkifier) {
+    super();
+    this.property = property;
+    this.linkifier = linkifier;
+    this.setExpandRecursively(property.name !== '[[Prototype]]');
+    this.listItemElement.addEventListener('contextmenu', this);
+  }
+
+  // ---- Filling a tree
+
+  static setOwner(property: RemoteObjectProperty, owner: RemoteObject | undefined): void {
+    if (owner) {
+      owners.set(property, owner);
+    }
+  }
+
+  /** Fetches what the value holds and puts a row for each property below the element. */
+  static async populate(
+    treeElement: TreeElement,
+    value: RemoteObject,
+    skipProto: boolean,
+    skipGettersAndSetters: boolean,
+    linkifier?: Linkifier,
+    emptyPlaceholder?: string | null,
+    mode: PropertyListMode = PropertyListMode.OwnWithPrototypeAccessors,
+    extraProperties: readonly RemoteObjectProperty[] = [],
+    targetValue: RemoteObject = value,
+  ): Promise<void> {
+    const length = value.arrayLength();
+    if (length > ARRAY_LOAD_THRESHOLD) {
+      treeElement.removeChildren();
+      await ArrayGroupingTreeElement.populateArray(
+        treeElement,
+        value,
+        0,
+        length - 1,
+        linkifier,
+        ObjectPropertyTreeElement,
+      );
+      return;
+    }
+    const {properties, internalProperties} =
+      mode === PropertyListMode.All
+        ? {...(await value.getAllProperties(false, true)), internalProperties: null}
+        : await RemoteObject.loadFromObjectPerProto(value, true);
+    treeElement.removeChildren();
+    if (properties) {
+      ObjectPropertyTreeElement.populateWithProperties(
+        treeElement,
+        [...properties, ...extraProperties],
+        internalProperties,
+        skipProto,
+        skipGettersAndSetters,
+        targetValue,
+        linkifier,
+        emptyPlaceholder,
+      );
+    }
+  }
+
+  /** Puts the rows below the node, for properties that the caller has already. */
+  static populateWithProperties(
+    treeNode: TreeElement,
+    properties: RemoteObjectProperty[],
+    internalProperties: readonly RemoteObjectProperty[] | null,
+    skipProto: boolean,
+    skipGettersAndSetters: boolean,
+    owner?: RemoteObject,
+    linkifier?: Linkifier,
+    emptyPlaceholder?: string | null,
+  ): void {
+    const append = (property: RemoteObjectProperty): ObjectPropertyTreeElement => {
+      ObjectPropertyTreeElement.setOwner(property, owner);
+      const row = new ObjectPropertyTreeElement(property, linkifier);
+      treeNode.appendChild(row);
+      return row;
+    };
+
+    const entries = internalProperties?.find(({name}) => name === '[[Entries]]');
+    if (entries) {
+      const row = append(entries);
+      row.setExpandable(true);
+      row.expand();
+    }
+
+    const parentProperty = treeNode instanceof ObjectPropertyTreeElement ? treeNode.property : null;
+    const accessors: RemoteObjectProperty[] = [];
+    for (const property of properties.sort(compareProperties)) {
+      ObjectPropertyTreeElement.setOwner(property, owner);
+      if (!isDisplayableProperty(property, parentProperty)) {
+        continue;
+      }
+      const {name, getter, setter} = property;
+      if (property.isOwn && !skipGettersAndSetters) {
+        if (getter) {
+          accessors.push(createAccessorProperty(`get ${name}`, getter));
+        }
+        if (setter) {
+          accessors.push(createAccessorProperty(`set ${name}`, setter));
+        }
+      }
+      if (getter || !setter) {
+        const row = append(property);
+        if (name === 'memories' && property.value?.className === 'Memories' && row.isExpandable()) {
+          row.expand();
+        }
+      }
+    }
+    accessors.forEach(append);
+    for (const property of internalProperties ?? []) {
+      if (property !== entries && !(skipProto && property.name === '[[Prototype]]')) {
+        append(property);
+      }
+    }
+    ObjectPropertyTreeElement.appendEmptyPlaceholderIfNeeded(treeNode, emptyPlaceholder);
+  }
+
+  static appendEmptyPlaceholderIfNeeded(treeNode: TreeElement, emptyPlaceholder?: string | null): void {
+    if (!treeNode.childCount()) {
+      const title = document.createElement('div');
+      title.className = 'gray-info-message';
+      title.textContent = emptyPlaceholder || i18nString(UIStrings.noProperties);
+      treeNode.appendChild(new TreeElement(title));
+    }
+  }
+
+  /** "(...)", which asks the app for the value at the end of a path when it is clicked. */
+  static createRemoteObjectAccessorPropertySpan(
+    object: RemoteObject | null,
+    propertyPath: readonly string[],
+    callback: (result: CallFunctionResult) => void,
+  ): HTMLElement {
+    const root = document.createElement('span');
+    const element = root.createChild('span') as HTMLElement;
+    element.textContent = i18nString(UIStrings.dots);
+    if (object) {
+      function getPath(this: unknown, path: string): unknown {
+        let result = this;
+        const names = JSON.parse(path);
+        for (let i = 0; i < names.length; ++i) {
+          result = (result as Record<string, unknown>)[names[i]];
+        }
+        return result;
+      }
+      makeGetterButton(element, async () => {
+        callback(await object.callFunction(getPath, [{value: JSON.stringify(propertyPath)}]));
+      });
+    }
+    return root;
+  }
+
+  override async onpopulate(): Promise<void> {
+    const {name, value} = this.property;
+    if (!value) {
+      return;
+    }
+    const owner = name === '[[Prototype]]' ? owners.get(this.property) : value;
+    await ObjectPropertyTreeElement.populate(
+      this,
+      value,
+      this.#tree()?.skipsPrototype ?? false,
+      false,
+      this.linkifier,
+      null,
+      PropertyListMode.OwnWithPrototypeAccessors,
+      [],
+      owner,
+    );
+    if (this.childCount() > this.maxNumPropertiesToShow) {
+      this.createShowAllPropertiesButton();
+    }
+  }
+
+  createShowAllPropertiesButton(): void {
+    const hidden = this.children().slice(this.maxNumPropertiesToShow);
+    const title = document.createElement('div');
+    title.className = 'object-value-calculate-value-button';
+    title.textContent = i18nString(UIStrings.dots);
+    Tooltip.install(title, i18nString(UIStrings.showAllD, {PH1: this.childCount()}));
+    for (const child of hidden) {
+      child.hidden = true;
+    }
+    const button = new TreeElement(title);
+    button.onselect = () => {
+      this.removeChild(button);
+      for (const child of hidden) {
+        child.hidden = false;
+      }
+      return false;
+    };
+    this.appendChild(button);
+  }
+
+  #tree(): ObjectPropertiesTree | null {
+    return this.treeOutline;
+  }
+
+  // ---- The row
+
+  override onattach(): void {
+    this.update();
+    this.updateExpandable();
+  }
+
+  override onexpand(): void {
+    this.showExpandedValueElement(true);
+  }
+
+  override oncollapse(): void {
+    this.showExpandedValueElement(false);
+  }
+
+  showExpandedValueElement(expanded: boolean): void {
+    if (this.expandedValueElement) {
+      const [shown, hidden] = expanded
+        ? [this.expandedValueElement, this.valueElement]
+        : [this.valueElement, this.expandedValueElement];
+      hidden.replaceWith(shown);
+    }
+  }
+
+  updateExpandable(): void {
+    const {value, wasThrown} = this.property;
+    this.setExpandable(Boolean(value && !value.customPreview() && value.hasChildren && !wasThrown));
+  }
+
+  /** Shows the property anew. */
+  update(): void {
+    const {name, value, enumerable, isOwn, synthetic, wasThrown} = this.property;
+    this.nameElement = createNameElement(name, this.property.private);
+    this.nameElement.classList.toggle('object-properties-section-dimmed', !enumerable);
+    this.nameElement.classList.toggle('own-property', isOwn);
+    this.nameElement.classList.toggle('synthetic-property', synthetic);
+    this.updatePropertyPath();
+
+    const isEntries = synthetic && name === '[[Entries]]';
+    this.propertyValue = undefined;
+    if (value && !isEntries) {
+      this.propertyValue = createPropertyValueWithCustomSupport(
+        value,
+        wasThrown,
+        name !== '[[Prototype]]',
+        this.listItemElement,
+        this.linkifier,
+        synthetic,
+        this.path(),
+      );
+      this.valueElement = this.propertyValue.element;
+    } else {
+      this.valueElement = document.createElement('span');
+      if (isEntries) {
+        this.valueElement.className = 'value';
+      } else if (this.property.getter) {
+        const button = this.valueElement.createChild('span') as HTMLElement;
+        button.textContent = i18nString(UIStrings.dots);
+        makeGetterButton(button, () => this.#invokeGetter());
+      } else {
+        this.valueElement.className = 'object-value-unavailable';
+        this.valueElement.textContent = i18nString(UIStrings.valueUnavailable);
+        Tooltip.install(this.valueElement, i18nString(UIStrings.valueNotAccessibleToTheDebugger));
+      }
+    }
+    this.expandedValueElement =
+      value && !wasThrown && this.valueElement.textContent ? this.createExpandedValueElement(value, synthetic) : null;
+
+    this.rowContainer = document.createElement('span');
+    this.rowContainer.className = 'name-and-value';
+    this.rowContainer.append(this.nameElement);
+    if (!isEntries) {
+      const separator = this.rowContainer.createChild('span', 'separator');
+      separator.textContent = ': ';
+      this.rowContainer.append(this.valueElement);
+    }
+    this.highlightChanges = [];
+    this.title = this.rowContainer;
+    this.showExpandedValueElement(this.expanded);
+  }
+
+  async #invokeGetter(): Promise<void> {
+    function invokeGetter(this: unknown, getter: () => unknown): unknown {
+      return Reflect.apply(getter, this, []);
+    }
+    const owner = owners.get(this.property);
+    if (owner) {
+      const getter = RemoteObject.toCallArgument(this.property.getter);
+      this.onInvokeGetterClick(await owner.callFunction(invokeGetter, [getter]));
+    }
+  }
+
+  onInvokeGetterClick({object, wasThrown}: CallFunctionResult): void {
+    if (object) {
+      this.property.value = object;
+      this.property.wasThrown = wasThrown;
+      this.update();
+      this.invalidateChildren();
+      this.updateExpandable();
+    }
+  }
+
+  /** An open row says shortly what it is, since its content stands below. */
+  createExpandedValueElement(value: RemoteObject, isSyntheticProperty: boolean): HTMLElement | null {
+    const {type, subtype, description = ''} = value;
+    if (
+      !value.hasChildren ||
+      value.customPreview() ||
+      subtype === 'node' ||
+      type === 'function' ||
+      (type === 'object' && !value.preview)
+    ) {
+      return null;
+    }
+    const element = document.createElement('span');
+    element.className = `value object-value-${subtype || type}`;
+    element.textContent = description === 'Object' ? '' : trimMiddle(description, MAX_DESCRIPTION_LENGTH);
+    Tooltip.install(element, description);
+    if (!isSyntheticProperty) {
+      appendMemoryIcon(element, value, this.path());
+    }
+    return element;
+  }
+
+  /** The expression that leads to the value from the object at the root of the tree. */
+  path(): string {
+    return this.nameElement.title;
+  }
+
+  updatePropertyPath(): void {
+    Tooltip.install(this.nameElement, this.#computePath());
+  }
+
+  #computePath(): string {
+    const {name, synthetic} = this.property;
+    if (synthetic) {
+      return name;
+    }
+    let parent = this.parent;
+    while (parent instanceof ArrayGroupingTreeElement) {
+      parent = parent.parent;
+    }
+    const parentPath =
+      parent instanceof ObjectPropertyTreeElement && parent.nameElement && !parent.property.synthetic
+        ? parent.path()
+        : '';
+    if (this.property.private || IDENTIFIER.test(name)) {
+      return parentPath ? `${parentPath}.${name}` : name;
+    }
+    return `${parentPath}[${ARRAY_INDEX.test(name) ? name : JSON.stringify(name)}]`;
+  }
+
+  // ---- Menu and search
+
+  override handleEvent(event: Event): void {
+    if (event.type === 'contextmenu') {
+      this.contextMenuFired(event);
+    } else {
+      super.handleEvent(event);
+    }
+  }
+
+  contextMenuFired(event: Event): void {
+    const {symbol, value, synthetic} = this.property;
+    const isLocal = owners.get(this.property) instanceof LocalJSONObject;
+    const contextMenu = new ContextMenu(event);
+    contextMenu.appendApplicableItems(this);
+    if (symbol) {
+      contextMenu.appendApplicableItems(symbol);
+    }
+    if (value) {
+      contextMenu.appendApplicableItems(value);
+      if (isLocal) {
+        appendCopyValueItem(contextMenu, value);
+      }
+    }
+    const path = this.path();
+    if (!synthetic && path) {
+      contextMenu
+        .clipboardSection()
+        .appendItem(i18nString(UIStrings.copyPropertyPath), () => void InspectorFrontendHostInstance.copyText(path), {
+          jslogContext: 'copy-property-path',
+        });
+    }
+    if (isLocal) {
+      appendExpansionItems(contextMenu, this);
+    }
+    if (value) {
+      this.propertyValue?.appendApplicableItems(event, contextMenu, value);
+    }
+    void contextMenu.show();
+  }
+
+  /** Whether anything was found. The values of objects aren't searched, since their own rows are. */
+  setSearchRegex(regex: RegExp, additionalCssClassName?: string): boolean {
+    this.revertHighlightChanges();
+    const className = [highlightedSearchResultClassName, additionalCssClassName].filter(Boolean).join(' ');
+    const elements = [this.nameElement];
+    if (this.property.value?.type !== 'object') {
+      elements.push(this.valueElement);
+    }
+    const pattern = new RegExp(regex, `${regex.flags.replace(/[gy]/g, '')}g`);
+    for (const element of elements) {
+      const ranges = [...(element.textContent ?? '').matchAll(pattern)]
+        .filter(([found]) => found)
+        .map(match => ({offset: match.index, length: match[0].length}));
+      highlightRangesWithStyleClass(element, ranges, className, this.highlightChanges);
+    }
+    return this.highlightChanges.length > 0;
+  }
+
+  revertHighlightChanges(): void {
+    revertDomChanges(this.highlightChanges);
+    this.highlightChanges = [];
+  }
+
+  // ---- Editing
+
+  #isEditableValue(): boolean {
+    const {value, writable, setter} = this.property;
+    return Boolean(value && !value.customPreview() && (writable || setter));
+  }
+
+  override ondblclick(event: Event): boolean {
+    const target = event.target as Node;
+    if (
+      this.#isEditableValue() &&
+      (this.valueElement.contains(target) || this.expandedValueElement?.contains(target))
+    ) {
+      this.startEditing();
+    }
+    return false;
+  }
+
+  override onenter(): boolean {
+    if (!this.#isEditableValue()) {
+      return false;
+    }
+    this.startEditing();
+    return true;
+  }
+
+  startEditing(): void {
+    if (this.prompt || !this.#tree()?.editable || this.readOnly) {
+      return;
+    }
+    const {value} = this.property;
+    const description = value?.description ?? '';
+    const text = value?.type === 'string' ? JSON.stringify(description) : description;
+    const initialText = text.length > MAX_DESCRIPTION_LENGTH ? i18nString(UIStrings.stringIsTooLargeToEdit) : text;
+    this.editableDiv = this.rowContainer.createChild('span', 'editable-div') as HTMLElement;
+    this.editableDiv.textContent = initialText;
+
+    this.setExpandable(false);
+    this.listItemElement.classList.add('editing-sub-part');
+    this.valueElement.classList.add('hidden');
+
+    this.prompt = new ObjectPropertyPrompt();
+    const proxy = this.prompt.attachAndStartEditing(this.editableDiv, () => void this.editingCommitted(initialText));
+    proxy.classList.add('property-prompt');
+    this.listItemElement.getComponentSelection()?.selectAllChildren(this.editableDiv);
+    proxy.addEventListener('keydown', event => this.promptKeyDown(initialText, event));
+  }
+
+  promptKeyDown(initialText: string, event: KeyboardEvent): void {
+    if (event.isComposing) {
+      return;
+    }
+    if (event.key === 'Enter') {
+      event.consume(true);
+      void this.editingCommitted(initialText);
+    } else if (event.key === 'Escape') {
+      event.consume(true);
+      this.editingCancelled();
+    }
+  }
+
+  async editingCommitted(initialText: string): Promise<void> {
+    const text = this.prompt?.text();
+    if (text === undefined || text === initialText) {
+      this.editingCancelled();
+      return;
+    }
+    this.editingEnded();
+    await this.applyExpression(text);
+  }
+
+  editingCancelled(): void {
+    this.valueElement.classList.remove('hidden');
+    this.editingEnded();
+  }
+
+  editingEnded(): void {
+    this.prompt?.detach();
+    this.prompt = undefined;
+    this.editableDiv?.remove();
+    this.editableDiv = undefined;
+    this.updateExpandable();
+    this.listItemElement.scrollLeft = 0;
+    this.listItemElement.classList.remove('editing-sub-part');
+    this.select();
+  }
+
+  /** Assigns what the expression gives, or deletes the property when there is none. A refusal leaves the old value. */
+  async applyExpression(expression: string): Promise<void> {
+    const {property, parent} = this;
+    const {JavaScriptREPL} = await import('./JavaScriptREPL.ts');
+    const text = JavaScriptREPL.wrapObjectLiteral(expression.trim());
+    if (property.synthetic) {
+      if (text && (await property.setSyntheticValue(text))) {
+        await repopulate(parent);
+      } else {
+        this.update();
+      }
+      return;
+    }
+
+    const owner = owners.get(property);
+    const name = RemoteObject.toCallArgument(property.symbol ?? property.name);
+    const error = text ? await owner?.setPropertyValue(name, text) : await owner?.deleteProperty(name);
+    if (!owner || error) {
+      this.update();
+    } else if (text) {
+      // Its siblings may depend on it.
+      await repopulate(parent);
+    } else {
+      parent?.removeChild(this);
+    }
+  }
+}
+
+/** For a row that shows the getter or the setter itself, which is no property of that name. */
+function createAccessorProperty(name: string, accessor: RemoteObject): RemoteObjectProperty {
+  return new RemoteObjectProperty(name, accessor, false, false, false, false, null, true);
+}
+
+function makeGetterButton(element: HTMLElement, onClick: () => Promise<void>): void {
+  element.classList.add('object-value-calculate-value-button');
+  Tooltip.install(element, i18nString(UIStrings.invokePropertyGetter));
+  element.addEventListener('click', event => {
+    event.consume();
+    void onClick();
+  });
+}
+
+async function repopulate(treeElement: TreeElement | null): Promise<void> {
+  treeElement?.invalidateChildren();
+  await treeElement?.onpopulate();
+}

@@ -1,0 +1,13 @@
+import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+
+/** A rendered value. Subclasses add to its context menu. */
+export class ObjectPropertyValue {
+  element: HTMLElement;
+
+  constructor(element: HTMLElement) {
+    this.element = element;
+  }
+
+  appendApplicableItems(_event: Event, _contextMenu: ContextMenu, _object: RemoteObject): void {}
+}

@@ -1,0 +1,12 @@
+import {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {registerRenderer} from '#ui/legacy/Renderer.ts';
+
+export function register(): void {
+  registerRenderer({
+    contextTypes: () => [RemoteObject],
+    loadRenderer: async () => {
+      const {Renderer} = await import('./Renderer.ts');
+      return Renderer.instance();
+    },
+  });
+}
