@@ -2,6 +2,7 @@ import {ReactNativeApplicationModel} from '#core/sdk/ReactNativeApplicationModel
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Capability} from '#core/sdk/Target.ts';
+import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerWelcome} from '#panels/rn_welcome/rn_welcome-meta.ts';
 import {TargetDetachedDialog} from '#ui/legacy/components/utils/TargetDetachedDialog.ts';
 import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
@@ -27,6 +28,7 @@ export function register(): void {
   registerShell();
   registerInspectorMain();
   registerWelcome();
+  registerNetwork();
   for (const id of VIEWS_NOT_OFFERED) {
     maybeRemoveViewExtension(id);
   }

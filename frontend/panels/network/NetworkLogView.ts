@@ -1,14 +1,47 @@
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
 import {eventMixin} from '#core/common/ObjectWrapper.ts';
-import type {Setting} from '#core/common/Settings.ts';
+import {moduleSetting, type Setting} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {isEnterOrSpaceKey} from '#core/platform/KeyboardUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {NetworkManager} from '#core/sdk/NetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import {type SDKModelObserver, TargetManager} from '#core/sdk/TargetManager.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {runCSSAnimationOnce} from '#ui/legacy/Animation.ts';
 import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {DropTarget, Type} from '#ui/legacy/DropTarget.ts';
 import type {FilterBar} from '#ui/legacy/FilterBar.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
+import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {createRecordingHint} from './createRecordingHint.ts';
 import type {NetworkRequestId} from './forward/NetworkRequestId.ts';
 import type {FilterOptions, UIRequestTabs} from './forward/UIRequestLocation.ts';
-import type {NetworkNode, NetworkRequestNode} from './NetworkDataGridNode.ts';
-import {type NetworkTimeCalculator, NetworkTransferTimeCalculator} from './NetworkTimeCalculator.ts';
+import {exportAll, type HarExportOptions, loadFromFile} from './harFiles.ts';
+import type {NetworkDataGrid} from './NetworkDataGrid.ts';
+import {type NetworkGroupNode, type NetworkNode, NetworkRequestNode} from './NetworkDataGridNode.ts';
+import {NetworkFilters} from './NetworkFilters.ts';
+import {type GroupLookupInterface, NetworkFrameGrouper} from './NetworkFrameGrouper.ts';
+import {LARGE_ROW_HEIGHT, NetworkLogViewColumns, SMALL_ROW_HEIGHT} from './NetworkLogViewColumns.ts';
+import {NetworkSummaryBar} from './NetworkSummaryBar.ts';
+import {
+  NetworkTimeBoundary,
+  type NetworkTimeCalculator,
+  NetworkTransferDurationCalculator,
+  NetworkTransferTimeCalculator,
+} from './NetworkTimeCalculator.ts';
+import styles from './networkLogView.css?inline';
+import {RequestTotals} from './RequestTotals.ts';
+import {appendRequestItems} from './requestMenu.ts';
+
+const UIStrings = {
+  dropHarFilesHere: 'Drop HAR files here',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/NetworkLogView', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export const Events = Object.freeze({RequestSelected: 'RequestSelected', RequestActivated: 'RequestActivated'});
 
@@ -24,18 +57,96 @@ export interface EventTypes {
   RequestActivated: RequestActivatedEvent;
 }
 
-/** The list of requests: grid, waterfall and summary. */
-export class NetworkLogView extends eventMixin<EventTypes, typeof VBox>(VBox) {
-  /** Gets the filters of the log. */
+/** How long a page that nobody sees collects what changed. */
+const HIDDEN_REFRESH_INTERVAL = 1000;
+
+/**
+ * The list of requests: grid, waterfall and summary. Whatever happens only marks requests as stale; one `refresh` for
+ * each frame does all the work on the rows.
+ */
+export class NetworkLogView
+  extends eventMixin<EventTypes, typeof VBox>(VBox)
+  implements SDKModelObserver<NetworkManager>
+{
   readonly filterBar: FilterBar;
   /** Where an export shows how far it is. */
   readonly progressBarContainer: HTMLElement;
-  readonly #timeCalculator = new NetworkTransferTimeCalculator();
 
-  constructor(filterBar: FilterBar, progressBarContainer: HTMLElement, _networkLogLargeRowsSetting: Setting<boolean>) {
+  readonly #largeRowsSetting: Setting<boolean>;
+  #rowHeight = 0;
+  readonly #timeCalculator = new NetworkTransferTimeCalculator();
+  readonly #durationCalculator = new NetworkTransferDurationCalculator();
+  #calculator: NetworkTimeCalculator = this.#timeCalculator;
+  readonly #columns: NetworkLogViewColumns;
+  readonly #dataGrid: NetworkDataGrid;
+  readonly #filters: NetworkFilters;
+
+  /** A request that comes back after a reset gets its row back. */
+  readonly #nodes = new WeakMap<NetworkRequest, NetworkRequestNode>();
+  #staleRequests = new Set<NetworkRequest>();
+  #needsRefresh = false;
+  /** Runs the next refresh with a frame or, where there are no frames, after a while. */
+  #refreshFrame = 0;
+  #refreshTimer = 0;
+  /** Rows have changed that weren't drawn, because nobody saw them. */
+  #needsDrawing: {hasNewRows: boolean} | null = null;
+
+  readonly #groupLookups: ReadonlyMap<string, GroupLookupInterface> = new Map([
+    ['Frame', new NetworkFrameGrouper(this)],
+  ]);
+  #activeGroupLookup: GroupLookupInterface | null = null;
+
+  #hoveredNode: NetworkNode | null = null;
+  #highlightedNode: NetworkNode | null = null;
+  readonly #linkifier = new Linkifier();
+  #recording = false;
+  #recordingHint: Widget | null = null;
+
+  readonly #totals = new RequestTotals();
+  readonly #summaryBar = new NetworkSummaryBar();
+  readonly #pageListeners = new Map<NetworkManager, EventDescriptor[]>();
+  #mainRequestLoadTime = -1;
+  #mainRequestDOMContentLoadedTime = -1;
+
+  constructor(filterBar: FilterBar, progressBarContainer: HTMLElement, largeRowsSetting: Setting<boolean>) {
     super();
+    this.registerRequiredCSS(styles);
+    this.setMinimumSize(50, 64);
+    this.element.id = 'network-container';
+    this.element.classList.add('no-node-selected');
     this.filterBar = filterBar;
     this.progressBarContainer = progressBarContainer;
+    this.#largeRowsSetting = largeRowsSetting;
+    largeRowsSetting.addChangeListener(() => this.#updateRowHeight());
+
+    this.#columns = new NetworkLogViewColumns(this, this.#timeCalculator, this.#durationCalculator, largeRowsSetting);
+    this.#columns.show(this.element);
+    this.#dataGrid = this.#columns.dataGrid();
+    this.#filters = new NetworkFilters(filterBar, () => this.invalidateAllItems());
+    this.#setupDataGrid();
+    this.#updateRowHeight();
+    this.#columns.sortByCurrentColumn();
+    filterBar.filterButton().addEventListener('Click', () => this.#dataGrid.scheduleUpdate(true));
+    this.element.append(this.#summaryBar.toolbar);
+    new DropTarget(this.element, [Type.File], i18nString(UIStrings.dropHarFilesHere), dataTransfer =>
+      this.#handleDrop(dataTransfer),
+    );
+    document.addEventListener('visibilitychange', () => this.#drawIfSeen());
+
+    moduleSetting<boolean>('network-color-code-resource-types').addChangeListener(() => this.invalidateAllItems());
+    TargetManager.instance().observeModels(NetworkManager, this, {scoped: true});
+    const log = NetworkLog.instance();
+    log.addEventListener('RequestAdded', ({data}) => this.#onRequestUpdated(data.request));
+    log.addEventListener('RequestUpdated', ({data}) => this.#onRequestUpdated(data.request));
+    log.addEventListener('RequestRemoved', ({data}) => this.#onRequestRemoved(data.request));
+    log.addEventListener('Reset', () => this.reset());
+
+    const groupByFrame = moduleSetting<boolean>('network.group-by-frame');
+    const updateGroupByFrame = () => this.#setGrouping(groupByFrame.get() ? 'Frame' : null);
+    groupByFrame.addChangeListener(updateGroupByFrame);
+    updateGroupByFrame();
+    this.#filters.restoreText();
+    this.#updateSummary();
   }
 
   /** A style variable, as `getLoadEventColor`. */
@@ -47,44 +158,518 @@ export class NetworkLogView extends eventMixin<EventTypes, typeof VBox>(VBox) {
     return '--sys-color-error';
   }
 
-  declare rowHeight: () => number;
-  declare linkifier: () => Linkifier;
-  declare nodeForRequest: (request: NetworkRequest) => NetworkRequestNode | null;
-  /** Whether the filters let the request through. */
-  declare isRequestListed: (request: NetworkRequest) => boolean;
-  declare hoveredNode: () => NetworkNode | null;
-  declare setHoveredNode: (node: NetworkNode | null, showInitiatorChain?: boolean) => void;
+  #setupDataGrid(): void {
+    const grid = this.#dataGrid;
+    grid.setRowContextMenuCallback((menu, node) => {
+      const request = node.request();
+      if (request) {
+        this.handleContextMenuForRequest(menu, request);
+      }
+    });
+    grid.setEnableAutoScrollToBottom(true);
+    grid.setName('network-log');
+    grid.setResizeMethod('last');
+    const {element} = grid;
+    element.classList.add('network-log-grid');
+    element.addEventListener('mousemove', event => this.#onMouseMove(event), true);
+    element.addEventListener('mouseleave', () => this.setHoveredNode(null));
+    element.addEventListener('keydown', event => this.#onKeyDown(event));
+    element.addEventListener('keyup', event => this.#onKeyUp(event));
+    for (const type of ['focus', 'blur']) {
+      element.addEventListener(type, () => this.#onFocusChanged(), true);
+    }
+  }
+
+  // ---- What rows, columns and the panel ask
+
+  /** In CSS pixels; whole pixels of the screen, so that the waterfall's rows stay beside the grid's. */
+  rowHeight(): number {
+    return this.#rowHeight;
+  }
+
+  #updateRowHeight(): void {
+    const height = this.#largeRowsSetting.get() ? LARGE_ROW_HEIGHT : SMALL_ROW_HEIGHT;
+    this.#rowHeight = Math.round(height * devicePixelRatio) / devicePixelRatio;
+    this.#dataGrid.element.style.setProperty('--network-row-height', `${this.#rowHeight}px`);
+    this.#dataGrid.scheduleUpdate();
+  }
+
+  linkifier(): Linkifier {
+    return this.#linkifier;
+  }
+
+  nodeForRequest(request: NetworkRequest): NetworkRequestNode | null {
+    return this.#nodes.get(request) ?? null;
+  }
+
+  /** Whether the log shows the request, as far as its filters go. */
+  isRequestListed(request: NetworkRequest): boolean {
+    return this.#nodes.get(request)?.isFilteredOut === false;
+  }
+
   /** The shown rows in order. */
-  declare flatNodesList: () => readonly NetworkNode[];
-  /** That of the waterfall. */
-  declare calculator: () => NetworkTimeCalculator;
-  declare setCalculator: (calculator: NetworkTimeCalculator) => void;
-  declare scheduleRefresh: () => void;
-  declare removeAllNodeHighlights: () => void;
-  declare stylesChanged: () => void;
-  declare updateNodeSelectedClass: (isSelected: boolean) => void;
-  /** Gives the focus to the grid. */
-  declare resetFocus: () => void;
-  /** All columns with the waterfall, or one column beside the details. */
-  declare switchViewMode: (gridMode: boolean) => void;
-  declare setRecording: (recording: boolean) => void;
-  /** Lists only what went on between two times in seconds; (0, 0) for all. */
-  declare setWindow: (start: number, end: number) => void;
-  declare selectFilmStripFrame: (timeInSeconds: number) => void;
-  declare clearFilmStripFrame: () => void;
-  declare addFilmStripFrames: (timesInSeconds: number[]) => void;
-  declare resetFilter: () => void;
-  declare selectRequest: (request: NetworkRequest, options?: FilterOptions) => void;
-  declare revealAndHighlightRequest: (request: NetworkRequest) => void;
-  declare revealAndHighlightRequestWithId: (requestId: NetworkRequestId) => void;
-  /** Leaves no other filter than this text. */
-  declare setTextFilterValue: (text: string) => void;
-  /** These three do what their modules say: `requestMenu`, `harFiles`. */
-  declare handleContextMenuForRequest: (menu: ContextMenu, request: NetworkRequest) => void;
-  declare exportAll: (options: {sanitize: boolean}) => Promise<void>;
-  declare onLoadFromFile: (file: File) => Promise<void>;
+  flatNodesList(): readonly NetworkNode[] {
+    return this.#dataGrid.filteredNodes() as NetworkNode[];
+  }
+
+  calculator(): NetworkTimeCalculator {
+    return this.#calculator;
+  }
 
   timeCalculator(): NetworkTransferTimeCalculator {
     return this.#timeCalculator;
   }
+
+  /** The time axis of the waterfall. */
+  setCalculator(calculator: NetworkTimeCalculator): void {
+    if (!calculator || this.#calculator === calculator) {
+      return;
+    }
+    this.#calculator = calculator;
+    this.#columns.setCalculator(calculator);
+    calculator.reset();
+    if (calculator.startAtZero) {
+      this.#columns.hideEventDividers();
+    } else {
+      this.#columns.showEventDividers();
+    }
+    this.invalidateAllItems();
+  }
+
+  override elementsToRestoreScrollPositionsFor(): Element[] {
+    return [this.#dataGrid.scrollContainer];
+  }
+
+  resetFocus(): void {
+    this.#dataGrid.element.focus();
+  }
+
+  /** All columns with the waterfall, or one column beside the details. */
+  switchViewMode(gridMode: boolean): void {
+    this.#columns.switchViewMode(gridMode);
+  }
+
+  stylesChanged(): void {
+    this.#columns.scheduleRefresh();
+  }
+
+  updateNodeSelectedClass(isSelected: boolean): void {
+    this.element.classList.toggle('no-node-selected', !isSelected);
+  }
+
+  selectFilmStripFrame(timeInSeconds: number): void {
+    this.#columns.selectFilmStripFrame(timeInSeconds);
+  }
+
+  clearFilmStripFrame(): void {
+    this.#columns.clearFilmStripFrame();
+  }
+
+  /** The log marks a frame only while it is pointed at. */
+  addFilmStripFrames(_timesInSeconds: readonly number[]): void {}
+
+  handleContextMenuForRequest(menu: ContextMenu, request: NetworkRequest): void {
+    appendRequestItems(this, menu, request);
+  }
+
+  exportAll(options: HarExportOptions): Promise<void> {
+    return exportAll(this, options);
+  }
+
+  onLoadFromFile(file: File): Promise<void> {
+    return loadFromFile(file);
+  }
+
+  #handleDrop({files}: DataTransfer): void {
+    if (files[0]) {
+      void this.onLoadFromFile(files[0]);
+    }
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    this.#columns.wasShown();
+    this.#drawIfSeen();
+  }
+
+  override willHide(): void {
+    this.#columns.willHide();
+    super.willHide();
+  }
+
+  override onResize(): void {
+    this.#updateRowHeight();
+  }
+
+  // ---- Filters
+
+  /** Leaves no other filter than this text. */
+  setTextFilterValue(text: string): void {
+    this.#filters.setTextFilterValue(text);
+  }
+
+  resetFilter(): void {
+    this.#filters.setTextFilterValue('');
+  }
+
+  /** Lists only what went on between two times in seconds; (0, 0) for all. */
+  setWindow(start: number, end: number): void {
+    this.#filters.setWindow(start, end);
+    this.#timeCalculator.setWindow(start || end ? new NetworkTimeBoundary(start, end) : null);
+    this.invalidateAllItems();
+  }
+
+  // ---- Targets and the log
+
+  modelAdded(networkManager: NetworkManager): void {
+    const target = networkManager.target();
+    if (target.outermostTarget() !== target) {
+      return;
+    }
+    const resourceTreeModel = target.model(ResourceTreeModel);
+    if (resourceTreeModel) {
+      this.#pageListeners.set(networkManager, [
+        resourceTreeModel.addEventListener('Load', ({data}) => {
+          this.#mainRequestLoadTime = data.loadTime;
+          this.#columns.addEventDividers([data.loadTime], 'network-load-divider');
+        }),
+        resourceTreeModel.addEventListener('DOMContentLoaded', ({data: time}: EventTargetEvent<number>) => {
+          this.#mainRequestDOMContentLoadedTime = time;
+          this.#columns.addEventDividers([time], 'network-dcl-divider');
+        }),
+      ]);
+    }
+    for (const request of NetworkLog.instance().requests()) {
+      this.#onRequestUpdated(request);
+    }
+  }
+
+  modelRemoved(networkManager: NetworkManager): void {
+    const target = networkManager.target();
+    if (target.outermostTarget() !== target) {
+      return;
+    }
+    removeEventListeners(this.#pageListeners.get(networkManager) ?? []);
+    this.#pageListeners.delete(networkManager);
+    if (!moduleSetting<boolean>('network-log.preserve-log').get()) {
+      this.reset();
+    }
+  }
+
+  #onRequestUpdated(request: NetworkRequest): void {
+    // Requests of a file have no manager.
+    if (!request.networkManager || TargetManager.instance().isInScope(request.networkManager)) {
+      this.refreshRequest(request);
+    }
+  }
+
+  #onRequestRemoved(request: NetworkRequest): void {
+    this.#staleRequests.delete(request);
+    const node = this.#nodes.get(request);
+    if (node?.parent) {
+      this.#removeNodeAndMaybeAncestors(node);
+      this.#totals.remove(request);
+      this.scheduleRefresh();
+    }
+  }
+
+  reset(): void {
+    this.dispatchEventToListeners('RequestActivated', {showPanel: false});
+    this.setHoveredNode(null);
+    this.#columns.reset();
+    this.#filters.setWindow(0, 0);
+    this.#calculator.reset();
+    this.#timeCalculator.setWindow(null);
+    this.#linkifier.reset();
+    this.#activeGroupLookup?.reset();
+    this.#staleRequests.clear();
+    this.#filters.resetSuggestions();
+    this.#mainRequestLoadTime = -1;
+    this.#mainRequestDOMContentLoadedTime = -1;
+    this.#dataGrid.rootNode().removeChildren();
+    this.#totals.clear();
+    this.#updateSummary();
+    this.scheduleRefresh();
+  }
+
+  // ---- Refreshing the rows
+
+  refreshRequest(request: NetworkRequest): void {
+    this.#staleRequests.add(request);
+    this.scheduleRefresh();
+  }
+
+  /** Filters and draws all rows anew. */
+  invalidateAllItems(): void {
+    for (const request of this.#totals.requests()) {
+      this.#staleRequests.add(request);
+    }
+    this.scheduleRefresh();
+  }
+
+  /** After all that happens now, once. */
+  scheduleRefresh(): void {
+    if (this.#needsRefresh) {
+      return;
+    }
+    this.#needsRefresh = true;
+    this.#refreshFrame = requestAnimationFrame(() => this.refresh());
+    this.#refreshTimer = window.setTimeout(() => this.refresh(), HIDDEN_REFRESH_INTERVAL);
+  }
+
+  /** The only place where rows come, move, are hidden and get new cells. */
+  refresh(): void {
+    this.#needsRefresh = false;
+    cancelAnimationFrame(this.#refreshFrame);
+    window.clearTimeout(this.#refreshTimer);
+
+    const calculators = [this.#timeCalculator, this.#durationCalculator];
+    for (const calculator of calculators) {
+      calculator.updateBoundariesForEventTime(this.#mainRequestLoadTime);
+      calculator.updateBoundariesForEventTime(this.#mainRequestDOMContentLoadedTime);
+    }
+
+    const requests = this.#staleRequests;
+    this.#staleRequests = new Set();
+    let hasNewRows = false;
+    let filteringChanged = false;
+    for (const request of requests) {
+      this.#filters.addSuggestions(request);
+      const node = this.#nodeFor(request);
+      const isFilteredOut = !this.#filters.accepts(request);
+      // Hidden requests count for the time axis too.
+      for (const calculator of calculators) {
+        calculator.updateBoundaries(request);
+      }
+      this.#totals.update(request, !isFilteredOut);
+
+      const hasChanged = node.isFilteredOut !== isFilteredOut;
+      filteringChanged ||= hasChanged;
+      node.isFilteredOut = isFilteredOut;
+      const isPlaced = this.#placeNode(node);
+      if (isFilteredOut) {
+        if (node === this.#hoveredNode) {
+          this.setHoveredNode(null);
+        }
+        if (node.selected) {
+          node.deselect();
+        }
+      } else {
+        hasNewRows ||= isPlaced || hasChanged;
+        node.refresh();
+      }
+    }
+    if (filteringChanged) {
+      this.#dataGrid.filteringChanged();
+    }
+    this.#needsDrawing = {hasNewRows: hasNewRows || Boolean(this.#needsDrawing?.hasNewRows)};
+    this.#drawIfSeen();
+  }
+
+  #drawIfSeen(): void {
+    if (!this.#needsDrawing || !this.isShowing() || document.hidden) {
+      return;
+    }
+    const {hasNewRows} = this.#needsDrawing;
+    this.#needsDrawing = null;
+    this.#updateSummary();
+    if (hasNewRows) {
+      this.#columns.sortByCurrentColumn();
+    }
+    this.#dataGrid.updateInstantly();
+  }
+
+  #nodeFor(request: NetworkRequest): NetworkRequestNode {
+    let node = this.#nodes.get(request);
+    if (!node) {
+      node = new NetworkRequestNode(this, request);
+      this.#nodes.set(request, node);
+    }
+    return node;
+  }
+
+  /** Puts the row below its group or at the top; whether it wasn't there. */
+  #placeNode(node: NetworkRequestNode): boolean {
+    const root = this.#dataGrid.rootNode() as NetworkNode;
+    const group: NetworkGroupNode | null = this.#activeGroupLookup?.groupNodeForRequest(node.request()) ?? null;
+    const parent = group ?? root;
+    if (node.parent === parent) {
+      return false;
+    }
+    if (node.parent) {
+      this.#removeNodeAndMaybeAncestors(node);
+    }
+    if (group && !group.parent) {
+      root.appendChild(group);
+    }
+    parent.appendChild(node);
+    return true;
+  }
+
+  #removeNodeAndMaybeAncestors(node: NetworkNode): void {
+    let parent = node.parent;
+    node.remove();
+    while (parent && !parent.isRoot && !parent.children.length) {
+      const group = parent;
+      parent = group.parent;
+      group.remove();
+    }
+  }
+
+  #setGrouping(name: string | null): void {
+    this.#activeGroupLookup?.reset();
+    this.#activeGroupLookup = (name && this.#groupLookups.get(name)) || null;
+    this.invalidateAllItems();
+  }
+
+  // ---- What stands below the rows, or in their place
+
+  #updateSummary(): void {
+    this.#hideRecordingHint();
+    if (!this.#totals.all.count) {
+      this.#showRecordingHint();
+      return;
+    }
+    this.#summaryBar.update(this.#totals, {
+      domContentLoaded: {time: this.#mainRequestDOMContentLoadedTime, color: NetworkLogView.getDCLEventColor()},
+      load: {time: this.#mainRequestLoadTime, color: NetworkLogView.getLoadEventColor()},
+    });
+  }
+
+  setRecording(recording: boolean): void {
+    this.#recording = recording;
+    if (this.#recordingHint) {
+      this.#showRecordingHint();
+    }
+  }
+
+  #showRecordingHint(): void {
+    this.#hideRecordingHint();
+    this.#recordingHint = createRecordingHint(this.#recording);
+    this.#recordingHint.show(this.element);
+    this.#setHidden(true);
+  }
+
+  #hideRecordingHint(): void {
+    if (this.#recordingHint) {
+      this.#recordingHint.detach();
+      this.#recordingHint = null;
+      this.#setHidden(false);
+    }
+  }
+
+  #setHidden(hidden: boolean): void {
+    this.#columns.setHidden(hidden);
+    this.#summaryBar.toolbar.hidden = hidden;
+  }
+
+  // ---- One row among the others
+
+  /** Opens the request's group, scrolls to its row and selects it. */
+  selectRequest(request: NetworkRequest, {clearFilter}: FilterOptions = {clearFilter: true}): void {
+    if (clearFilter) {
+      this.resetFilter();
+    }
+    this.#listedNodeFor(request)?.revealAndSelect();
+  }
+
+  revealAndHighlightRequest(request: NetworkRequest): void {
+    const node = this.#listedNodeFor(request);
+    if (!node) {
+      return;
+    }
+    node.reveal();
+    this.#dataGrid.updateInstantly();
+    this.removeAllNodeHighlights();
+    this.#highlightedNode = node;
+    const element = node.existingElement();
+    if (element) {
+      runCSSAnimationOnce(element, 'highlighted-row');
+    }
+  }
+
+  revealAndHighlightRequestWithId({requestId, manager}: NetworkRequestId): void {
+    const request = NetworkLog.instance().requestByManagerAndId(manager, requestId);
+    if (request) {
+      this.revealAndHighlightRequest(request);
+    }
+  }
+
+  /** Its row once all that changed is in the rows; null when the log doesn't show it. */
+  #listedNodeFor(request: NetworkRequest): NetworkRequestNode | null {
+    if (this.#needsRefresh) {
+      this.refresh();
+    }
+    const node = this.#nodes.get(request);
+    let top: NetworkNode | null | undefined = node;
+    while (top?.parent) {
+      top = top.parent;
+    }
+    return node && top?.isRoot && !node.isFilteredOut ? node : null;
+  }
+
+  removeAllNodeHighlights(): void {
+    this.#highlightedNode?.existingElement()?.classList.remove('highlighted-row');
+    this.#highlightedNode = null;
+  }
+
+  hoveredNode(): NetworkNode | null {
+    return this.#hoveredNode;
+  }
+
+  setHoveredNode(node: NetworkNode | null, showInitiatorChain = false): void {
+    if (this.#hoveredNode !== node) {
+      this.#hoveredNode?.setHovered(false, false);
+      this.#hoveredNode = node;
+    }
+    node?.setHovered(true, showInitiatorChain);
+  }
+
+  #onMouseMove(event: MouseEvent): void {
+    this.setHoveredNode(this.#dataGrid.dataGridNodeFromNode(event.target as Node), event.shiftKey);
+  }
+
+  // ---- Keys and focus
+
+  #onKeyDown(event: KeyboardEvent): void {
+    const target = event.target as Element;
+    const selected = this.#dataGrid.selectedNode;
+    if (!selected || target.closest('button') || this.#dataGrid.isInHeader(target)) {
+      return;
+    }
+    if (event.key === 'ArrowRight') {
+      selected.existingElement()?.querySelector<HTMLElement>('button.rorezuvu-link')?.focus();
+    } else if (isEnterOrSpaceKey(event)) {
+      this.dispatchEventToListeners('RequestActivated', {showPanel: true, takeFocus: true});
+      event.consume(true);
+    }
+  }
+
+  #onKeyUp(event: KeyboardEvent): void {
+    const hasModifier = event.ctrlKey || event.metaKey || event.altKey;
+    const request = event.key.toLowerCase() === 'r' && !hasModifier ? this.#dataGrid.selectedNode?.request() : null;
+    if (request && NetworkManager.canReplayRequest(request)) {
+      VisualLogging.logKeyDown(null, event, 'replay-xhr');
+      NetworkManager.replayRequest(request);
+    }
+  }
+
+  #onFocusChanged(): void {
+    this.element.classList.toggle('grid-focused', this.#dataGrid.element.hasFocus());
+    // A selected row is drawn by whether its grid has the focus.
+    this.#dataGrid.selectedNode?.updateBackgroundColor();
+  }
+}
+
+/** A line for each call, with those before asynchronous calls below. */
+export function computeStackTraceText(stackTrace: Protocol.Runtime.StackTrace): string {
+  const lines = stackTrace.callFrames.map(
+    ({functionName, url, lineNumber}) => `${beautifyFunctionName(functionName)} @ ${url}:${lineNumber + 1}\n`,
+  );
+  return lines.join('') + (stackTrace.parent ? computeStackTraceText(stackTrace.parent) : '');
+}
+
+/** Whether the filters of the log hide the row. */
+export function isRequestFilteredOut(node: NetworkNode): boolean {
+  return node.isFilteredOut;
 }

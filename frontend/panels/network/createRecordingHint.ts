@@ -1,0 +1,38 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {homepage} from '../../../package.json';
+
+const UIStrings = {
+  recordingNetworkActivity: 'Currently recording network activity',
+  performARequestOrReloadThePageBy:
+    'Perform a request or reload the page by using the "{PH1}" button or by hitting {PH2}.',
+  reloadPage: 'Reload page',
+  noNetworkActivityRecorded: 'No network activity recorded',
+  recordToDisplayNetworkActivity:
+    'Record network log to display network activity by using the "{PH1}" button or by hitting {PH2}.',
+  startRecording: 'Start recording',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/createRecordingHint', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** What the log shows while it is empty: how requests get into it. */
+export function createRecordingHint(isRecording: boolean): EmptyWidget {
+  const actionId = isRecording ? 'inspector-main.reload' : 'network.toggle-recording';
+  const registry = ActionRegistry.instance();
+  const keys = registry.hasAction(actionId) ? ShortcutRegistry.instance().shortcutTitleForAction(actionId) : undefined;
+  const header = isRecording ? UIStrings.recordingNetworkActivity : UIStrings.noNetworkActivityRecorded;
+  const text = isRecording ? UIStrings.performARequestOrReloadThePageBy : UIStrings.recordToDisplayNetworkActivity;
+  const label = i18nString(isRecording ? UIStrings.reloadPage : UIStrings.startRecording);
+
+  const hint = new EmptyWidget(i18nString(header), keys ? i18nString(text, {PH1: label, PH2: keys}) : '');
+  hint.element.classList.add('network-status-pane');
+  hint.appendLink(new URL('/docs/network', homepage).href);
+  if (keys) {
+    const run = () => void registry.getAction(actionId).execute();
+    hint.contentElement.append(createTextButton(label, run, {variant: 'tonal', jslogContext: actionId}));
+  }
+  return hint;
+}

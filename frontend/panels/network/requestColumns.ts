@@ -1,0 +1,195 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {toLowerCaseString} from '#core/platform/StringUtilities.ts';
+import * as Comparators from './requestComparators.ts';
+
+const UIStrings = {
+  name: 'Name',
+  path: 'Path',
+  url: 'Url',
+  method: 'Method',
+  status: 'Status',
+  text: 'Text',
+  protocol: 'Protocol',
+  scheme: 'Scheme',
+  domain: 'Domain',
+  remoteAddress: 'Remote Address',
+  remoteAddressSpace: 'Remote Address Space',
+  type: 'Type',
+  initiator: 'Initiator',
+  initiatorAddressSpace: 'Initiator Address Space',
+  cookies: 'Cookies',
+  setCookies: 'Set Cookies',
+  size: 'Size',
+  content: 'Content',
+  time: 'Time',
+  latency: 'Latency',
+  priority: 'Priority',
+  connectionId: 'Connection ID',
+  hasOverrides: 'Has overrides',
+  waterfall: 'Waterfall',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/requestColumns', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+export interface ColumnConfig {
+  /** For a response header's column its name in lower case. */
+  id: string;
+  /** A plain text was given by the user; the others follow the language. */
+  title: string | (() => string);
+  /** The second line of the header, as of the cells. */
+  subtitle?: () => string;
+  /** In the full grid. */
+  visible: boolean;
+  weight: number;
+  sortable: boolean;
+  hideable: boolean;
+  /** Of the columns of a group one always stays visible. */
+  hideableGroup?: string;
+  nonSelectable: boolean;
+  isResponseHeader: boolean;
+  /** Added by the user. */
+  isCustomHeader: boolean;
+  allowInSortByEvenWhenHidden: boolean;
+  align?: 'right';
+  sortingFunction?: Comparators.RowComparator;
+  titleDOMFragment?: DocumentFragment;
+}
+
+const DEFAULTS = {
+  visible: false,
+  weight: 6,
+  sortable: true,
+  hideable: true,
+  nonSelectable: false,
+  isResponseHeader: false,
+  isCustomHeader: false,
+  allowInSortByEvenWhenHidden: false,
+} satisfies Partial<ColumnConfig>;
+
+type Differences = Partial<ColumnConfig> & Pick<ColumnConfig, 'id' | 'title'>;
+
+export function titleOf({title}: ColumnConfig): string {
+  return typeof title === 'string' ? title : title();
+}
+
+const responseHeader = (name: string, differences: Partial<ColumnConfig> = {}): Differences => {
+  const id = toLowerCaseString(name);
+  return {
+    id,
+    title: i18n.lockedLazyString(name),
+    isResponseHeader: true,
+    sortingFunction: Comparators.ResponseHeaderStringComparator(id),
+    ...differences,
+  };
+};
+
+const property = Comparators.RequestPropertyComparator;
+
+/** All columns that the log can show, in their order. */
+export function createColumns(): ColumnConfig[] {
+  const columns: Differences[] = [
+    {
+      id: 'name',
+      title: text(UIStrings.name),
+      subtitle: text(UIStrings.path),
+      visible: true,
+      weight: 20,
+      hideableGroup: 'path',
+      sortingFunction: Comparators.NameComparator,
+    },
+    {id: 'path', title: text(UIStrings.path), hideableGroup: 'path', sortingFunction: property('pathname')},
+    {id: 'url', title: text(UIStrings.url), hideableGroup: 'path', sortingFunction: Comparators.RequestURLComparator},
+    {id: 'method', title: text(UIStrings.method), sortingFunction: property('requestMethod')},
+    {
+      id: 'status',
+      title: text(UIStrings.status),
+      subtitle: text(UIStrings.text),
+      visible: true,
+      sortingFunction: property('statusCode'),
+    },
+    {id: 'protocol', title: text(UIStrings.protocol), sortingFunction: property('protocol')},
+    {id: 'scheme', title: text(UIStrings.scheme), sortingFunction: property('scheme')},
+    {id: 'domain', title: text(UIStrings.domain), sortingFunction: property('domain')},
+    {
+      id: 'remote-address',
+      title: text(UIStrings.remoteAddress),
+      weight: 10,
+      align: 'right',
+      sortingFunction: Comparators.RemoteAddressComparator,
+    },
+    {
+      id: 'remote-address-space',
+      title: text(UIStrings.remoteAddressSpace),
+      weight: 10,
+      sortingFunction: Comparators.RemoteAddressSpaceComparator,
+    },
+    {id: 'type', title: text(UIStrings.type), visible: true, sortingFunction: Comparators.TypeComparator},
+    {
+      id: 'initiator',
+      title: text(UIStrings.initiator),
+      visible: true,
+      weight: 10,
+      sortingFunction: Comparators.InitiatorComparator,
+    },
+    {
+      id: 'initiator-address-space',
+      title: text(UIStrings.initiatorAddressSpace),
+      weight: 10,
+      sortingFunction: Comparators.InitiatorAddressSpaceComparator,
+    },
+    {
+      id: 'cookies',
+      title: text(UIStrings.cookies),
+      align: 'right',
+      sortingFunction: Comparators.RequestCookiesCountComparator,
+    },
+    {
+      id: 'set-cookies',
+      title: text(UIStrings.setCookies),
+      align: 'right',
+      sortingFunction: Comparators.ResponseCookiesCountComparator,
+    },
+    {
+      id: 'size',
+      title: text(UIStrings.size),
+      subtitle: text(UIStrings.content),
+      visible: true,
+      align: 'right',
+      sortingFunction: Comparators.SizeComparator,
+    },
+    {
+      id: 'time',
+      title: text(UIStrings.time),
+      subtitle: text(UIStrings.latency),
+      visible: true,
+      align: 'right',
+      sortingFunction: property('duration'),
+    },
+    {id: 'priority', title: text(UIStrings.priority), sortingFunction: Comparators.PriorityComparator},
+    {id: 'connection-id', title: text(UIStrings.connectionId), sortingFunction: property('connectionId')},
+    responseHeader('Cache-Control'),
+    responseHeader('Connection'),
+    responseHeader('Content-Encoding'),
+    responseHeader('Content-Length', {
+      align: 'right',
+      sortingFunction: Comparators.ResponseHeaderNumberComparator('content-length'),
+    }),
+    responseHeader('ETag'),
+    {
+      id: 'has-overrides',
+      title: text(UIStrings.hasOverrides),
+      sortingFunction: Comparators.ResponseHeaderStringComparator('has-overrides'),
+    },
+    responseHeader('Keep-Alive'),
+    responseHeader('Last-Modified', {sortingFunction: Comparators.ResponseHeaderDateComparator('last-modified')}),
+    responseHeader('Server'),
+    responseHeader('Vary'),
+    {id: 'waterfall', title: text(UIStrings.waterfall), allowInSortByEvenWhenHidden: true},
+  ];
+  return columns.map(column => ({...DEFAULTS, ...column}));
+}
+
+/** The column of a response header that the user added. */
+export function createCustomHeaderColumn(title: string): ColumnConfig {
+  return {...DEFAULTS, ...responseHeader(title), title, isCustomHeader: true, visible: true};
+}

@@ -1,0 +1,87 @@
+import {type Setting, Settings} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
+import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+
+const UIStrings = {
+  hideDataUrls: 'Hide data URLs',
+  hidesDataAndBlobUrls: "Hide 'data:' and 'blob:' URLs",
+  vavezoExtensions: 'Hide extension URLs',
+  hideVavezoExtension: "Hide 'vavezo-extension://' URLs",
+  hasBlockedCookies: 'Blocked response cookies',
+  onlyShowRequestsWithBlockedCookies: 'Show only requests with blocked response cookies',
+  blockedRequests: 'Blocked requests',
+  onlyShowBlockedRequests: 'Show only blocked requests',
+  thirdParty: '3rd-party requests',
+  onlyShowThirdPartyRequests: 'Show only requests with origin different from page origin',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/requestSwitches', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+/** Hides some requests of the log, or all others, while its setting is on. */
+export interface RequestSwitch {
+  setting: Setting<boolean>;
+  label: () => string;
+  tooltip: () => string;
+  /** What a log of clicks calls it, as an item of a menu and as a checkbox. */
+  menuContext: string;
+  checkboxContext: string;
+  /** A mobile runtime has nothing for some of them. */
+  isOffered: boolean;
+  /** In a menu a line follows, in the bar the buttons of the resource types. */
+  endsBlock?: boolean;
+  accepts: (request: NetworkRequest) => boolean;
+}
+
+export function createRequestSwitches(): RequestSwitch[] {
+  const isForBrowsers = !experiments.isEnabled(RNExperimentName.REACT_NATIVE_SPECIFIC_UI);
+  const setting = (name: string) => Settings.instance().createSetting(name, false);
+  return [
+    {
+      setting: setting('network-hide-data-url'),
+      label: text(UIStrings.hideDataUrls),
+      tooltip: text(UIStrings.hidesDataAndBlobUrls),
+      menuContext: 'hide-data-urls',
+      checkboxContext: 'hide-data-urls',
+      isOffered: true,
+      accepts: ({parsedURL}) => !parsedURL.isDataURL() && !parsedURL.isBlobURL(),
+    },
+    {
+      setting: setting('network-hide-vavezo-extensions'),
+      label: text(UIStrings.vavezoExtensions),
+      tooltip: text(UIStrings.hideVavezoExtension),
+      menuContext: 'hide-extension-urls',
+      checkboxContext: 'hide-extension-urls',
+      isOffered: isForBrowsers,
+      endsBlock: true,
+      accepts: ({scheme}) => scheme !== 'vavezo-extension',
+    },
+    {
+      setting: setting('network-show-blocked-cookies-only-setting'),
+      label: text(UIStrings.hasBlockedCookies),
+      tooltip: text(UIStrings.onlyShowRequestsWithBlockedCookies),
+      menuContext: 'only-blocked-response-cookies',
+      checkboxContext: 'only-show-blocked-cookies',
+      isOffered: isForBrowsers,
+      accepts: request => request.blockedResponseCookies().length > 0,
+    },
+    {
+      setting: setting('network-only-blocked-requests'),
+      label: text(UIStrings.blockedRequests),
+      tooltip: text(UIStrings.onlyShowBlockedRequests),
+      menuContext: 'only-blocked-requests',
+      checkboxContext: 'only-show-blocked-requests',
+      isOffered: true,
+      accepts: request => request.wasBlocked() || Boolean(request.corsErrorStatus()),
+    },
+    {
+      setting: setting('network-only-third-party-setting'),
+      label: text(UIStrings.thirdParty),
+      tooltip: text(UIStrings.onlyShowThirdPartyRequests),
+      menuContext: 'only-3rd-party-requests',
+      checkboxContext: 'only-show-third-party',
+      isOffered: isForBrowsers,
+      accepts: request => !request.isSameSite(),
+    },
+  ];
+}
