@@ -1,11 +1,302 @@
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import {TimelineOverviewBase} from '#ui/legacy/components/perf_ui/TimelineOverviewPane.ts';
+import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
+import {TimelineOverviewBase} from '#ui/legacy/components/perf_ui/TimelineOverviewBase.ts';
+import type {TimelineOverviewCalculator} from '#ui/legacy/components/perf_ui/TimelineOverviewCalculator.ts';
+import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
+import {NetworkLogView} from './NetworkLogView.ts';
+import {NetworkTimeBoundary} from './NetworkTimeCalculator.ts';
+import {
+  calculateRequestTimeRanges,
+  colorOfTimeRange,
+  type RequestTimeRange,
+  type RequestTimeRangeNames,
+} from './requestTimeRanges.ts';
 
-/** All requests of the log on one time axis. */
+// In pixels.
+const BAND_HEIGHT = 3;
+const PADDING_TOP = 5;
+const MIN_BAR_WIDTH = 10;
+const BORDER_WIDTH = 1;
+
+const SPAN_GROWTH = 1.25;
+
+/** Later ones cover earlier ones. */
+const DRAWN_NAMES: readonly RequestTimeRangeNames[] = [
+  'total',
+  'blocking',
+  'connecting',
+  'serviceworker',
+  'serviceworker-preparation',
+  'serviceworker-respondwith',
+  'push',
+  'proxy',
+  'dns',
+  'ssl',
+  'sending',
+  'waiting',
+  'receiving',
+];
+
+/** The phases of a request that are drawn, in seconds. */
+interface Bars {
+  /** The number of the connection; none for a request without one. */
+  readonly band: number | undefined;
+  readonly ranges: readonly RequestTimeRange[];
+}
+
+/**
+ * All requests of the log on one time axis in milliseconds, a thin band for each connection. The axis grows in steps, so
+ * that it doesn't move with each request.
+ */
 export class NetworkOverview extends TimelineOverviewBase {
-  declare updateRequest: (request: NetworkRequest) => void;
-  declare setHighlightedRequest: (request: NetworkRequest | null) => void;
-  /** Milliseconds. */
-  declare selectFilmStripFrame: (time: number) => void;
-  declare clearFilmStripFrame: () => void;
+  /** In the order in which they came, with what was last found out about them. */
+  readonly #requests = new Map<NetworkRequest, Bars | null>();
+  readonly #bands = new Map<string, number>();
+  #numBands = 1;
+  #span = 1;
+  #lastBoundary: NetworkTimeBoundary | null = null;
+  #highlightedRequest: NetworkRequest | null = null;
+  #loadEvents: number[] = [];
+  #domContentLoadedEvents: number[] = [];
+  #selectedFilmStripTime = -1;
+
+  constructor() {
+    super();
+    this.element.classList.add('network-overview');
+    const targets = TargetManager.instance();
+    targets.addModelListener(ResourceTreeModel, 'Load', this.#onLoad, this, {scoped: true});
+    targets.addModelListener(ResourceTreeModel, 'DOMContentLoaded', this.#onDOMContentLoaded, this, {scoped: true});
+    this.reset();
+  }
+
+  override dispose(): void {
+    const targets = TargetManager.instance();
+    targets.removeModelListener(ResourceTreeModel, 'Load', this.#onLoad, this);
+    targets.removeModelListener(ResourceTreeModel, 'DOMContentLoaded', this.#onDOMContentLoaded, this);
+    super.dispose();
+  }
+
+  #onLoad({data: {loadTime}}: {data: {loadTime: number}}): void {
+    if (loadTime) {
+      this.#loadEvents.push(loadTime * 1000);
+    }
+    this.scheduleUpdate();
+  }
+
+  #onDOMContentLoaded({data: time}: {data: number}): void {
+    if (time) {
+      this.#domContentLoadedEvents.push(time * 1000);
+    }
+    this.scheduleUpdate();
+  }
+
+  /** Adds the request, or draws it anew. */
+  updateRequest(request: NetworkRequest): void {
+    this.#requests.set(request, null);
+    this.scheduleUpdate();
+  }
+
+  setHighlightedRequest(request: NetworkRequest | null): void {
+    this.#highlightedRequest = request;
+    this.scheduleUpdate();
+  }
+
+  /** Marks a time in milliseconds. */
+  selectFilmStripFrame(time: number): void {
+    this.#selectedFilmStripTime = time;
+    this.scheduleUpdate();
+  }
+
+  clearFilmStripFrame(): void {
+    this.selectFilmStripFrame(-1);
+  }
+
+  override reset(): void {
+    this.#span = 1;
+    this.#lastBoundary = null;
+    this.#bands.clear();
+    this.#requests.clear();
+    this.#loadEvents = [];
+    this.#domContentLoadedEvents = [];
+    this.resetCanvas();
+  }
+
+  override wasShown(): void {
+    this.onResize();
+  }
+
+  override onResize(): void {
+    const {offsetWidth, offsetHeight} = this.element;
+    this.calculator()?.setDisplayWidth(offsetWidth);
+    this.resetCanvas();
+    this.#numBands = Math.max(1, Math.floor((offsetHeight - PADDING_TOP - 1) / BAND_HEIGHT - 1));
+    this.scheduleUpdate();
+  }
+
+  scheduleUpdate(): void {
+    if (this.isShowing()) {
+      void RenderCoordinator.write('NetworkOverview.render', () => {
+        if (this.isShowing()) {
+          this.update();
+        }
+      });
+    }
+  }
+
+  // Drawing
+
+  override update(): void {
+    const calculator = this.calculator();
+    if (!calculator) {
+      return;
+    }
+    this.#extendAxis(calculator);
+    const context = this.context();
+    const ratio = window.devicePixelRatio;
+    context.clearRect(0, 0, this.width(), this.height());
+    this.#drawBars(context, ratio);
+    context.save();
+    context.scale(ratio, ratio);
+    if (this.#highlightedRequest) {
+      this.#drawHighlight(context, this.#highlightedRequest);
+    }
+    const theme = ThemeSupport.instance();
+    const events: Array<[times: number[], color: string]> = [
+      [this.#domContentLoadedEvents, NetworkLogView.getDCLEventColor()],
+      [this.#loadEvents, NetworkLogView.getLoadEventColor()],
+    ];
+    for (const [times, color] of events) {
+      const positions = times.map(time => Math.round(calculator.computePosition(time)) + 0.5);
+      this.#drawLines(context, positions, theme.getComputedValue(color), 1);
+    }
+    if (this.#selectedFilmStripTime !== -1) {
+      const position = Math.round(calculator.computePosition(this.#selectedFilmStripTime));
+      this.#drawLines(context, [position], theme.getComputedValue('--network-frame-divider-color'), 2);
+    }
+    context.restore();
+  }
+
+  #extendAxis(calculator: TimelineOverviewCalculator): void {
+    const minimum = calculator.minimumBoundary();
+    if (this.#lastBoundary?.equals(new NetworkTimeBoundary(minimum, calculator.maximumBoundary()))) {
+      return;
+    }
+    while (this.#span < calculator.boundarySpan()) {
+      this.#span *= SPAN_GROWTH;
+    }
+    if (minimum !== this.#lastBoundary?.minimum) {
+      // Pushes are cut off there.
+      for (const request of this.#requests.keys()) {
+        this.#requests.set(request, null);
+      }
+    }
+    this.#lastBoundary = new NetworkTimeBoundary(minimum, minimum + this.#span);
+    calculator.setBounds(this.#lastBoundary.minimum, this.#lastBoundary.maximum);
+  }
+
+  #barsOf(request: NetworkRequest): Bars {
+    const known = this.#requests.get(request);
+    if (known) {
+      return known;
+    }
+    const {connectionId} = request;
+    let band: number | undefined;
+    if (connectionId && connectionId !== '0') {
+      band = getWithDefault(this.#bands, connectionId, () => this.#bands.size);
+    }
+    const ranges = calculateRequestTimeRanges(request, this.calculator()!.minimumBoundary() / 1000);
+    const bars = {band, ranges: band === undefined ? ranges.filter(({name}) => name === 'total') : ranges};
+    if (this.#requests.has(request)) {
+      this.#requests.set(request, bars);
+    }
+    return bars;
+  }
+
+  /** The first row is for requests without a connection; connections share the others in turn. */
+  #rowOf({band}: Bars): number {
+    return band === undefined ? 0 : (band % this.#numBands) + 1;
+  }
+
+  /** In pixels; what still goes on reaches to the end of the axis. */
+  #extentOf({start, end}: RequestTimeRange): [start: number, end: number] {
+    const calculator = this.calculator()!;
+    const endTime = end === Number.MAX_VALUE ? calculator.maximumBoundary() : end * 1000;
+    return [calculator.computePosition(start * 1000), calculator.computePosition(endTime)];
+  }
+
+  /** In device pixels. Of all bars that begin in one pixel the longest stands for the others. */
+  #drawBars(context: CanvasRenderingContext2D, ratio: number): void {
+    const width = this.width();
+    const size = width * (this.#numBands + 1);
+    const endsByName = new Map(DRAWN_NAMES.map(name => [name, null as Int32Array | null]));
+    for (const request of this.#requests.keys()) {
+      const bars = this.#barsOf(request);
+      const firstPixel = this.#rowOf(bars) * width;
+      for (const range of bars.ranges) {
+        let ends = endsByName.get(range.name);
+        if (ends === undefined) {
+          continue;
+        }
+        if (!ends) {
+          ends = new Int32Array(size);
+          endsByName.set(range.name, ends);
+        }
+        const [start, end] = this.#extentOf(range);
+        const x = Math.max(0, Math.round(start * ratio));
+        if (x < width) {
+          ends[firstPixel + x] = Math.max(ends[firstPixel + x], Math.round((end + 1) * ratio));
+        }
+      }
+    }
+
+    const theme = ThemeSupport.instance();
+    const height = BAND_HEIGHT * ratio;
+    context.lineWidth = BORDER_WIDTH * ratio;
+    context.strokeStyle = theme.getComputedValue('--color-background-opacity-80');
+    for (const [name, ends] of endsByName) {
+      context.fillStyle = theme.getComputedValue(colorOfTimeRange(name));
+      ends?.forEach((end, index) => {
+        if (end) {
+          const x = index % width;
+          const y = (Math.floor(index / width) * BAND_HEIGHT + PADDING_TOP) * ratio;
+          const barWidth = Math.max(MIN_BAR_WIDTH * ratio, end - x);
+          context.fillRect(x, y, barWidth, height);
+          context.strokeRect(x, y, barWidth, height);
+        }
+      });
+    }
+  }
+
+  #drawHighlight(context: CanvasRenderingContext2D, request: NetworkRequest): void {
+    const theme = ThemeSupport.instance();
+    const bars = this.#barsOf(request);
+    const y = this.#rowOf(bars) * BAND_HEIGHT + PADDING_TOP;
+    const [total] = bars.ranges;
+    if (!total) {
+      return;
+    }
+    const [start, end] = this.#extentOf(total);
+    context.fillStyle = theme.getComputedValue('--sys-color-tonal-container');
+    context.fillRect(start - 2, y - 4.5, end - start + 5, 10);
+    for (const range of bars.ranges) {
+      const [rangeStart, rangeEnd] = this.#extentOf(range);
+      context.fillStyle = theme.getComputedValue(colorOfTimeRange(range.name));
+      context.fillRect(rangeStart, y - 2.5, rangeEnd - rangeStart + 1, 5);
+    }
+  }
+
+  /** Vertical ones over the whole height. */
+  #drawLines(context: CanvasRenderingContext2D, positions: readonly number[], color: string, width: number): void {
+    context.beginPath();
+    for (const position of positions) {
+      context.moveTo(position, 0);
+      context.lineTo(position, this.element.offsetHeight);
+    }
+    context.lineWidth = width;
+    context.strokeStyle = color;
+    context.stroke();
+  }
 }

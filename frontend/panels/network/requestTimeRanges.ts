@@ -1,3 +1,5 @@
+import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+
 /** The phases of a request. */
 export const RequestTimeRangeNames = Object.freeze({
   TOTAL: 'total',
@@ -45,3 +47,126 @@ export const RequestTimeRangeNameToColor: Readonly<Partial<Record<RequestTimeRan
   waiting: '--network-overview-waiting',
   receiving: '--network-overview-receiving',
 });
+
+/** What is part of a phase of the table is drawn like it. */
+const colorsOfPartialRanges: Partial<Record<RequestTimeRangeNames, string>> = {
+  'serviceworker-routerevaluation': '--network-overview-service-worker',
+  'serviceworker-cachelookup': '--network-overview-service-worker',
+  'receiving-push': '--network-overview-receiving',
+};
+
+/** The name of a style variable, for every phase. */
+export function colorOfTimeRange(name: RequestTimeRangeNames): string {
+  return RequestTimeRangeNameToColor[name] ?? colorsOfPartialRanges[name]!;
+}
+
+/** The phases before anything is sent. */
+export const ConnectionSetupRangeNames: ReadonlySet<RequestTimeRangeNames> = new Set([
+  'queueing',
+  'blocking',
+  'connecting',
+  'dns',
+  'proxy',
+  'ssl',
+]);
+
+export const ServiceWorkerRangeNames: ReadonlySet<RequestTimeRangeNames> = new Set([
+  'serviceworker',
+  'serviceworker-preparation',
+  'serviceworker-respondwith',
+  'serviceworker-routerevaluation',
+  'serviceworker-cachelookup',
+]);
+
+const firstPositive = (...times: number[]): number => times.find(time => time > 0) ?? 0;
+
+/** The life of a request in phases, first of all the whole of it. A push from before the navigation is left out. */
+export function calculateRequestTimeRanges(request: NetworkRequest, navigationStart: number): RequestTimeRange[] {
+  const ranges: RequestTimeRange[] = [];
+  const add = (name: RequestTimeRangeNames, start: number, end: number): void => {
+    if (start < Number.MAX_VALUE && start <= end) {
+      ranges.push({name, start, end});
+    }
+  };
+  const {timing, startTime, responseReceivedTime, endTime} = request;
+  const issueTime = request.issueTime();
+
+  if (!timing) {
+    const start = issueTime !== -1 ? issueTime : startTime !== -1 ? startTime : 0;
+    const wasIssuedBefore = issueTime !== -1 && startTime !== -1 && issueTime !== startTime;
+    const hasResponse = responseReceivedTime !== -1;
+    const end = endTime === -1 ? Number.MAX_VALUE : endTime;
+    add('total', start, end);
+    if (!hasResponse && !wasIssuedBefore) {
+      add('blocking', start, end);
+      return ranges;
+    }
+    const middle = hasResponse ? responseReceivedTime : startTime;
+    add('blocking', start, middle);
+    add(hasResponse ? 'receiving' : 'connecting', middle, end);
+    return ranges;
+  }
+
+  const base = timing.requestTime;
+  const issued = issueTime === -1 ? base : issueTime;
+  const finish = firstPositive(endTime, responseReceivedTime) || base;
+  /** Milliseconds after the base. */
+  const addOffsets = (name: RequestTimeRangeNames, start: number, end: number): void =>
+    add(name, base + start / 1000, base + end / 1000);
+  const addPhase = (name: RequestTimeRangeNames, start: number, end: number): void => {
+    if (start >= 0 && end >= 0) {
+      addOffsets(name, start, end);
+    }
+  };
+
+  add('total', Math.min(issued, base), finish);
+  if (timing.pushStart) {
+    const pushEnd = timing.pushEnd || finish;
+    if (pushEnd > navigationStart) {
+      add('push', Math.max(timing.pushStart, navigationStart), pushEnd);
+    }
+  }
+  if (issued < base) {
+    add('queueing', issued, base);
+  }
+
+  const {dnsStart, dnsEnd, connectStart, connectEnd, proxyStart, proxyEnd, sendStart, sendEnd} = timing;
+  const responseReceived = (responseReceivedTime - base) * 1000;
+  if (request.fetchedViaServiceWorker) {
+    addPhase('blocking', 0, timing.workerStart);
+    addPhase('serviceworker-preparation', timing.workerStart, timing.workerReady);
+    addPhase('serviceworker-respondwith', timing.workerFetchStart, timing.workerRespondWithSettled);
+    addPhase('serviceworker', timing.workerReady, sendEnd);
+    addPhase('waiting', sendEnd, responseReceived);
+  } else if (!timing.pushStart) {
+    const blockingEnd = firstPositive(dnsStart, connectStart, sendStart, responseReceived);
+    addPhase('blocking', 0, blockingEnd);
+    addPhase('proxy', proxyStart, proxyEnd);
+    addPhase('dns', dnsStart, dnsEnd);
+    addPhase('connecting', connectStart, connectEnd);
+    addPhase('ssl', timing.sslStart, timing.sslEnd);
+    addPhase('sending', sendStart, sendEnd);
+    addPhase('waiting', Math.max(sendEnd, connectEnd, dnsEnd, proxyEnd, blockingEnd), responseReceived);
+  }
+
+  const router = request.serviceWorkerRouterInfo;
+  if (router) {
+    const {workerRouterEvaluationStart, workerCacheLookupStart} = timing;
+    if (workerRouterEvaluationStart) {
+      const isAnsweredByWorker = router.actualSourceType === 'fetch-event';
+      const end = isAnsweredByWorker ? timing.workerStart : sendStart;
+      const looksInCache = router.matchedSourceType === 'cache' && workerCacheLookupStart;
+      addOffsets('serviceworker-routerevaluation', workerRouterEvaluationStart, looksInCache || end);
+    }
+    if (workerCacheLookupStart) {
+      const end = router.actualSourceType === 'cache' ? timing.receiveHeadersStart : sendStart;
+      addOffsets('serviceworker-cachelookup', workerCacheLookupStart, end);
+    }
+  }
+
+  // A request can fail without an answer.
+  if (endTime !== -1 && responseReceivedTime !== -1) {
+    add(timing.pushStart ? 'receiving-push' : 'receiving', responseReceivedTime, finish);
+  }
+  return ranges;
+}
