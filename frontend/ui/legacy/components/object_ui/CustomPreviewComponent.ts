@@ -44,7 +44,7 @@ export class CustomPreviewComponent {
   }
 
   disassemble(): void {
+    this.customPreviewSection?.element().replaceWith(standardPresentation(this.object));
     this.customPreviewSection = null;
-    this.element.shadowRoot?.replaceChildren(standardPresentation(this.object));
   }
 }

@@ -30,7 +30,7 @@ export class ObjectPopoverHelper {
     const description = trimEndWithMaxLength(result.description ?? '', MAX_DESCRIPTION_LENGTH);
     if (result.type !== 'function' && result.type !== 'object') {
       popover.registerRequiredCSS(objectValueStyles, objectPopoverStyles);
-      const value = popover.contentElement.createChild('span').createChild('span', 'monospace');
+      const value = popover.contentElement.createChild('span', 'object-popover-value').createChild('span', 'monospace');
       value.classList.add(`object-value-${result.type}`);
       value.textContent = result.type === 'string' ? `"${description}"` : description;
       return new ObjectPopoverHelper(null);

@@ -1,0 +1,76 @@
+import {afterEach, beforeEach, expect, it, vi} from 'vitest';
+import {DebuggerModel} from '#core/sdk/DebuggerModel.ts';
+import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
+import {createEngine, type Engine} from '#testing/engine.ts';
+import {setUpPage} from '#testing/page.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {JavaScriptREPL} from './JavaScriptREPL.ts';
+
+let engine: Engine;
+
+beforeEach(() => {
+  setUpPage();
+  engine = createEngine();
+  engine.peer.emit('Runtime.executionContextCreated', {context: {id: 1, uniqueId: '1', origin: '', name: 'app'}});
+  Context.instance().setFlavor(ExecutionContext, engine.model.executionContexts()[0]);
+});
+afterEach(() => Context.instance().setFlavor(ExecutionContext, null));
+
+it.each([
+  ['{a: 1}', '({a: 1})'],
+  [' \n{ a: 1, b: {} } ;\n', '({a: 1, b: {}})'],
+  ['{}', '({})'],
+  ['{let a = 1; a}', null],
+  ['{a: 1,\nb: 2}', null],
+  ['{a}, {b}', null],
+  ['{', null],
+  ['f({a: 1})', null],
+])('%j is evaluated as %j', (text, wrapped) => {
+  expect(JavaScriptREPL.wrapObjectLiteral(text)).toBe(wrapped ?? text);
+});
+
+it.each([
+  ['{a: 1}', true, '{a: 1}'],
+  ['"x".repeat(500)', true, `'${'x'.repeat(399)}…'`],
+  ['globalThis.changed = 1', true, ''],
+  ['document.createElement("b")', false, 'b'],
+  ['null.x', false, /^Uncaught TypeError: /],
+  ['missing', false, ''],
+])('%s is previewed, with side effects forbidden: %s', async (text, throwOnSideEffect, expected) => {
+  const {preview} = await JavaScriptREPL.evaluateAndBuildPreview(text, throwOnSideEffect, true, 500);
+  expect(preview.textContent).toEqual(expected instanceof RegExp ? expect.stringMatching(expected) : expected);
+});
+
+it('shows any error where errors are wanted', async () => {
+  const {preview} = await JavaScriptREPL.evaluateAndBuildPreview('missing', false, true, 500, true);
+  expect(preview.textContent).toMatch(/^Uncaught ReferenceError: missing/);
+});
+
+it('evaluates nothing that is empty, or too long for a mere preview', async () => {
+  const long = `1${' '.repeat(2000)}`;
+  expect((await JavaScriptREPL.evaluateAndBuildPreview('', false, true)).result).toBe(null);
+  expect((await JavaScriptREPL.evaluateAndBuildPreview(long, true, true)).result).toBe(null);
+  expect(engine.peer.sent('Runtime.evaluate')).toEqual([]);
+  expect((await JavaScriptREPL.evaluateAndBuildPreview(long, false, true)).preview.textContent).toBe('1');
+});
+
+it('takes the text as typed when its names cannot be translated', async () => {
+  const evaluate = vi.fn(async () => ({error: 'gone'}));
+  vi.spyOn(DebuggerModel.prototype, 'selectedCallFrame').mockReturnValue({
+    script: {isJavaScript: () => true},
+    evaluate,
+  } as never);
+  vi.spyOn(DebuggerModel.prototype, 'evaluateOnSelectedCallFrame').mockImplementation(evaluate as never);
+  const answers = [async () => 'b', async () => '', () => Promise.reject(new Error('worker failed'))];
+  for (const answer of answers) {
+    JavaScriptREPL.setNameSubstitution(answer);
+    await JavaScriptREPL.evaluateAndBuildPreview('a +', false, true);
+  }
+  JavaScriptREPL.setNameSubstitution(async text => text);
+  expect(evaluate.mock.calls.map(([options]: unknown[]) => (options as {expression: string}).expression)).toEqual([
+    'b',
+    'a +',
+    'a +',
+  ]);
+  vi.restoreAllMocks();
+});

@@ -1,0 +1,290 @@
+import {afterEach, beforeEach, expect, it, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import {LocalJSONObject, RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {createEngine, type Engine} from '#testing/engine.ts';
+import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
+import {setUpPage} from '#testing/page.ts';
+import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {ObjectPropertiesSection, ObjectPropertiesSectionsTreeOutline} from './ObjectPropertiesSection.ts';
+import {ObjectPropertiesSectionsTreeExpandController} from './ObjectPropertiesSectionsTreeExpandController.ts';
+import {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
+import {Renderer} from './Renderer.ts';
+import {RootElement} from './RootElement.ts';
+
+let engine: Engine;
+
+experiments.register('react-native-specific-ui', '');
+
+beforeEach(() => {
+  setUpPage();
+  engine = createEngine();
+});
+afterEach(() => document.body.replaceChildren());
+
+const textOf = ({listItemElement}: TreeElement): string => listItemElement.textContent;
+const textsBelow = (element: TreeElement): string[] =>
+  element
+    .children()
+    .filter(({hidden}) => !hidden)
+    .map(textOf);
+
+function rowOf(parent: TreeElement, name: string): ObjectPropertyTreeElement {
+  const rows = parent.children().filter(child => child instanceof ObjectPropertyTreeElement);
+  return rows.find(({property}) => property.name === name) as ObjectPropertyTreeElement;
+}
+
+async function open(element: TreeElement): Promise<string[]> {
+  element.expand();
+  await engine.peer.settled();
+  return textsBelow(element);
+}
+
+/** The root row of an object, opened. */
+async function show(object: string | RemoteObject): Promise<RootElement> {
+  const value = typeof object === 'string' ? await engine.value(object) : object;
+  const section = new ObjectPropertiesSection(value, 'title');
+  section.skipProto();
+  document.body.append(section.element);
+  await open(section.objectTreeElement());
+  return section.objectTreeElement();
+}
+
+it('lists properties in their order, accessors last', async () => {
+  const root = await show(
+    `Object.defineProperty({item10: 1, item2: 'a"\\n', _u: null, [Symbol('s')]: true, set only(v) {},
+      get x() { return 1 }, set x(v) {}}, 'quiet', {value: 2})`,
+  );
+  expect(textsBelow(root)).toEqual([
+    'item2: "a\\"\\n"',
+    'item10: 1',
+    'x: (...)',
+    '_u: null',
+    'Symbol(s): true',
+    'quiet: 2',
+    'set only: ƒ only(v)',
+    'get x: ƒ x()',
+    'set x: ƒ x(v)',
+  ]);
+  expect(textsBelow(await show('{}'))).toEqual(['No properties']);
+});
+
+it('runs a getter when asked, also an inherited one, on the object itself', async () => {
+  const root = await show(
+    'new (class { n = 2; get list() { return {n: this.n} } get broken() { throw new Error("no") } })',
+  );
+  for (const name of ['list', 'broken']) {
+    rowOf(root, name).listItemElement.querySelector<HTMLElement>('.object-value-calculate-value-button')!.click();
+  }
+  await engine.peer.settled();
+  const [list, broken] = [rowOf(root, 'list'), rowOf(root, 'broken')];
+  expect(textOf(list)).toBe('list: Object');
+  expect(textOf(broken)).toMatch(/^broken: \[Exception: Error: no/);
+  expect([list.isExpandable(), broken.isExpandable()]).toEqual([true, false]);
+  expect(await open(list)).toEqual(['n: 2']);
+});
+
+it('an open row says what it is, a closed one what is in it', async () => {
+  const root = await show('{plain: {n: 2}, list: [1, 2]}');
+  const rows = [rowOf(root, 'plain'), rowOf(root, 'list')];
+  await Promise.all(rows.map(open));
+  expect(rows.map(textOf)).toEqual(['plain: ', 'list: Array(2)']);
+  for (const row of rows) {
+    row.collapse();
+  }
+  expect(rows.map(textOf)).toEqual(['plain: {n: 2}', 'list: (2)\u00A0[1, 2]']);
+});
+
+it('hides what is beyond 200 properties until it is asked for', async () => {
+  const root = await show('{big: Object.fromEntries(Array.from({length: 250}, (_, i) => ["k" + i, i]))}');
+  const big = rowOf(root, 'big');
+  const texts = await open(big);
+  expect([texts.length, texts.at(-2), texts.at(-1)]).toEqual([201, 'k199: 199', '(...)']);
+  const button = big.lastChild() as TreeElement;
+  expect(button.listItemElement.querySelector<HTMLElement>('[title]')!.title).toBe('Show all 250');
+  button.select();
+  expect([textsBelow(big).length, textsBelow(big).at(-1)]).toEqual([250, 'k249: 249']);
+});
+
+it.each(['an engine that runs code', 'a server that runs none'])('groups a long array of %s', async backend => {
+  const value = await engine.value('Array.from({length: 250}, (_, i) => ({i}))');
+  if (backend.includes('none')) {
+    const refuse = () => {
+      throw new ProtocolFailure('Method not found', -32601);
+    };
+    engine.peer.on('Runtime.callFunctionOn', refuse);
+  }
+  const root = await show(value);
+  expect(textsBelow(root).slice(0, 4)).toEqual(['[0 … 99]', '[100 … 199]', '[200 … 249]', 'length: 250']);
+  const last = root.childAt(2) as TreeElement;
+  const elements = await open(last);
+  expect([elements.length, elements[0], elements[49]]).toEqual([50, '200: {i: 200}', '249: {i: 249}']);
+  const row = last.firstChild() as ObjectPropertyTreeElement;
+  expect(await open(row)).toEqual(['i: 200']);
+  expect(rowOf(row, 'i').path()).toBe('[200].i');
+  row.onenter();
+  expect(row.prompt).toBeUndefined();
+});
+
+it('opens the entries of a collection, and restarts the path there', async () => {
+  const root = await show('new Map([["a", {b: 1}]])');
+  const entries = rowOf(root, '[[Entries]]');
+  expect(textsBelow(entries)).toEqual(['0: {"a" => Object}']);
+  await open(rowOf(entries, '0'));
+  expect(textsBelow(rowOf(entries, '0'))).toEqual(['key: "a"', 'value: {b: 1}']);
+  expect(rowOf(rowOf(entries, '0'), 'value').path()).toBe('[0].value');
+});
+
+it('tells the expression that leads to a value', async () => {
+  const root = await show('{a: {"two words": [{größe: 1}], "007": 0, 7: 0}, o: new (class { #count = 1; })}');
+  const a = rowOf(root, 'a');
+  await open(a);
+  const list = rowOf(a, 'two words');
+  await open(list);
+  await open(rowOf(list, '0'));
+  await open(rowOf(root, 'o'));
+  expect([
+    rowOf(rowOf(list, '0'), 'größe').path(),
+    rowOf(a, '007').path(),
+    rowOf(a, '7').path(),
+    rowOf(rowOf(root, 'o'), '#count').path(),
+  ]).toEqual(['a["two words"][0].größe', 'a["007"]', 'a[7]', 'o.#count']);
+});
+
+it.each([
+  ['text', '"it\'s \\"new\\""{Enter}', 'text: "it\'s \\"new\\""'],
+  ['text', '{{x: 1}{Enter}', 'text: {x: 1}'],
+  ['text', 'missing{Enter}', 'text: "a \\"b\\""'],
+  ['text', 'other{Escape}', 'text: "a \\"b\\""'],
+  ['text', '{Backspace}{Enter}', undefined],
+  ['fixed', '2{Enter}', 'fixed: 1'],
+])('a value can be edited in place: %s becomes %s', async (name, keys, result) => {
+  const root = await show(`Object.defineProperty({text: 'a "b"'}, 'fixed', {value: 1})`);
+  const row = rowOf(root, name);
+  await userEvent.dblClick(row.valueElement);
+  if (name === 'text') {
+    // As a literal, which gives the same text when it is evaluated.
+    expect(row.prompt?.text()).toBe('"a \\"b\\""');
+  }
+  await userEvent.keyboard(keys);
+  await vi.waitFor(() => expect(rowOf(root, name) && textOf(rowOf(root, name))).toBe(result));
+  expect(rowOf(root, name)?.prompt).toBeUndefined();
+});
+
+it('nothing is sent for an edit that changes nothing', async () => {
+  const root = await show('{text: "a"}');
+  engine.peer.requests.length = 0;
+  rowOf(root, 'text').select();
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect([textOf(rowOf(root, 'text')), engine.peer.methods()]).toEqual(['text: "a"', []]);
+});
+
+it('finds texts in names and plain values', async () => {
+  const root = await show('{list: "a list", o: {list: 1}}');
+  const [list, o] = [rowOf(root, 'list'), rowOf(root, 'o')];
+  expect([list.setSearchRegex(/x*|LIST/i), o.setSearchRegex(/list/)]).toEqual([false, false]);
+  expect(list.setSearchRegex(/LIST/i, 'current')).toBe(true);
+  const found = () => [...list.listItemElement.querySelectorAll('.highlighted-search-result.current')];
+  expect(found().map(({textContent}) => textContent)).toEqual(['list', 'list']);
+  list.revertHighlightChanges();
+  expect([found().length, textOf(list)]).toEqual([0, 'list: "a list"']);
+});
+
+it('a long text is shown in part, and its buttons are no part of the text', async () => {
+  const root = await show('{text: "ab".repeat(5001), fits: "ab".repeat(5000)}');
+  const copyText = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockImplementation(() => {});
+  const {valueElement} = rowOf(root, 'text');
+  expect([valueElement.textContent.length, rowOf(root, 'fits').valueElement.textContent.length]).toEqual([50, 10_002]);
+  const [more, copy] = valueElement.querySelectorAll('button');
+  expect([more.dataset['text'], copy.dataset['text']]).toEqual(['Show more (10.0\u00A0kB)', 'Copy']);
+  copy.click();
+  more.click();
+  expect([valueElement.textContent.length, more.isConnected]).toEqual([10_004, false]);
+  expect(copyText).toHaveBeenCalledWith(JSON.stringify('ab'.repeat(5001)));
+});
+
+it.each([
+  ['function foo(a, b) { return a }', '', 'ƒ foo(a, b)'],
+  ['async function foo() {}', '', 'async ƒ foo()'],
+  ['function* foo() {}', '', 'ƒ* foo()'],
+  ['class Foo extends Bar {}', '', 'class Foo'],
+  ['class extends Bar {}', 'Late', 'class Late'],
+  ['get size() { return 1 }', '', 'ƒ size()'],
+  ['add(item) { return [item].map(x => x) }', '', 'ƒ add(item)'],
+  ['functional(a) { }', '', 'ƒ functional(a)'],
+  ['x => x * 2', '', 'x => x * 2'],
+  [`x => ${'y'.repeat(60)}`, '', 'x => {…}'],
+  [`x => ${'y'.repeat(60)}`, 'x', 'x()'],
+  ['function () { [native code] }', 'bound', 'ƒ bound()'],
+])('the function %s, known as "%s", reads %s', (description, name, text) => {
+  const element = ObjectPropertiesSection.valueElementForFunctionDescription(description, false, name);
+  expect(element.textContent).toBe(text);
+});
+
+it('a function has the name that the runtime knows', async () => {
+  const element = document.createElement('span');
+  await ObjectPropertiesSection.formatObjectAsFunction(
+    await engine.value('Object.defineProperty(function (a) {}, "name", {value: "late"})'),
+    element,
+    false,
+  );
+  expect(element.textContent).toBe('ƒ late(a)');
+});
+
+it('local data can be copied and opened whole', async () => {
+  const copyText = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockImplementation(() => {});
+  const root = await show(new LocalJSONObject({a: {b: [1]}}));
+  const choose = async (row: TreeElement, label: string): Promise<void> => {
+    row.listItemElement.dispatchEvent(new MouseEvent('contextmenu', {bubbles: true, cancelable: true}));
+    const item = await vi.waitFor(() => {
+      const items = [...document.body.querySelectorAll('*')].flatMap(({shadowRoot}) => [
+        ...(shadowRoot?.querySelectorAll<HTMLElement>('[role^=menuitem]') ?? []),
+      ]);
+      const found = items.find(({textContent}) => textContent.includes(label));
+      expect(found).toBeDefined();
+      return found as HTMLElement;
+    });
+    await userEvent.click(item);
+  };
+  await choose(rowOf(root, 'a'), 'Copy value');
+  expect(copyText).toHaveBeenCalledWith('{\n  "b": [\n    1\n  ]\n}');
+  await choose(root, 'Expand recursively');
+  await vi.waitFor(() => expect(textsBelow(rowOf(rowOf(root, 'a'), 'b'))).toEqual(['0: 1']));
+});
+
+it('an object without a title shows its properties at once, and only remote objects are rendered', async () => {
+  const {node, tree} = await Renderer.instance().render(await engine.value('{a: 1}'));
+  document.body.append(node);
+  await engine.peer.settled();
+  expect(textsBelow(tree!.firstChild() as TreeElement)[0]).toBe('a: 1');
+  expect((node as HTMLElement).innerText.trim()).toBe('');
+  await expect(Renderer.instance().render({})).rejects.toThrow("Can't render [object Object]");
+  const plain = ObjectPropertiesSection.defaultObjectPresentation(RemoteObject.fromLocalObject('text'));
+  expect(plain.shadowRoot?.querySelector('.value')?.textContent).toBe('"text"');
+});
+
+it('rows that were open are open again when the object is shown anew', async () => {
+  const tree = new ObjectPropertiesSectionsTreeOutline();
+  const controller = new ObjectPropertiesSectionsTreeExpandController(tree);
+  const showScope = async (): Promise<RootElement> => {
+    tree.removeChildren();
+    const root = new RootElement(await engine.value('{a: {b: {c: 1}}, z: {}}'));
+    root.title = 'Local';
+    tree.appendChild(root);
+    controller.watchSection('scope', root);
+    await engine.peer.settled();
+    return root;
+  };
+  const before = await showScope();
+  expect(before.expanded).toBe(false);
+  await open(before);
+  await open(rowOf(before, 'a'));
+  await open(rowOf(rowOf(before, 'a'), 'b'));
+
+  const after = await showScope();
+  expect(textOf(rowOf(rowOf(rowOf(after, 'a'), 'b'), 'c'))).toBe('c: 1');
+  expect(rowOf(after, 'z').expanded).toBe(false);
+  controller.stopWatchSectionsWithId('scope');
+  expect((await showScope()).expanded).toBe(false);
+});
