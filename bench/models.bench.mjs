@@ -77,18 +77,27 @@ function consoleFrames(/** @type {number} */ count) {
  */
 async function measureInPage({root, frames, rounds}) {
   const load = (/** @type {string} */ path) => import(`${root}${path}`);
-  const [{ProtocolPeer}, {createSettings}, {Connection}, {TargetManager}, {registerModels}, console, network] =
-    await Promise.all(
-      [
-        'testing/ProtocolPeer.ts',
-        'testing/settings.ts',
-        'core/protocol_client/Connection.ts',
-        'core/sdk/TargetManager.ts',
-        'core/sdk/registerModels.ts',
-        'core/sdk/ConsoleModel.ts',
-        'core/sdk/NetworkManager.ts',
-      ].map(load),
-    );
+  const [
+    {ProtocolPeer},
+    {createSettings},
+    {Connection},
+    {TargetManager},
+    {registerModels},
+    console,
+    network,
+    {NetworkLog},
+  ] = await Promise.all(
+    [
+      'testing/ProtocolPeer.ts',
+      'testing/settings.ts',
+      'core/protocol_client/Connection.ts',
+      'core/sdk/TargetManager.ts',
+      'core/sdk/registerModels.ts',
+      'core/sdk/ConsoleModel.ts',
+      'core/sdk/NetworkManager.ts',
+      'models/logs/NetworkLog.ts',
+    ].map(load),
+  );
   createSettings();
   registerModels();
   const best = {parse: Number.POSITIVE_INFINITY, model: Number.POSITIVE_INFINITY, entries: 0};
@@ -101,7 +110,10 @@ async function measureInPage({root, frames, rounds}) {
 
     const peer = new ProtocolPeer();
     Connection.setFactory(() => peer);
-    const target = TargetManager.instance({forceNew: true}).createTarget('main', '', 'frame', null);
+    TargetManager.instance({forceNew: true});
+    NetworkLog.removeInstance();
+    const log = NetworkLog.instance();
+    const target = TargetManager.instance().createTarget('main', '', 'frame', null);
     await peer.settled();
     let finished = 0;
     target.model(network.NetworkManager).addEventListener('LoadingFinished', () => finished++);
@@ -110,7 +122,7 @@ async function measureInPage({root, frames, rounds}) {
       peer.onMessage(frame);
     }
     best.model = Math.min(best.model, performance.now() - start);
-    best.entries = finished || target.model(console.ConsoleModel).messages().length;
+    best.entries = (finished && log.requests().length) || target.model(console.ConsoleModel).messages().length;
     target.dispose('');
   }
   return best;
