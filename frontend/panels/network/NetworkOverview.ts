@@ -40,20 +40,22 @@ const DRAWN_NAMES: readonly RequestTimeRangeNames[] = [
   'receiving',
 ];
 
-/** The phases of a request that are drawn, in seconds. */
-interface Bars {
+/** A request of the log with what was last found out about it. */
+interface Entry {
+  readonly index: number;
   /** The number of the connection; none for a request without one. */
-  readonly band: number | undefined;
-  readonly ranges: readonly RequestTimeRange[];
+  band?: number;
+  /** In seconds; null when the request has changed. */
+  ranges: readonly RequestTimeRange[] | null;
 }
 
 /**
  * All requests of the log on one time axis in milliseconds, a thin band for each connection. The axis grows in steps, so
- * that it doesn't move with each request.
+ * that it doesn't move with each request. Where the backend knows no connections, each request has a band of its own.
  */
 export class NetworkOverview extends TimelineOverviewBase {
-  /** In the order in which they came, with what was last found out about them. */
-  readonly #requests = new Map<NetworkRequest, Bars | null>();
+  /** In the order in which they came. */
+  readonly #requests = new Map<NetworkRequest, Entry>();
   readonly #bands = new Map<string, number>();
   #numBands = 1;
   #span = 1;
@@ -95,7 +97,8 @@ export class NetworkOverview extends TimelineOverviewBase {
 
   /** Adds the request, or draws it anew. */
   updateRequest(request: NetworkRequest): void {
-    this.#requests.set(request, null);
+    const entry = getWithDefault(this.#requests, request, () => ({index: this.#requests.size, ranges: null}));
+    entry.ranges = null;
     this.scheduleUpdate();
   }
 
@@ -154,14 +157,16 @@ export class NetworkOverview extends TimelineOverviewBase {
       return;
     }
     this.#extendAxis(calculator);
+    this.#measure();
     const context = this.context();
     const ratio = window.devicePixelRatio;
     context.clearRect(0, 0, this.width(), this.height());
     this.#drawBars(context, ratio);
     context.save();
     context.scale(ratio, ratio);
-    if (this.#highlightedRequest) {
-      this.#drawHighlight(context, this.#highlightedRequest);
+    const highlighted = this.#highlightedRequest && this.#requests.get(this.#highlightedRequest);
+    if (highlighted) {
+      this.#drawHighlight(context, highlighted);
     }
     const theme = ThemeSupport.instance();
     const events: Array<[times: number[], color: string]> = [
@@ -189,35 +194,37 @@ export class NetworkOverview extends TimelineOverviewBase {
     }
     if (minimum !== this.#lastBoundary?.minimum) {
       // Pushes are cut off there.
-      for (const request of this.#requests.keys()) {
-        this.#requests.set(request, null);
+      for (const entry of this.#requests.values()) {
+        entry.ranges = null;
       }
     }
     this.#lastBoundary = new NetworkTimeBoundary(minimum, minimum + this.#span);
     calculator.setBounds(this.#lastBoundary.minimum, this.#lastBoundary.maximum);
   }
 
-  #barsOf(request: NetworkRequest): Bars {
-    const known = this.#requests.get(request);
-    if (known) {
-      return known;
+  #measure(): void {
+    const minimum = this.calculator()!.minimumBoundary() / 1000;
+    for (const [request, entry] of this.#requests) {
+      if (!entry.ranges) {
+        const {connectionId} = request;
+        entry.ranges = calculateRequestTimeRanges(request, minimum);
+        if (connectionId && connectionId !== '0') {
+          entry.band = getWithDefault(this.#bands, connectionId, () => this.#bands.size);
+        }
+      }
     }
-    const {connectionId} = request;
-    let band: number | undefined;
-    if (connectionId && connectionId !== '0') {
-      band = getWithDefault(this.#bands, connectionId, () => this.#bands.size);
-    }
-    const ranges = calculateRequestTimeRanges(request, this.calculator()!.minimumBoundary() / 1000);
-    const bars = {band, ranges: band === undefined ? ranges.filter(({name}) => name === 'total') : ranges};
-    if (this.#requests.has(request)) {
-      this.#requests.set(request, bars);
-    }
-    return bars;
   }
 
   /** The first row is for requests without a connection; connections share the others in turn. */
-  #rowOf({band}: Bars): number {
-    return band === undefined ? 0 : (band % this.#numBands) + 1;
+  #rowOf({index, band}: Entry): number {
+    if (band === undefined && this.#bands.size) {
+      return 0;
+    }
+    return ((band ?? index) % this.#numBands) + 1;
+  }
+
+  #rangesOf({band, ranges}: Entry): readonly RequestTimeRange[] {
+    return band === undefined && this.#bands.size ? ranges!.slice(0, 1) : ranges!;
   }
 
   /** In pixels; what still goes on reaches to the end of the axis. */
@@ -232,10 +239,9 @@ export class NetworkOverview extends TimelineOverviewBase {
     const width = this.width();
     const size = width * (this.#numBands + 1);
     const endsByName = new Map(DRAWN_NAMES.map(name => [name, null as Int32Array | null]));
-    for (const request of this.#requests.keys()) {
-      const bars = this.#barsOf(request);
-      const firstPixel = this.#rowOf(bars) * width;
-      for (const range of bars.ranges) {
+    for (const entry of this.#requests.values()) {
+      const firstPixel = this.#rowOf(entry) * width;
+      for (const range of this.#rangesOf(entry)) {
         let ends = endsByName.get(range.name);
         if (ends === undefined) {
           continue;
@@ -270,18 +276,14 @@ export class NetworkOverview extends TimelineOverviewBase {
     }
   }
 
-  #drawHighlight(context: CanvasRenderingContext2D, request: NetworkRequest): void {
+  #drawHighlight(context: CanvasRenderingContext2D, entry: Entry): void {
     const theme = ThemeSupport.instance();
-    const bars = this.#barsOf(request);
-    const y = this.#rowOf(bars) * BAND_HEIGHT + PADDING_TOP;
-    const [total] = bars.ranges;
-    if (!total) {
-      return;
-    }
+    const y = this.#rowOf(entry) * BAND_HEIGHT + PADDING_TOP;
+    const [total, ...phases] = this.#rangesOf(entry);
     const [start, end] = this.#extentOf(total);
     context.fillStyle = theme.getComputedValue('--sys-color-tonal-container');
     context.fillRect(start - 2, y - 4.5, end - start + 5, 10);
-    for (const range of bars.ranges) {
+    for (const range of [total, ...phases]) {
       const [rangeStart, rangeEnd] = this.#extentOf(range);
       context.fillStyle = theme.getComputedValue(colorOfTimeRange(range.name));
       context.fillRect(rangeStart, y - 2.5, rangeEnd - rangeStart + 1, 5);

@@ -355,20 +355,23 @@ export class NetworkWaterfallColumn extends VBox {
     }
   }
 
+  /** Lines over the whole height; their times stand in the header, which has its own ground. */
   #drawGrid(context: CanvasRenderingContext2D, ratio: number): void {
-    const offsets = TimelineGrid.calculateGridOffsets(this.#calculator);
-    TimelineGrid.drawCanvasGrid(context, offsets);
+    const {offsets, precision} = TimelineGrid.calculateGridOffsets(this.#calculator);
+    const end = this.#width - SORT_ICON_WIDTH;
+    TimelineGrid.drawCanvasGrid(context, {offsets, precision});
     TimelineGrid.drawCanvasHeaders(
       context,
-      offsets,
-      time => this.#calculator.formatValue(time, offsets.precision),
-      FONT_SIZE,
-      this.#headerHeight,
+      {offsets: offsets.filter(({position}) => position <= end), precision},
+      time => this.#calculator.formatValue(time, precision),
+      Math.floor((this.#headerHeight - FONT_SIZE) / 2),
+      0,
       TITLE_WIDTH,
     );
     context.save();
     context.scale(ratio, ratio);
-    context.clearRect(this.#width - SORT_ICON_WIDTH, 0, SORT_ICON_WIDTH, this.#headerHeight);
+    context.clearRect(0, 0, TITLE_WIDTH, this.#headerHeight);
+    context.clearRect(end, 0, SORT_ICON_WIDTH, this.#headerHeight);
     context.restore();
   }
 

@@ -96,7 +96,7 @@ export function calculateRequestTimeRanges(request: NetworkRequest, navigationSt
     const wasIssuedBefore = issueTime !== -1 && startTime !== -1 && issueTime !== startTime;
     const hasResponse = responseReceivedTime !== -1;
     const end = endTime === -1 ? Number.MAX_VALUE : endTime;
-    add('total', start, end);
+    add('total', start, Math.max(start, end));
     if (!hasResponse && !wasIssuedBefore) {
       add('blocking', start, end);
       return ranges;
@@ -119,7 +119,8 @@ export function calculateRequestTimeRanges(request: NetworkRequest, navigationSt
     }
   };
 
-  add('total', Math.min(issued, base), finish);
+  const start = Math.min(issued, base);
+  add('total', start, Math.max(start, finish));
   if (timing.pushStart) {
     const pushEnd = timing.pushEnd || finish;
     if (pushEnd > navigationStart) {

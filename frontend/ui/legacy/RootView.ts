@@ -17,8 +17,19 @@ export class RootView extends VBox {
   attachToDocument(document: Document): void {
     document.defaultView?.addEventListener('resize', () => this.doResize());
     this.#window = document.defaultView;
+    this.#followScreenDensity();
     this.doResize();
     this.show(document.body);
+  }
+
+  /** A move to another screen can leave the size as it is, and yet canvases need other pixels. */
+  #followScreenDensity(): void {
+    const onChange = (): void => {
+      this.#followScreenDensity();
+      this.doResize();
+    };
+    const density = this.#window?.matchMedia(`(resolution: ${this.#window.devicePixelRatio}dppx)`);
+    density?.addEventListener('change', onChange, {once: true});
   }
 
   override doResize(): void {

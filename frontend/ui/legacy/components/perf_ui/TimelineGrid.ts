@@ -141,6 +141,7 @@ export class TimelineGrid {
       const left = `${(100 * position) / width}%`;
       (line as HTMLElement).style.left = left;
       (slot as HTMLElement).style.left = left;
+      slot.classList.toggle('is-cut', position > width);
     });
     for (const list of [this.#dividers, this.#labelBar]) {
       while (list.children.length > offsets.length) {
