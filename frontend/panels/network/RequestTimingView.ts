@@ -51,6 +51,7 @@ export class RequestTimingView extends VBox {
 
   readonly #request: NetworkRequest;
   readonly #calculator: NetworkTimeCalculator;
+  /** All times of the table count from there. */
   #lastMinimumBoundary = -1;
   #table: HTMLTableElement | null = null;
 
@@ -75,11 +76,8 @@ export class RequestTimingView extends VBox {
     this.#calculator.removeEventListener('BoundariesChanged', this.#onBoundariesChanged, this);
   }
 
-  /** All times count from there. */
   #onBoundariesChanged(): void {
-    const minimum = this.#calculator.minimumBoundary();
-    if (minimum !== this.#lastMinimumBoundary) {
-      this.#lastMinimumBoundary = minimum;
+    if (this.#calculator.minimumBoundary() !== this.#lastMinimumBoundary) {
       this.requestUpdate();
     }
   }
@@ -91,6 +89,7 @@ export class RequestTimingView extends VBox {
   }
 
   refresh(): void {
+    this.#lastMinimumBoundary = this.#calculator.minimumBoundary();
     this.#table?.remove();
     this.#table = createTimingTable(this.#request, this.#calculator);
     this.#table.classList.add('resource-timing-table');
