@@ -6,6 +6,7 @@ import * as RenderCoordinator from '#ui/components/render_coordinator/render_coo
 import {TimelineOverviewBase} from '#ui/legacy/components/perf_ui/TimelineOverviewBase.ts';
 import type {TimelineOverviewCalculator} from '#ui/legacy/components/perf_ui/TimelineOverviewCalculator.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
+import {BarRows} from './BarRows.ts';
 import {NetworkLogView} from './NetworkLogView.ts';
 import {NetworkTimeBoundary} from './NetworkTimeCalculator.ts';
 import {
@@ -20,6 +21,8 @@ const BAND_HEIGHT = 3;
 const PADDING_TOP = 5;
 const MIN_BAR_WIDTH = 10;
 const BORDER_WIDTH = 1;
+/** Bars that begin so close to each other can't be told apart. */
+const MERGED_DISTANCE = 2;
 
 const SPAN_GROWTH = 1.25;
 
@@ -42,11 +45,14 @@ const DRAWN_NAMES: readonly RequestTimeRangeNames[] = [
 
 /** A request of the log with what was last found out about it. */
 interface Entry {
+  readonly request: NetworkRequest;
   readonly index: number;
   /** The number of the connection; none for a request without one. */
   band?: number;
-  /** In seconds; null when the request has changed. */
-  ranges: readonly RequestTimeRange[] | null;
+  /** In seconds. */
+  ranges: readonly RequestTimeRange[];
+  /** Has its bars among the settled ones. */
+  isSettled: boolean;
 }
 
 /**
@@ -56,6 +62,11 @@ interface Entry {
 export class NetworkOverview extends TimelineOverviewBase {
   /** In the order in which they came. */
   readonly #requests = new Map<NetworkRequest, Entry>();
+  /** What has changed since the last drawing, and what still goes on. */
+  readonly #unsettled = new Set<Entry>();
+  /** Bars of finished requests, kept for as long as all that they depend on stays the same. */
+  #settledBars = new BarRows<RequestTimeRangeNames>(0, 0);
+  #settledFor = '';
   readonly #bands = new Map<string, number>();
   #numBands = 1;
   #span = 1;
@@ -97,8 +108,9 @@ export class NetworkOverview extends TimelineOverviewBase {
 
   /** Adds the request, or draws it anew. */
   updateRequest(request: NetworkRequest): void {
-    const entry = getWithDefault(this.#requests, request, () => ({index: this.#requests.size, ranges: null}));
-    entry.ranges = null;
+    const index = this.#requests.size;
+    const entry = getWithDefault(this.#requests, request, () => ({request, index, ranges: [], isSettled: false}));
+    this.#unsettled.add(entry);
     this.scheduleUpdate();
   }
 
@@ -122,6 +134,8 @@ export class NetworkOverview extends TimelineOverviewBase {
     this.#lastBoundary = null;
     this.#bands.clear();
     this.#requests.clear();
+    this.#unsettled.clear();
+    this.#settledFor = '';
     this.#loadEvents = [];
     this.#domContentLoadedEvents = [];
     this.resetCanvas();
@@ -157,7 +171,6 @@ export class NetworkOverview extends TimelineOverviewBase {
       return;
     }
     this.#extendAxis(calculator);
-    this.#measure();
     const context = this.context();
     const ratio = window.devicePixelRatio;
     context.clearRect(0, 0, this.width(), this.height());
@@ -195,24 +208,24 @@ export class NetworkOverview extends TimelineOverviewBase {
     if (minimum !== this.#lastBoundary?.minimum) {
       // Pushes are cut off there.
       for (const entry of this.#requests.values()) {
-        entry.ranges = null;
+        this.#unsettled.add(entry);
       }
     }
     this.#lastBoundary = new NetworkTimeBoundary(minimum, minimum + this.#span);
     calculator.setBounds(this.#lastBoundary.minimum, this.#lastBoundary.maximum);
   }
 
-  #measure(): void {
-    const minimum = this.calculator()!.minimumBoundary() / 1000;
-    for (const [request, entry] of this.#requests) {
-      if (!entry.ranges) {
-        const {connectionId} = request;
-        entry.ranges = calculateRequestTimeRanges(request, minimum);
-        if (connectionId && connectionId !== '0') {
-          entry.band = getWithDefault(this.#bands, connectionId, () => this.#bands.size);
-        }
-      }
+  #measure(entry: Entry): void {
+    const {request} = entry;
+    const ranges = calculateRequestTimeRanges(request, this.calculator()!.minimumBoundary() / 1000);
+    const {connectionId} = request;
+    if (connectionId && connectionId !== '0') {
+      entry.band = getWithDefault(this.#bands, connectionId, () => this.#bands.size);
     }
+    if (entry.isSettled && !areEqual(ranges, entry.ranges)) {
+      this.#settledFor = '';
+    }
+    entry.ranges = ranges;
   }
 
   /** The first row is for requests without a connection; connections share the others in turn. */
@@ -224,7 +237,7 @@ export class NetworkOverview extends TimelineOverviewBase {
   }
 
   #rangesOf({band, ranges}: Entry): readonly RequestTimeRange[] {
-    return band === undefined && this.#bands.size ? ranges!.slice(0, 1) : ranges!;
+    return band === undefined && this.#bands.size ? ranges.slice(0, 1) : ranges;
   }
 
   /** In pixels; what still goes on reaches to the end of the axis. */
@@ -234,44 +247,53 @@ export class NetworkOverview extends TimelineOverviewBase {
     return [calculator.computePosition(start * 1000), calculator.computePosition(endTime)];
   }
 
-  /** In device pixels. Of all bars that begin in one pixel the longest stands for the others. */
-  #drawBars(context: CanvasRenderingContext2D, ratio: number): void {
-    const width = this.width();
-    const size = width * (this.#numBands + 1);
-    const endsByName = new Map(DRAWN_NAMES.map(name => [name, null as Int32Array | null]));
-    for (const entry of this.#requests.values()) {
-      const firstPixel = this.#rowOf(entry) * width;
-      for (const range of this.#rangesOf(entry)) {
-        let ends = endsByName.get(range.name);
-        if (ends === undefined) {
-          continue;
-        }
-        if (!ends) {
-          ends = new Int32Array(size);
-          endsByName.set(range.name, ends);
-        }
-        const [start, end] = this.#extentOf(range);
-        const x = Math.max(0, Math.round(start * ratio));
-        if (x < width) {
-          ends[firstPixel + x] = Math.max(ends[firstPixel + x], Math.round((end + 1) * ratio));
-        }
+  /** In device pixels. Returns the bars of what still goes on; all others are among the settled ones then. */
+  #placeBars(ratio: number): BarRows<RequestTimeRangeNames> {
+    for (const entry of this.#unsettled) {
+      this.#measure(entry);
+    }
+    const {minimum, maximum} = this.#lastBoundary!;
+    const rowCount = this.#numBands + 1;
+    const settledFor = [minimum, maximum, this.width(), rowCount, ratio, this.#bands.size > 0].join(' ');
+    if (settledFor !== this.#settledFor) {
+      this.#settledFor = settledFor;
+      this.#settledBars = new BarRows(this.width(), rowCount);
+      for (const entry of this.#requests.values()) {
+        entry.isSettled = false;
+        this.#unsettled.add(entry);
       }
     }
 
+    const openBars = new BarRows<RequestTimeRangeNames>(this.width(), rowCount);
+    for (const entry of this.#unsettled) {
+      const isFinished = entry.request.finished;
+      const row = this.#rowOf(entry);
+      for (const range of entry.isSettled ? [] : this.#rangesOf(entry)) {
+        const [start, end] = this.#extentOf(range);
+        const bars = isFinished ? this.#settledBars : openBars;
+        bars.add(range.name, row, Math.round(start * ratio), Math.round((end + 1) * ratio));
+      }
+      if (isFinished) {
+        entry.isSettled = true;
+        this.#unsettled.delete(entry);
+      }
+    }
+    return openBars;
+  }
+
+  #drawBars(context: CanvasRenderingContext2D, ratio: number): void {
+    const openBars = this.#placeBars(ratio);
     const theme = ThemeSupport.instance();
     const height = BAND_HEIGHT * ratio;
     context.lineWidth = BORDER_WIDTH * ratio;
     context.strokeStyle = theme.getComputedValue('--color-background-opacity-80');
-    for (const [name, ends] of endsByName) {
+    for (const name of DRAWN_NAMES) {
       context.fillStyle = theme.getComputedValue(colorOfTimeRange(name));
-      ends?.forEach((end, index) => {
-        if (end) {
-          const x = index % width;
-          const y = (Math.floor(index / width) * BAND_HEIGHT + PADDING_TOP) * ratio;
-          const barWidth = Math.max(MIN_BAR_WIDTH * ratio, end - x);
-          context.fillRect(x, y, barWidth, height);
-          context.strokeRect(x, y, barWidth, height);
-        }
+      this.#settledBars.forEach(name, openBars, MERGED_DISTANCE * ratio, (row, start, end) => {
+        const y = (row * BAND_HEIGHT + PADDING_TOP) * ratio;
+        const width = Math.max(MIN_BAR_WIDTH * ratio, end - start);
+        context.fillRect(start, y, width, height);
+        context.strokeRect(start, y, width, height);
       });
     }
   }
@@ -301,4 +323,14 @@ export class NetworkOverview extends TimelineOverviewBase {
     context.strokeStyle = color;
     context.stroke();
   }
+}
+
+function areEqual(ranges: readonly RequestTimeRange[], others: readonly RequestTimeRange[]): boolean {
+  return (
+    ranges.length === others.length &&
+    ranges.every(({name, start, end}, index) => {
+      const other = others[index];
+      return name === other.name && start === other.start && end === other.end;
+    })
+  );
 }
