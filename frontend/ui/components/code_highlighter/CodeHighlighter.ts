@@ -162,10 +162,13 @@ export async function create(code: string, mimeType: string): Promise<CodeHighli
   return new CodeHighlighter(code, tree);
 }
 
-/** Puts the element's own text into it once more, highlighted. */
+/** Puts the element's own text into it once more, highlighted; a text that changed meanwhile stays as it is. */
 export async function highlightNode(element: Element, mimeType: string): Promise<void> {
   const code = element.textContent ?? '';
   const highlighter = await create(code, mimeType);
+  if (element.textContent !== code) {
+    return;
+  }
   element.replaceChildren();
   highlighter.highlight((text, style) => {
     if (style) {
