@@ -25,6 +25,7 @@ beforeEach(() => {
 afterEach(() => {
   column.detach();
   setDarkTheme(false);
+  ThemeSupport.clearThemeCache();
 });
 
 /** Seconds after the start; what isn't given hasn't happened. */
@@ -132,10 +133,11 @@ it('draws anew when the theme changes, and nothing while hidden', async () => {
 
 it('colours bars by the type of the request on demand, and always where all begin at zero', () => {
   const node = nodeOf(request('a', 2, 4, 6));
-  show([node]);
+  show([node, nodeOf(request('failed', 2, undefined, 4))]);
   Settings.instance().moduleSetting('network-color-code-resource-types').set(true);
   column.update();
   const byType = [150, 250].map(x => colorAt(x, 0));
+  expect([150, 250].map(x => colorAt(x, 1))).toEqual([byType[0], ground()]);
   expect(byType).toEqual([tokenFree('hsl(53 100% 88%)'), tokenFree('hsl(53 100% 80%)')]);
   Settings.instance().moduleSetting('network-color-code-resource-types').set(false);
   const durations = new NetworkTransferDurationCalculator();

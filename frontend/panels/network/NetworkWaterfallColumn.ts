@@ -16,7 +16,7 @@ import styles from './networkWaterfallColumn.css?inline';
 import {calculateRequestTimeRanges, type RequestTimeRangeNames} from './requestTimeRanges.ts';
 import timingTableStyles from './requestTimingTable.css?inline';
 import {createTimingTable} from './requestTimingTable.ts';
-import {buildRequestTimeRangeStyle, buildResourceTypeStyle, type LayerStyle} from './waterfallStyles.ts';
+import {buildWaterfallStyles, LABEL_COLOR, type LayerStyle} from './waterfallStyles.ts';
 
 // In pixels.
 const LEFT_PADDING = 5;
@@ -42,8 +42,6 @@ const SMALL_PHASES: ReadonlySet<RequestTimeRangeNames> = new Set([
   'push',
   'queueing',
 ]);
-
-const LINE_COLOR = '--sys-color-state-disabled';
 
 /** Times in seconds, by the colour value of their lines. */
 export type EventDividers = ReadonlyMap<string, readonly number[]>;
@@ -79,20 +77,10 @@ export class NetworkWaterfallColumn extends VBox {
   #startTime = 0;
   #endTime = 0;
 
-  readonly #phaseStyles = buildRequestTimeRangeStyle();
-  readonly #typeStyles = buildResourceTypeStyle();
-  readonly #whiskerStyle: LayerStyle = {lineWidth: 1, border: LINE_COLOR};
-  readonly #hoverStyle: LayerStyle = {fill: LINE_COLOR, lineWidth: 1, border: LINE_COLOR};
-  /** In the order of painting; each collects what is drawn in its style. */
-  readonly #layers = new Map<LayerStyle, Path2D | null>(
-    [
-      this.#whiskerStyle,
-      ...this.#phaseStyles.values(),
-      ...this.#typeStyles.waiting.values(),
-      ...this.#typeStyles.downloading.values(),
-      this.#hoverStyle,
-    ].map(style => [style, null]),
-  );
+  #isDark = false;
+  #styles = buildWaterfallStyles(false);
+  /** Collects what is drawn in each style. */
+  readonly #layers = new Map<LayerStyle, Path2D>();
   #texts: TextLayer[] = [];
 
   constructor(calculator: NetworkTimeCalculator) {
@@ -180,9 +168,12 @@ export class NetworkWaterfallColumn extends VBox {
     this.#startTime = this.#calculator.minimumBoundary();
     this.#endTime = this.#calculator.maximumBoundary();
     setCanvasSize(this.#canvas, this.#width, this.#height);
-    for (const style of this.#layers.keys()) {
-      this.#layers.set(style, null);
+    const isDark = ThemeSupport.instance().themeName() === 'dark';
+    if (isDark !== this.#isDark) {
+      this.#isDark = isDark;
+      this.#styles = buildWaterfallStyles(isDark);
     }
+    this.#layers.clear();
     this.#texts = [];
     this.#draw();
   }
@@ -212,7 +203,9 @@ export class NetworkWaterfallColumn extends VBox {
     const {start, middle, end} = this.#calculator.computeBarGraphPercentages(request);
     const place = (percentage: number): number =>
       LEFT_PADDING + Math.floor((percentage / 100) * (this.#width - LEFT_PADDING)) + offset;
-    return {start: place(start), middle: place(middle), end: place(end)};
+    // A request that failed without an answer waited until its end.
+    const isUnanswered = request.responseReceivedTime === -1 && request.endTime !== -1;
+    return {start: place(start), middle: place(isUnanswered ? end : middle), end: place(end)};
   }
 
   #showsTimingBars(): boolean {
@@ -321,7 +314,9 @@ export class NetworkWaterfallColumn extends VBox {
       }
     }
 
-    for (const [{fill, lineWidth, border}, path] of this.#layers) {
+    for (const style of this.#styles.order) {
+      const path = this.#layers.get(style);
+      const {fill, lineWidth, border} = style;
       if (path && lineWidth && border) {
         context.lineWidth = lineWidth;
         context.strokeStyle = resolve(border);
@@ -332,7 +327,7 @@ export class NetworkWaterfallColumn extends VBox {
         context.fill(path);
       }
     }
-    context.fillStyle = resolve(LINE_COLOR);
+    context.fillStyle = resolve(LABEL_COLOR);
     for (const {text, x, y} of this.#texts) {
       context.fillText(text, x, y);
     }
@@ -388,7 +383,7 @@ export class NetworkWaterfallColumn extends VBox {
     // Each phase moves the following ones on by a pixel, so that even the shortest can be told apart.
     let shift = 0;
     for (const {name, start, end} of calculateRequestTimeRanges(request, 0)) {
-      const style = this.#phaseStyles.get(name);
+      const style = this.#styles.phases.get(name);
       if (!style || start === end) {
         continue;
       }
@@ -409,15 +404,15 @@ export class NetworkWaterfallColumn extends VBox {
     const {start, middle, end} = this.#simplifiedBarRange(request, 0.5);
     const top = y + Math.floor(this.#rowHeight / 2 - BAR_HEIGHT / 2 + 1) - 0.5;
     const downloadWidth = Math.max(MIN_DOWNLOAD_WIDTH, end - middle);
-    this.#pathFor(this.#typeStyles.waiting.get(type)!).rect(start, top, middle - start, BAR_HEIGHT - 1);
-    this.#pathFor(this.#typeStyles.downloading.get(type)!).rect(middle, top, downloadWidth, BAR_HEIGHT - 1);
+    this.#pathFor(this.#styles.waiting.get(type)!).rect(start, top, middle - start, BAR_HEIGHT - 1);
+    this.#pathFor(this.#styles.downloading.get(type)!).rect(middle, top, downloadWidth, BAR_HEIGHT - 1);
 
     const reserved = node.hovered() ? this.#addLabels(context, request, top, start, middle, downloadWidth) : 0;
     if (!this.#calculator.startAtZero) {
       const [total] = calculateRequestTimeRanges(request, 0);
       const issued = this.#timeToPosition(total.start);
       if (start - reserved > issued) {
-        const whisker = this.#pathFor(this.#whiskerStyle);
+        const whisker = this.#pathFor(this.#styles.whisker);
         whisker.moveTo(issued, top + 6);
         whisker.lineTo(start - reserved, top + 6);
         whisker.moveTo(issued + 0.5, top + 3.25);
@@ -440,7 +435,7 @@ export class NetworkWaterfallColumn extends VBox {
     const rightWidth = measureTextWidth(context, right);
     const y = top + FONT_SIZE;
     const connect = (from: number, to: number): void => {
-      const path = this.#pathFor(this.#hoverStyle);
+      const path = this.#pathFor(this.#styles.label);
       path.moveTo(from, top + 6);
       path.arc(from, top + 6, 2, 0, 2 * Math.PI);
       path.moveTo(from, top + 6);

@@ -8,6 +8,8 @@ export interface LayerStyle {
   readonly border?: string;
 }
 
+export const LABEL_COLOR = '--sys-color-on-surface-subtle';
+
 const PHASES: readonly RequestTimeRangeNames[] = [
   'connecting',
   'ssl',
@@ -27,16 +29,6 @@ const PHASES: readonly RequestTimeRangeNames[] = [
 /** These stay visible however short they are. */
 const OUTLINED_PHASES: ReadonlySet<RequestTimeRangeNames> = new Set(['queueing', 'receiving']);
 
-/** Later phases cover earlier ones. */
-export function buildRequestTimeRangeStyle(): ReadonlyMap<RequestTimeRangeNames, LayerStyle> {
-  return new Map(
-    PHASES.map(name => {
-      const fill = colorOfTimeRange(name);
-      return [name, OUTLINED_PHASES.has(name) ? {fill, lineWidth: 2, border: fill} : {fill}];
-    }),
-  );
-}
-
 /** Hue, saturation and lightness; what isn't here looks as "other". */
 const baseColors: Readonly<Record<string, readonly [h: number, s: number, l: number]>> = {
   document: [215, 100, 80],
@@ -52,18 +44,39 @@ const baseColors: Readonly<Record<string, readonly [h: number, s: number, l: num
   other: [0, 0, 95],
 };
 
-/** Of the parts before and after the response. */
-export function buildResourceTypeStyle(): {
-  waiting: ReadonlyMap<ResourceType, LayerStyle>;
-  downloading: ReadonlyMap<ResourceType, LayerStyle>;
-} {
+export interface WaterfallStyles {
+  /** Of the time before a request is started. */
+  readonly whisker: LayerStyle;
+  readonly phases: ReadonlyMap<RequestTimeRangeNames, LayerStyle>;
+  /** Of the parts before and after the response. */
+  readonly waiting: ReadonlyMap<ResourceType, LayerStyle>;
+  readonly downloading: ReadonlyMap<ResourceType, LayerStyle>;
+  /** Of the lines that lead to labels. */
+  readonly label: LayerStyle;
+  /** All of them; later ones cover earlier ones. */
+  readonly order: readonly LayerStyle[];
+}
+
+export function buildWaterfallStyles(isDark: boolean): WaterfallStyles {
+  const phases = new Map<RequestTimeRangeNames, LayerStyle>(
+    PHASES.map(name => {
+      const fill = colorOfTimeRange(name);
+      return [name, OUTLINED_PHASES.has(name) ? {fill, lineWidth: 2, border: fill} : {fill}];
+    }),
+  );
   const waiting = new Map<ResourceType, LayerStyle>();
   const downloading = new Map<ResourceType, LayerStyle>();
   for (const type of Object.values(resourceTypes)) {
-    const [h, s, l] = baseColors[type.name()] ?? baseColors['other'];
-    const outline = {lineWidth: 1, border: `hsl(${h}deg ${s / 2}% ${l - 20}%)`};
-    waiting.set(type, {fill: `hsl(${h}deg ${s}% ${Math.min(l * 1.1, 100)}%)`, ...outline});
-    downloading.set(type, {fill: `hsl(${h}deg ${s}% ${l}%)`, ...outline});
+    const [hue, saturation, lightness] = baseColors[type.name()] ?? baseColors['other'];
+    const color = (s: number, l: number): string => `hsl(${hue}deg ${s}% ${Math.min(l, 100)}%)`;
+    // Pale colours would shine in the dark.
+    const [s, l] = isDark ? [saturation / 2, lightness / 2] : [saturation, lightness];
+    const outline = {lineWidth: 1, border: color(s / 2, isDark ? l : l - 20)};
+    waiting.set(type, {fill: color(s, l * (isDark ? 0.6 : 1.1)), ...outline});
+    downloading.set(type, {fill: color(s, l), ...outline});
   }
-  return {waiting, downloading};
+  const whisker = {lineWidth: 1, border: '--sys-color-state-disabled'};
+  const label = {lineWidth: 1, border: LABEL_COLOR, fill: LABEL_COLOR};
+  const order = [whisker, ...phases.values(), ...waiting.values(), ...downloading.values(), label];
+  return {whisker, phases, waiting, downloading, label, order};
 }
