@@ -2,7 +2,7 @@ import {parse} from '#core/common/Color.ts';
 import {blendColors, contrastRatio, type RGBA} from '#core/common/ColorUtils.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 
-const CONTROLS = 'button, input, a[href], x-link, [role="button"]:not(label)';
+const CONTROLS = 'button, input:not([readonly]), a[href], x-link, [role="button"]:not(label)';
 
 const visibleElements = (root: Element): Element[] =>
   [...deepElements(root)].filter(element => element.checkVisibility({visibilityProperty: true}));

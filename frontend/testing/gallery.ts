@@ -1,3 +1,6 @@
+import {javascript} from '@codemirror/lang-javascript';
+import {EditorState} from '@codemirror/state';
+import {lineNumbers} from '@codemirror/view';
 import {afterAll, beforeAll, expect, it} from 'vitest';
 import {cdp, page, userEvent} from 'vitest/browser';
 import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
@@ -33,12 +36,17 @@ import '#ui/components/request_link_icon/RequestLinkIcon.ts';
 import '#ui/components/settings/SettingCheckbox.ts';
 import '#ui/components/spinners/Spinner.ts';
 import {SrgbOverlay} from '#ui/components/srgb_overlay/SrgbOverlay.ts';
+import '#ui/components/suggestion_input/SuggestionInput.ts';
 import '#ui/components/survey_link/SurveyLink.ts';
 import '#ui/components/switch/Switch.ts';
+import {baseConfiguration, codeFolding} from '#ui/components/text_editor/config.ts';
+import {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
+import {TextPrompt} from '#ui/components/text_prompt/TextPrompt.ts';
 import {VavezoLink} from '#ui/components/vavezo_link/VavezoLink.ts';
 import {html, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {findFaults, findUnreachable, hasOpenPopUp} from './appearance.ts';
-import {setDarkTheme, setUpPage} from './page.ts';
+import {setUpPageForEditors} from './editors.ts';
+import {setDarkTheme} from './page.ts';
 
 /** Picks the text of the gallery's language. */
 type Say = (english: string, chinese: string) => string;
@@ -92,6 +100,25 @@ function tree(text: string): TreeOutline<string> {
   };
   void element.expandToAndSelectTreeNode(leaf);
   return element;
+}
+
+function textPrompt(prefix: string): TextPrompt {
+  const prompt = new TextPrompt();
+  prompt.data = {ariaLabel: prefix, prefix, suggestion: ''};
+  prompt.setText('cart');
+  prompt.setSuggestion('.ts');
+  return prompt;
+}
+
+function codeEditor(doc: string): TextEditor {
+  const editor = new TextEditor(
+    EditorState.create({
+      doc,
+      extensions: [baseConfiguration(doc), lineNumbers(), codeFolding.instance(), javascript()],
+    }),
+  );
+  editor.style.width = '100%';
+  return editor;
 }
 
 function browserPage(text: string): VavezoLink {
@@ -249,6 +276,18 @@ const sections: Section[] = [
     </rorezuvu-card>`,
   ],
   [
+    'Edited texts',
+    say => html`
+      ${textPrompt(say('Open', '打开'))}
+      <rorezuvu-suggestion-input .value=${'"open" + 1'} .mimeType=${'text/javascript'}></rorezuvu-suggestion-input>
+      <rorezuvu-suggestion-input .value=${'12'} .strikethrough=${false}></rorezuvu-suggestion-input>
+      <rorezuvu-suggestion-input .placeholder=${say('Name', '名称')}></rorezuvu-suggestion-input>
+      ${codeEditor(`// ${say('In cents', '以分为单位')}
+const total = items.length * 100;
+`)}
+    `,
+  ],
+  [
     'Report',
     say => html`<rorezuvu-report .data=${{reportTitle: say('Frame', '框架')}} style="width: 100%">
       <rorezuvu-report-section-header>${say('Document', '文档')}</rorezuvu-report-section-header>
@@ -303,7 +342,7 @@ const sections: Section[] = [
 ];
 
 function registerData(): void {
-  setUpPage();
+  setUpPageForEditors();
   const common = {settingType: 'boolean', defaultValue: true, storageType: 'Session'} as const;
   const learnMore = {url: 'https://a.test/', tooltip: () => 'More'};
   registerSettingExtension({...common, settingName: 'gallery-plain', title: () => 'Preserve log'});

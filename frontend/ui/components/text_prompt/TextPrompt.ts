@@ -120,7 +120,7 @@ export class TextPrompt extends HTMLElement {
             spellcheck="false"
             @input=${this.onInput}
             @keydown=${this.onKeyDown}
-          /><input class="suggestion" tabindex="-1" aria-label=${`${this.#ariaLabelText} Suggestion`} />
+          /><input class="suggestion" readonly tabindex="-1" aria-label=${`${this.#ariaLabelText} Suggestion`} />
         </span>`,
       this.#shadow,
       {host: this},
