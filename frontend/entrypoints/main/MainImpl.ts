@@ -17,10 +17,13 @@ import {RuntimeModel} from '#core/sdk/ids.ts';
 import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
 import {Target} from '#core/sdk/Target.ts';
 import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {getShowThirdPartyIssuesSetting} from '#models/issues_manager/Issue.ts';
 import {getHideIssueByCodeSetting, IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {LogManager} from '#models/logs/LogManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {FileManager} from '#models/workspace/FileManager.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {Context} from '#ui/legacy/Context.ts';
@@ -38,6 +41,7 @@ import {addDocumentListeners} from './documentListeners.ts';
 import {ExecutionContextSelector} from './ExecutionContextSelector.ts';
 import {registerExperiments} from './experiments.ts';
 import {PauseListener} from './PauseListener.ts';
+import {revealSourceLine} from './revealSourceLine.ts';
 
 const LATE_INITIALIZATION_DELAY = 100;
 const INSPECTION_BINDING = '__rorezuvu_ve_inspection_binding__';
@@ -149,6 +153,9 @@ export class MainImpl {
     targetManager.addEventListener('SuspendStateChanged', () =>
       InspectorView.instance().onSuspendStateChanged(targetManager.allTargetsSuspended()),
     );
+    FileManager.instance({forceNew: true});
+    WorkspaceImpl.instance();
+    DebuggerWorkspaceBinding.instance({forceNew: true});
     targetManager.setScopeTarget(targetManager.primaryPageTarget());
     Context.instance().addFlavorChangeListener(Target, ({data}) =>
       targetManager.setScopeTarget(data?.outermostTarget() ?? null),
@@ -185,6 +192,7 @@ export class MainImpl {
         void ActionRegistry.instance().getAction(inspectAction).execute();
       });
     }
+    InspectorFrontendHostInstance.events.addEventListener('revealSourceLine', ({data}) => revealSourceLine(data));
     // Some of the items load the module that opens the connection.
     await InspectorView.instance().createToolbars();
     InspectorFrontendHostInstance.loadCompleted();

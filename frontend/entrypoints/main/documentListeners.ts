@@ -1,4 +1,6 @@
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
+import type {LinkifierClick} from '#ui/components/linkifier/Linkifier.ts';
+import {invokeFirstAction} from '#ui/legacy/components/utils/linkActions.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 
 /** A view that deals with an event by itself says so by this flag. */
@@ -11,6 +13,8 @@ export function addDocumentListeners(document: Document): void {
       ShortcutRegistry.instance().handleShortcut(event);
     }
   });
+  // Custom elements draw some links themselves.
+  window.addEventListener('linkifieractivated', event => invokeFirstAction((event as LinkifierClick).data));
   document.addEventListener('beforecopy', redispatchClipboardEvent, true);
   for (const type of ['copy', 'cut', 'paste']) {
     document.addEventListener(type, redispatchClipboardEvent);

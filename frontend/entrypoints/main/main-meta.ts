@@ -4,6 +4,9 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
+import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {Resource} from '#core/sdk/Resource.ts';
+import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {
   type ActionDelegate,
   type ActionRegistration,
@@ -11,6 +14,8 @@ import {
   registerActionExtension,
 } from '#ui/legacy/ActionRegistration.ts';
 import {registerProvider} from '#ui/legacy/ContextMenu.ts';
+import {ContentProviderContextMenuProvider} from '#ui/legacy/components/utils/ContentProviderContextMenuProvider.ts';
+import {LinkContextMenuProvider} from '#ui/legacy/components/utils/LinkContextMenuProvider.ts';
 import {CloseButtonProvider, ToggleDockActionDelegate} from '#ui/legacy/DockController.ts';
 import {InspectorView, ActionDelegate as InspectorViewActionDelegate} from '#ui/legacy/InspectorView.ts';
 import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
@@ -102,7 +107,13 @@ export function register(): void {
   for (const [name, category] of locations) {
     registerLocationResolver({name, category, loadResolver: async () => InspectorView.instance()});
   }
+  // Loaded with the page, since a menu waits for all that have something to add.
+  registerProvider({
+    contextTypes: () => [UISourceCode, Resource, NetworkRequest],
+    loadProvider: async () => new ContentProviderContextMenuProvider(),
+  });
   registerProvider({contextTypes: () => [Node], loadProvider: async () => new LinkMenuProvider()});
+  registerProvider({contextTypes: () => [Node], loadProvider: async () => new LinkContextMenuProvider()});
 
   registerToolbarItem({separator: true, location: 'main-toolbar-left', order: 100});
   registerToolbarItem({separator: true, location: 'main-toolbar-right', order: 97});
