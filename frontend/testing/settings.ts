@@ -23,7 +23,7 @@ const defaults: Record<string, boolean> = {
   'java-script-disabled': false,
 };
 
-const experimentNames = ['instrumentation-breakpoints', 'use-source-map-scopes'];
+const experimentNames = ['instrumentation-breakpoints', 'react-native-specific-ui', 'use-source-map-scopes'];
 
 /** Fresh settings, kept nowhere, with the values that the test wants; and the experiments that models ask for. */
 export function createSettings(values: Record<string, unknown> = {}): Settings {

@@ -100,7 +100,6 @@ test('switches of the whole page reach its top frame, and no frame within it', a
 
 test('a mobile runtime is always reloaded past its cache', async () => {
   await start();
-  experiments.register('react-native-specific-ui', '');
   experiments.enableForTest('react-native-specific-ui');
   const delegate = new ReloadActionDelegate();
   expect(delegate.handleAction(Context.instance(), 'inspector-main.reload')).toBe(true);

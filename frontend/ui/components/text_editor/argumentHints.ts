@@ -62,16 +62,12 @@ export async function computeArgumentHint(state: EditorState, position: number):
     const getReceiver = async () => (object ? evaluate(textOf(object)) : null);
     return findSignatures(context, calledFunction, getReceiver, textOf(callee));
   });
-  return signatures && (() => createHint(signatures, countArguments(list, position)));
+  return signatures && (() => createHint(signatures, indexOfArgument(list, position)));
 }
 
-/** How many arguments begin before the position. */
-function countArguments(list: SyntaxNode, position: number): number {
-  let count = 0;
-  for (let node = list.childBefore(position); node; node = list.childBefore(node.from)) {
-    count += Number(node.type.is('Expression'));
-  }
-  return count;
+/** The index of the argument that is being typed. */
+function indexOfArgument(list: SyntaxNode, position: number): number {
+  return list.getChildren(',').filter(({to}) => to <= position).length;
 }
 
 function createHint(signatures: Signature[], current: number): HTMLElement {

@@ -2,7 +2,6 @@ import {CompletionContext} from '@codemirror/autocomplete';
 import {javascriptLanguage} from '@codemirror/lang-javascript';
 import {EditorState} from '@codemirror/state';
 import {beforeAll, beforeEach, describe, expect, it, vi} from 'vitest';
-import {experiments} from '#core/root/Runtime.ts';
 import type {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
 import {RemoteObject} from '#core/sdk/RemoteObject.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
@@ -38,7 +37,6 @@ const known = {shop, prices, touched, wrapped: new Proxy(new Proxy(shop, {}), {}
 let context: ExecutionContext;
 
 beforeAll(() => {
-  experiments.register('react-native-specific-ui', '');
   Object.assign(globalThis, known);
 });
 

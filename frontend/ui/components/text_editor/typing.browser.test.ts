@@ -179,8 +179,10 @@ describe('argument hints', () => {
     await vi.waitFor(() => expect(current()).toBe('item'));
     expect(hint()!.textContent).toBe('ƒ(item, factor, ...rest)');
     for (const [keys, parameter] of [
-      ['1, ', 'factor'],
-      ['2, 3, 4, ', '...rest'],
+      ['1', 'item'],
+      [', ', 'factor'],
+      ['2', 'factor'],
+      [', 3, 4', '...rest'],
       ['{Home}{ArrowRight}', null],
     ]) {
       await userEvent.keyboard(keys!);
