@@ -2,6 +2,7 @@ import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
 import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
 import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
+import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
 import {register as registerMain} from '../main/main-meta.ts';
 
 /** What every page with the main view offers, in this order. */
@@ -11,6 +12,7 @@ export function register(): void {
   registerNetworkLog();
   registerMain();
   registerCoreSettings();
+  registerObjectRenderer();
 }
 
 /** STOPGAP: goes when the registrations of the Console and of the source frame are here, which bring these settings. */

@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
-import {userEvent} from 'vitest/browser';
+import {cdp, userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {LocalJSONObject, RemoteObject} from '#core/sdk/RemoteObject.ts';
@@ -107,16 +107,28 @@ it('hides what is beyond 200 properties until it is asked for', async () => {
   expect([textsBelow(big).length, textsBelow(big).at(-1)]).toEqual([250, 'k249: 249']);
 });
 
-it.each(['an engine that runs code', 'a server that runs none'])('groups a long array of %s', async backend => {
-  const value = await engine.value('Array.from({length: 250}, (_, i) => ({i}))');
-  if (backend.includes('none')) {
-    const refuse = () => {
-      throw new ProtocolFailure('Method not found', -32601);
-    };
-    engine.peer.on('Runtime.callFunctionOn', refuse);
+/** Answers as the debug server does: it runs no code, and lists all properties whatever was asked for. */
+function actAsDebugServer(): void {
+  engine.peer.on('Runtime.callFunctionOn', () => {
+    throw new ProtocolFailure('Method not found', -32601);
+  });
+  engine.peer.on('Runtime.getProperties', ({objectId}: {objectId: string}) =>
+    cdp().send('Runtime.getProperties', {objectId, ownProperties: true, generatePreview: true}),
+  );
+}
+
+it.each(['an engine', 'the debug server'])('groups a long array of %s', async backend => {
+  if (backend === 'the debug server') {
+    actAsDebugServer();
   }
-  const root = await show(value);
-  expect(textsBelow(root).slice(0, 4)).toEqual(['[0 … 99]', '[100 … 199]', '[200 … 249]', 'length: 250']);
+  const root = await show('Array.from({length: 250}, (_, i) => ({i}))');
+  expect(textsBelow(root)).toEqual([
+    '[0 … 99]',
+    '[100 … 199]',
+    '[200 … 249]',
+    'length: 250',
+    '[[Prototype]]: Array(0)',
+  ]);
   const last = root.childAt(2) as TreeElement;
   const elements = await open(last);
   expect([elements.length, elements[0], elements[49]]).toEqual([50, '200: {i: 200}', '249: {i: 249}']);
@@ -125,6 +137,17 @@ it.each(['an engine that runs code', 'a server that runs none'])('groups a long 
   expect(rowOf(row, 'i').path()).toBe('[200].i');
   row.onenter();
   expect(row.prompt).toBeUndefined();
+});
+
+it('lists a large object of the debug server whole, and says so when the server has forgotten it', async () => {
+  actAsDebugServer();
+  const large = 'Object.fromEntries(Array.from({length: 250}, (_, i) => ["k" + i, i]))';
+  const texts = textsBelow(await show(large));
+  expect([texts.length, texts[249]]).toEqual([250, 'k249: 249']);
+  engine.peer.on('Runtime.getProperties', {result: [], internalProperties: []});
+  expect(textsBelow(await show(large))).toEqual(['<value unavailable>']);
+  expect(textsBelow(await show('new Array(250).fill(1)'))).toEqual(['<value unavailable>']);
+  expect(textsBelow(await show('{}'))).toEqual(['No properties']);
 });
 
 it('opens the entries of a collection, and restarts the path there', async () => {
@@ -258,7 +281,7 @@ it('an object without a title shows its properties at once, and only remote obje
   document.body.append(node);
   await engine.peer.settled();
   expect(textsBelow(tree!.firstChild() as TreeElement)[0]).toBe('a: 1');
-  expect((node as HTMLElement).innerText.trim()).toBe('');
+  expect(node.textContent?.trim()).toBe('');
   await expect(Renderer.instance().render({})).rejects.toThrow("Can't render [object Object]");
   const plain = ObjectPropertiesSection.defaultObjectPresentation(RemoteObject.fromLocalObject('text'));
   expect(plain.shadowRoot?.querySelector('.value')?.textContent).toBe('"text"');

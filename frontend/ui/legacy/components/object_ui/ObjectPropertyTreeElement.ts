@@ -188,7 +188,13 @@ export class ObjectPropertyTreeElement extends TreeElement {
         append(property);
       }
     }
-    ObjectPropertyTreeElement.appendEmptyPlaceholderIfNeeded(treeNode, emptyPlaceholder);
+    // The debug server forgets the oldest of very many objects, and then tells nothing of them.
+    const isForgotten =
+      !properties.length && !internalProperties?.length && Boolean(owner?.preview?.properties?.length);
+    ObjectPropertyTreeElement.appendEmptyPlaceholderIfNeeded(
+      treeNode,
+      isForgotten ? i18nString(UIStrings.valueUnavailable) : emptyPlaceholder,
+    );
   }
 
   static appendEmptyPlaceholderIfNeeded(treeNode: TreeElement, emptyPlaceholder?: string | null): void {
