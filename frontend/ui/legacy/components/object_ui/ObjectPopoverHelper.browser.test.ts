@@ -13,7 +13,7 @@ beforeEach(() => {
 
 it.each([
   ['"  two  words"', '"  two  words"', null],
-  ['`${"x".repeat(10001)}`', `"${'x'.repeat(9999)}…"`, null],
+  ['"x".repeat(10001)', `"${'x'.repeat(9999)}…"`, null],
   ['12', '12', null],
   ['{a: 1}', 'Object', 'a: 1'],
   ['Object.assign(function add(a) {}, {extra: 1})', 'ƒ add(a)', 'extra: 1'],
