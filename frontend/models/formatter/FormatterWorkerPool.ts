@@ -1,0 +1,153 @@
+import {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
+import workerURL from '../../entrypoints/formatter_worker/formatter_worker-entrypoint.ts?worker&url';
+import type {
+  CSSRule,
+  FormatResult,
+  FormatterAction,
+  FormatterActions,
+  NameMapping,
+  ScopeTreeNode,
+} from './FormatterActions.ts';
+
+// Engines without a page don't tell of their processors.
+const MAX_WORKERS = Math.max(2, (globalThis.navigator?.hardwareConcurrency ?? 1) - 1);
+
+export interface FormatterTask {
+  method: string;
+  params: unknown;
+  callback: (reply: unknown) => void;
+  /** Answered in several messages, of which the last has `isLastChunk`. */
+  isChunked: boolean;
+}
+
+let instance: FormatterWorkerPool | null = null;
+
+/**
+ * Lays out and analyses source texts in workers. Requests are begun in their order, each worker doing one at a time.
+ * A worker that fails is replaced, and what it was doing answers that nothing came of it.
+ */
+export class FormatterWorkerPool {
+  readonly #queue: FormatterTask[] = [];
+  readonly #workers = new Map<WorkerWrapper, FormatterTask | null>();
+
+  static instance(): FormatterWorkerPool {
+    instance ??= new FormatterWorkerPool();
+    return instance;
+  }
+
+  createWorker(): WorkerWrapper {
+    const worker = WorkerWrapper.fromURL(new URL(workerURL, import.meta.url));
+    worker.onmessage = event => this.onWorkerMessage(worker, event);
+    worker.onerror = event => this.onWorkerError(worker, event);
+    return worker;
+  }
+
+  processNextTask(): void {
+    const task = this.#queue[0];
+    const worker = task && this.#idleWorker();
+    if (worker) {
+      this.#queue.shift();
+      this.#workers.set(worker, task);
+      worker.postMessage({method: task.method, params: task.params});
+    }
+  }
+
+  #idleWorker(): WorkerWrapper | null {
+    for (const [worker, task] of this.#workers) {
+      if (!task) {
+        return worker;
+      }
+    }
+    return this.#workers.size < MAX_WORKERS ? this.createWorker() : null;
+  }
+
+  onWorkerMessage(worker: WorkerWrapper, event: MessageEvent): void {
+    const task = this.#workers.get(worker);
+    if (!task) {
+      return;
+    }
+    if (task.isChunked && event.data && !event.data.isLastChunk) {
+      task.callback(event.data);
+      return;
+    }
+    this.#workers.set(worker, null);
+    this.processNextTask();
+    task.callback(event.data || null);
+  }
+
+  onWorkerError(worker: WorkerWrapper, event: ErrorEvent): void {
+    console.error('A formatter worker failed:', event.message);
+    const task = this.#workers.get(worker);
+    worker.terminate();
+    this.#workers.delete(worker);
+    // One that failed without a task, say because it could not be loaded, is not started again until it is needed.
+    if (task) {
+      this.#workers.set(this.createWorker(), null);
+    }
+    this.processNextTask();
+    task?.callback(null);
+  }
+
+  runTask<Method extends FormatterAction>(
+    method: Method,
+    params: FormatterActions[Method]['params'],
+  ): Promise<FormatterActions[Method]['reply'] | null> {
+    return new Promise(resolve => {
+      const callback = (reply: unknown) => resolve(reply as FormatterActions[Method]['reply'] | null);
+      this.#queue.push({method, params, callback, isChunked: false});
+      this.processNextTask();
+    });
+  }
+
+  runChunkedTask(
+    method: 'parseCSS',
+    params: FormatterActions['parseCSS']['params'],
+    callback: (isLastChunk: boolean, chunk: CSSRule[] | null) => void,
+  ): void {
+    this.#queue.push({
+      method,
+      params,
+      isChunked: true,
+      callback: reply => {
+        const message = reply as Partial<FormatterActions['parseCSS']['reply']> | null;
+        callback(message ? (message.isLastChunk ?? false) : true, message?.chunk ?? null);
+      },
+    });
+    this.processNextTask();
+  }
+
+  /** Null when the worker failed; a text that cannot be laid out comes back as it is. */
+  format(mimeType: string, content: string, indentString: string): Promise<FormatResult | null> {
+    return this.runTask('format', {mimeType, content, indentString});
+  }
+
+  /**
+   * An expression with its free variables renamed. Where that is impossible it comes back as it was typed, so that
+   * evaluating it tells what is wrong.
+   */
+  async javaScriptSubstitute(expression: string, mapping: NameMapping): Promise<string> {
+    return (await this.runTask('javaScriptSubstitute', {content: expression, mapping})) || expression;
+  }
+
+  /** Null for a text that does not parse. */
+  async javaScriptScopeTree(
+    content: string,
+    sourceType: 'script' | 'module' = 'script',
+  ): Promise<ScopeTreeNode | null> {
+    return (await this.runTask('javaScriptScopeTree', {content, sourceType})) ?? null;
+  }
+
+  /** The names and accesses that a text begins with, as far as they can be evaluated on their own. */
+  async evaluatableJavaScriptSubstring(content: string): Promise<string> {
+    return (await this.runTask('evaluatableJavaScriptSubstring', {content})) ?? '';
+  }
+
+  /** Hands over the rules in their order, in as many pieces as a long sheet takes. */
+  parseCSS(content: string, callback: (isLastChunk: boolean, rules: CSSRule[]) => void): void {
+    this.runChunkedTask('parseCSS', {content}, (isLastChunk, rules) => callback(isLastChunk, rules ?? []));
+  }
+}
+
+export function formatterWorkerPool(): FormatterWorkerPool {
+  return FormatterWorkerPool.instance();
+}
