@@ -1,0 +1,542 @@
+import {moduleSetting} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {type ConsoleMessage, FrontendMessageType, type MessageLevel} from '#core/sdk/ConsoleMessage.ts';
+import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
+import type {RequestResolver} from '#models/logs/RequestResolver.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {untruncatedNodeText} from '#ui/legacy/components/utils/linkText.ts';
+import {isEditing} from '#ui/legacy/ElementHelpers.ts';
+import {type DomChange, highlightSearchResults, revertDomChanges} from '#ui/legacy/Highlighting.ts';
+import type {BubbleType, RorEzuvuSmallBubble} from '#ui/legacy/RorEzuvuSmallBubble.ts';
+import '#ui/legacy/RorEzuvuSmallBubble.ts';
+import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
+import {type ResizeListener, SelectableParts} from './SelectableParts.ts';
+
+const UIStrings = {
+  warning: 'Warning',
+  error: 'Error',
+  logpoint: 'Logpoint',
+  cndBreakpoint: 'Conditional Breakpoint',
+  repeatS: '{n, plural, =1 {Repeated # time} other {Repeated # times}}',
+  warningS: '{n, plural, =1 {Warning, Repeated # time} other {Warning, Repeated # times}}',
+  errorS: '{n, plural, =1 {Error, Repeated # time} other {Error, Repeated # times}}',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/ConsoleViewMessage', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** A row of one line, with its border. */
+export const defaultConsoleRowHeight = 23;
+
+const rows = new WeakMap<Element, ConsoleViewMessage>();
+
+/** The row whose outermost element this is. */
+export function getMessageForElement(element: Element): ConsoleViewMessage | null {
+  return rows.get(element) ?? null;
+}
+
+/** One row of the Console. Its elements are built when they are first asked for. */
+export class ConsoleViewMessage {
+  readonly message: ConsoleMessage;
+  readonly linkifier: Linkifier;
+  readonly requestResolver: RequestResolver;
+  readonly issueResolver: IssueResolver;
+  protected readonly selectableChildren: SelectableParts;
+
+  protected consoleRowWrapper: HTMLElement | null = null;
+  protected repeatCountElement: RorEzuvuSmallBubble | null = null;
+  protected messageIcon: Icon | null = null;
+  protected anchorElement: HTMLElement | null = null;
+  #element: HTMLElement | null = null;
+  #contentElement: HTMLElement | null = null;
+  #timestampElement: HTMLElement | null = null;
+
+  #repeatCount = 1;
+  #closeGroupDecorationCount = 0;
+  #nestingLevelMarkers: HTMLElement[] = [];
+  #consoleGroup: ConsoleGroupViewMessage | null = null;
+  #inSimilarGroup = false;
+  #lastInSimilarGroup = false;
+  #similarGroupMarker: HTMLElement | null = null;
+  #groupKey = '';
+  #isAdjacentUserCommandResult = false;
+
+  #searchRegex: RegExp | null = null;
+  #searchHighlightNodes: Element[] = [];
+  #searchHighlightNodeChanges: DomChange[] = [];
+
+  #isVisible = false;
+  #cachedHeight = 0;
+
+  constructor(
+    message: ConsoleMessage,
+    linkifier: Linkifier,
+    requestResolver: RequestResolver,
+    issueResolver: IssueResolver,
+    onResize: ResizeListener,
+  ) {
+    this.message = message;
+    this.linkifier = linkifier;
+    this.requestResolver = requestResolver;
+    this.issueResolver = issueResolver;
+    this.selectableChildren = new SelectableParts(onResize);
+  }
+
+  consoleMessage(): ConsoleMessage {
+    return this.message;
+  }
+
+  get text(): string {
+    return this.message.messageText;
+  }
+
+  // ---- For the viewport
+
+  element(): HTMLElement {
+    return this.toMessageElement();
+  }
+
+  wasShown(): void {
+    this.#isVisible = true;
+  }
+
+  willHide(): void {
+    this.#isVisible = false;
+    this.#cachedHeight = this.element().offsetHeight;
+  }
+
+  isVisible(): boolean {
+    return this.#isVisible;
+  }
+
+  /** To be called when the room for the row has changed. */
+  onResize(): void {}
+
+  /** The height it had when it was last shown; an estimate before that. */
+  fastHeight(): number {
+    return this.#cachedHeight || this.approximateFastHeight();
+  }
+
+  approximateFastHeight(): number {
+    return defaultConsoleRowHeight;
+  }
+
+  focusLastChildOrSelf(): void {
+    if (!this.selectableChildren.selectNearestVisible(this.selectableChildren.length - 1, true)) {
+      this.#element?.focus();
+    }
+  }
+
+  // ---- The row element
+
+  toMessageElement(): HTMLElement {
+    if (!this.#element) {
+      this.#element = document.createElement('div');
+      this.#element.tabIndex = -1;
+      this.#element.addEventListener('keydown', event => this.#onKeyDown(event));
+      this.updateMessageElement();
+      this.#element.classList.toggle('console-adjacent-user-command-result', this.#isAdjacentUserCommandResult);
+    }
+    return this.#element;
+  }
+
+  /** Draws anew what stands around the row's content, once the row has an element. */
+  updateMessageElement(): void {
+    const element = this.#element;
+    if (!element) {
+      return;
+    }
+    element.className = 'console-message-wrapper';
+    element.setAttribute(
+      'jslog',
+      `${VisualLogging.item('console-message').track({
+        click: true,
+        keydown: 'ArrowUp|ArrowDown|ArrowLeft|ArrowRight|Enter|Space|Home|End',
+      })}`,
+    );
+    element.removeChildren();
+    this.consoleRowWrapper = element.createChild('div', 'console-row-wrapper');
+    element.classList.toggle('console-group-title', this.message.isGroupStartMessage());
+    element.classList.toggle('console-from-api', this.message.source === 'console-api');
+
+    this.#similarGroupMarker = null;
+    if (this.#inSimilarGroup) {
+      this.#addSimilarGroupMarker(this.consoleRowWrapper);
+    }
+    this.#nestingLevelMarkers = [];
+    for (let level = this.nestingLevel(); level > 0; --level) {
+      this.#nestingLevelMarkers.push(this.consoleRowWrapper.createChild('div', 'nesting-level-marker'));
+    }
+    this.updateCloseGroupDecorations();
+    registerRow(element, this);
+
+    const {level} = this.message;
+    if (level) {
+      element.classList.add(`console-${level}-level`);
+      element.classList.toggle(
+        'console-system-type',
+        level === 'info' && this.message.type === FrontendMessageType.System,
+      );
+      if (this.message.isErrorOrWarning()) {
+        element.role = 'log';
+      }
+      ARIAUtils.setLabel(element, this.text);
+    }
+    this.updateMessageIcon();
+    if (this.shouldRenderAsWarning()) {
+      element.classList.add('console-warning-level');
+    }
+    this.consoleRowWrapper.append(this.contentElement());
+    if (this.#repeatCount > 1) {
+      this.showRepeatCountElement();
+    }
+  }
+
+  /** Whether a message of another level is drawn as a warning. */
+  shouldRenderAsWarning(): boolean {
+    const {level, source} = this.message;
+    return (
+      (level === 'verbose' || level === 'info') &&
+      (source === 'violation' || source === 'deprecation' || source === 'intervention' || source === 'recommendation')
+    );
+  }
+
+  // ---- The content element
+
+  contentElement(): HTMLElement {
+    if (!this.#contentElement) {
+      const element = document.createElement('div');
+      element.className = 'console-message';
+      this.setContentElement(element);
+      if (this.messageIcon) {
+        element.append(this.messageIcon);
+      }
+      element.append(this.buildMessage());
+      this.updateTimestamp();
+    }
+    return this.#contentElement!;
+  }
+
+  getContentElement(): HTMLElement | null {
+    return this.#contentElement;
+  }
+
+  setContentElement(element: HTMLElement): void {
+    if (this.#contentElement) {
+      throw new Error('The row has a content element already');
+    }
+    this.#contentElement = element;
+  }
+
+  buildMessage(): HTMLElement {
+    const element = document.createElement('span');
+    element.className = 'source-code';
+    element.createChild('span', 'console-message-text').textContent = this.text;
+    return element;
+  }
+
+  updateMessageIcon(): void {
+    this.messageIcon?.remove();
+    const {level, originatesFromLogpoint, originatesFromConditionalBreakpoint} = this.message;
+    let look: [name: string, color: string | undefined, label: string] | undefined;
+    if (level === 'warning') {
+      look = ['warning-filled', 'var(--icon-warning)', i18nString(UIStrings.warning)];
+    } else if (level === 'error') {
+      look = ['cross-circle-filled', 'var(--icon-error)', i18nString(UIStrings.error)];
+    } else if (originatesFromLogpoint) {
+      look = ['console-logpoint', undefined, i18nString(UIStrings.logpoint)];
+    } else if (originatesFromConditionalBreakpoint) {
+      look = ['console-conditional-breakpoint', undefined, i18nString(UIStrings.cndBreakpoint)];
+    }
+    this.messageIcon = null;
+    if (look) {
+      const [iconName, color, label] = look;
+      this.messageIcon = new Icon();
+      this.messageIcon.data = {iconName, color, width: '14px', height: '14px'};
+      this.messageIcon.classList.add('message-level-icon');
+      ARIAUtils.setLabel(this.messageIcon, label);
+      this.#contentElement?.prepend(this.messageIcon);
+    }
+  }
+
+  /** Shows or hides the time, as the setting says. */
+  updateTimestamp(): void {
+    if (!this.#contentElement) {
+      return;
+    }
+    if (!moduleSetting('console-timestamps-enabled').get()) {
+      this.#timestampElement?.remove();
+      this.#timestampElement = null;
+      return;
+    }
+    if (!this.#timestampElement) {
+      this.#timestampElement = document.createElement('span');
+      this.#timestampElement.className = 'console-timestamp';
+    }
+    const {date, time} = localTime(this.message.timestamp);
+    this.#timestampElement.textContent = `${time} `;
+    Tooltip.install(this.#timestampElement, `${date} ${time}`);
+    this.#contentElement.prepend(this.#timestampElement);
+  }
+
+  // ---- Repeats
+
+  repeatCount(): number {
+    return this.#repeatCount;
+  }
+
+  incrementRepeatCount(): void {
+    this.setRepeatCount(this.#repeatCount + 1);
+  }
+
+  resetIncrementRepeatCount(): void {
+    this.setRepeatCount(1);
+  }
+
+  setRepeatCount(count: number): void {
+    this.#repeatCount = count;
+    if (count > 1) {
+      this.showRepeatCountElement();
+    } else if (this.repeatCountElement) {
+      this.repeatCountElement.remove();
+      this.repeatCountElement = null;
+      this.#contentElement?.classList.remove('repeated-message');
+    }
+  }
+
+  showRepeatCountElement(): void {
+    if (!this.#element) {
+      return;
+    }
+    const {level} = this.message;
+    const contentElement = this.contentElement();
+    if (!this.repeatCountElement) {
+      this.repeatCountElement = document.createElement('dt-small-bubble');
+      this.repeatCountElement.className = 'console-message-repeat-count';
+      this.repeatCountElement.type = this.shouldRenderAsWarning() ? 'warning' : bubbleTypeOf(level);
+      contentElement.classList.add('repeated-message');
+    }
+    contentElement.before(this.repeatCountElement);
+    this.repeatCountElement.textContent = String(this.#repeatCount);
+    const label = level === 'warning' ? UIStrings.warningS : level === 'error' ? UIStrings.errorS : UIStrings.repeatS;
+    ARIAUtils.setLabel(this.repeatCountElement, i18nString(label, {n: this.#repeatCount}));
+  }
+
+  // ---- Groups of similar messages
+
+  /** Messages with the same key are similar. */
+  groupKey(): string {
+    this.#groupKey ||= `${this.message.groupCategoryKey()}:${this.groupTitle()}`;
+    return this.#groupKey;
+  }
+
+  /** The text that similar messages have in common. */
+  groupTitle(): string {
+    return this.text;
+  }
+
+  setInSimilarGroup(inSimilarGroup: boolean, isLast = false): void {
+    this.#inSimilarGroup = inSimilarGroup;
+    this.#lastInSimilarGroup = inSimilarGroup && isLast;
+    if (!inSimilarGroup) {
+      this.#similarGroupMarker?.remove();
+      this.#similarGroupMarker = null;
+    } else if (this.#similarGroupMarker) {
+      this.#similarGroupMarker.classList.toggle('group-closed', this.#lastInSimilarGroup);
+    } else if (this.consoleRowWrapper) {
+      this.#addSimilarGroupMarker(this.consoleRowWrapper);
+    }
+  }
+
+  isLastInSimilarGroup(): boolean {
+    return this.#lastInSimilarGroup;
+  }
+
+  #addSimilarGroupMarker(wrapper: HTMLElement): void {
+    this.#similarGroupMarker = document.createElement('div');
+    this.#similarGroupMarker.className = 'nesting-level-marker';
+    this.#similarGroupMarker.classList.toggle('group-closed', this.#lastInSimilarGroup);
+    wrapper.prepend(this.#similarGroupMarker);
+  }
+
+  // ---- Console groups
+
+  consoleGroup(): ConsoleGroupViewMessage | null {
+    return this.#consoleGroup;
+  }
+
+  setConsoleGroup(group: ConsoleGroupViewMessage): void {
+    this.#consoleGroup = group;
+  }
+
+  clearConsoleGroup(): void {
+    this.#consoleGroup = null;
+  }
+
+  /** How many groups stand around the row. */
+  nestingLevel(): number {
+    let level = 0;
+    for (let group = this.#consoleGroup; group; group = group.consoleGroup()) {
+      level++;
+    }
+    return level;
+  }
+
+  /** One more group ends below this row. */
+  incrementCloseGroupDecorationCount(): void {
+    this.#closeGroupDecorationCount++;
+    this.updateCloseGroupDecorations();
+  }
+
+  resetCloseGroupDecorationCount(): void {
+    if (this.#closeGroupDecorationCount) {
+      this.#closeGroupDecorationCount = 0;
+      this.updateCloseGroupDecorations();
+    }
+  }
+
+  updateCloseGroupDecorations(): void {
+    const markers = this.#nestingLevelMarkers;
+    for (const [index, marker] of markers.entries()) {
+      // The innermost groups, whose markers stand last, end first.
+      marker.classList.toggle('group-closed', markers.length - index <= this.#closeGroupDecorationCount);
+    }
+  }
+
+  /** Whether this is the result of the command in the row above. */
+  setAdjacentUserCommandResult(isAdjacent: boolean): void {
+    this.#isAdjacentUserCommandResult = isAdjacent;
+    this.#element?.classList.toggle('console-adjacent-user-command-result', isAdjacent);
+  }
+
+  // ---- Text
+
+  /** The text as the row shows it, that of shortened links in full. */
+  toExportString(): string {
+    return this.contentElement().childTextNodes().map(untruncatedNodeText).join('');
+  }
+
+  /** The message alone, without its place and time. */
+  toMessageTextString(): string {
+    const text = this.contentElement().querySelector('.console-message-text');
+    return text ? text.deepTextContent().trim() : this.text;
+  }
+
+  matchesFilterRegex(regex: RegExp): boolean {
+    regex.lastIndex = 0;
+    return regex.test(this.toExportString());
+  }
+
+  /** Upper and lower case are the same here. */
+  matchesFilterText(text: string): boolean {
+    return this.toExportString().toLowerCase().includes(text.toLowerCase());
+  }
+
+  // ---- Search
+
+  searchRegex(): RegExp | null {
+    return this.#searchRegex;
+  }
+
+  /** Highlights what the expression, a global one, matches. Null ends the search. */
+  setSearchRegex(regex: RegExp | null): void {
+    revertDomChanges(this.#searchHighlightNodeChanges);
+    this.#searchRegex = regex;
+    this.#searchHighlightNodes = [];
+    this.#searchHighlightNodeChanges = [];
+    if (!regex) {
+      return;
+    }
+    const text = this.contentElement().deepTextContent();
+    const ranges = [];
+    regex.lastIndex = 0;
+    for (let match = regex.exec(text); match?.[0]; match = regex.exec(text)) {
+      ranges.push({offset: match.index, length: match[0].length});
+    }
+    if (ranges.length) {
+      this.#searchHighlightNodes = highlightSearchResults(
+        this.contentElement(),
+        ranges,
+        this.#searchHighlightNodeChanges,
+      );
+    }
+  }
+
+  /** How many matches are highlighted. */
+  searchCount(): number {
+    return this.#searchHighlightNodes.length;
+  }
+
+  searchHighlightNode(index: number): Element | undefined {
+    return this.#searchHighlightNodes[index];
+  }
+
+  // ---- Explanations
+
+  /** Whether an explanation of the message can be asked for. */
+  shouldShowInsights(): boolean {
+    return false;
+  }
+
+  getExplainActionId(): string {
+    const kind = this.message.level === 'error' ? 'error' : this.message.level === 'warning' ? 'warning' : 'other';
+    return `explain.console-message.context.${kind}`;
+  }
+
+  // ---- Keyboard
+
+  #onKeyDown(event: KeyboardEvent): void {
+    if (!isEditing() && this.#element?.hasFocus() && this.maybeHandleOnKeyDown(event)) {
+      event.consume(true);
+    }
+  }
+
+  /** Whether the row has used the key. */
+  maybeHandleOnKeyDown({key}: KeyboardEvent): boolean {
+    const parts = this.selectableChildren;
+    const focused = parts.focusedIndex();
+    if (!parts.length) {
+      return false;
+    }
+    switch (key) {
+      case 'ArrowLeft':
+        this.#element?.focus();
+        return true;
+      case 'ArrowRight':
+        return focused === -1 && parts.selectNearestVisible(0);
+      case 'ArrowUp': {
+        const first = parts.nearestVisible(0);
+        if (first && focused !== -1 && parts.nearestVisible(focused) === first) {
+          this.#element?.focus();
+          return true;
+        }
+        return parts.selectNearestVisible(focused - 1, true);
+      }
+      case 'ArrowDown':
+        return parts.selectNearestVisible(focused + 1);
+      default:
+        return false;
+    }
+  }
+}
+
+/** Makes the row findable by one more element of it. */
+export function registerRow(element: Element, row: ConsoleViewMessage): void {
+  rows.set(element, row);
+}
+
+function bubbleTypeOf(level: MessageLevel | null): BubbleType {
+  return level ?? 'info';
+}
+
+function localTime(timestamp: number): {date: string; time: string} {
+  const moment = new Date(timestamp);
+  const pad = (value: number, length = 2): string => String(value).padStart(length, '0');
+  return {
+    date: [moment.getFullYear(), pad(moment.getMonth() + 1), pad(moment.getDate())].join('-'),
+    time: `${[moment.getHours(), moment.getMinutes(), moment.getSeconds()].map(part => pad(part)).join(':')}.${pad(moment.getMilliseconds(), 3)}`,
+  };
+}
