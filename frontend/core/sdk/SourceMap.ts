@@ -5,6 +5,7 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {CallFrame} from './CallFrame.ts';
+import {MappingTable} from './MappingTable.ts';
 import type {SourceMapPayload} from './SourceMapPayload.ts';
 import type {SourceMapScopeChainEntry} from './SourceMapScopeChainEntry.ts';
 import {
@@ -28,15 +29,10 @@ export interface MappingEntry {
   name?: string;
 }
 
-/** An entry that has a source. */
-type SourceEntry = Required<Omit<MappingEntry, 'name'>> & MappingEntry;
-
 interface SourceInfo {
   sourceURL: UrlString;
   content: string | null;
   ignoreListHint: boolean;
-  /** Indices of the mappings, by their source positions. */
-  reverseMappings: number[];
 }
 
 export interface EntryRanges {
@@ -58,7 +54,11 @@ export class SourceMap {
   readonly #compiledURL: UrlString;
   readonly #sourceMappingURL: UrlString;
   readonly #baseURL: UrlString;
+  #table: MappingTable | null = null;
   #mappings: MappingEntry[] | null = null;
+  /** The first stands for no name. */
+  #names: Array<string | undefined> = [undefined];
+  #reverseMappings: Map<string, number[]> | null = null;
   readonly #sourceInfos: SourceInfo[] = [];
   readonly #sourceInfoByURL = new Map<string, SourceInfo>();
   #scopesInfo: SourceMapScopesInfo | null = null;
@@ -124,7 +124,6 @@ export class SourceMap {
         sourceURL: ParsedURL.completeURL(this.#baseURL, href) ?? (href as UrlString),
         content: map.sourcesContent?.[index] ?? null,
         ignoreListHint: ignored.has(index),
-        reverseMappings: [],
       };
       this.#sourceInfos.push(sourceInfo);
       if (!this.#sourceInfoByURL.has(sourceInfo.sourceURL)) {
@@ -137,94 +136,96 @@ export class SourceMap {
 
   /** In the order of the compiled code. */
   mappings(): MappingEntry[] {
-    this.#mappings ??= this.#decode();
-    if (!SourceMap.retainRawSourceMaps) {
-      this.#json = null;
-    }
+    const {length} = this.#process();
+    this.#mappings ??= Array.from({length}, (_, index) => this.#entry(index)!);
     return this.#mappings;
   }
 
-  #decode(): MappingEntry[] {
-    let mappings: MappingEntry[] = [];
+  #entry(index: number): MappingEntry | null {
+    const table = this.#process();
+    if (index < 0 || index >= table.length) {
+      return null;
+    }
+    const entry: MappingEntry = {lineNumber: table.line(index), columnNumber: table.column(index)};
+    if (table.hasSource(index)) {
+      entry.sourceIndex = table.sourceIndex(index);
+      entry.sourceURL = this.#sourceInfos[entry.sourceIndex]?.sourceURL;
+      entry.sourceLineNumber = table.sourceLine(index);
+      entry.sourceColumnNumber = table.sourceColumn(index);
+      entry.name = this.#names[table.nameIndex(index)];
+    }
+    return entry;
+  }
+
+  #process(): MappingTable {
+    this.#table ??= this.#decode();
+    if (!SourceMap.retainRawSourceMaps) {
+      this.#json = null;
+    }
+    return this.#table;
+  }
+
+  #decode(): MappingTable {
+    const table = new MappingTable();
     try {
       eachSection(this.#json!, (map, sourceOffset, lineOffset, columnOffset) => {
-        this.#decodeMappings(mappings, map, sourceOffset, lineOffset, columnOffset);
+        this.#decodeMappings(table, map, sourceOffset, lineOffset, columnOffset);
         if (experiments.isEnabled('use-source-map-scopes')) {
           this.#decodeScopes(map, sourceOffset, lineOffset, columnOffset);
         }
       });
     } catch (error) {
       console.error('Failed to parse source map', error);
-      mappings = [];
+      return new MappingTable();
     }
-    mappings.sort((a, b) => a.lineNumber - b.lineNumber || a.columnNumber - b.columnNumber);
-    this.#indexSources(mappings);
-    return mappings;
+    table.sort();
+    return table;
   }
 
   #decodeMappings(
-    mappings: MappingEntry[],
-    map: SourceMapPayload,
+    table: MappingTable,
+    {mappings, names = []}: SourceMapPayload,
     sourceOffset: number,
     lineOffset: number,
     columnOffset: number,
   ): void {
-    const {names = []} = map;
-    const reader = new VLQReader(map.mappings);
+    const reader = new VLQReader(mappings);
+    const nameOffset = this.#names.length;
+    this.#names = this.#names.concat(names);
+    let line = lineOffset;
+    let column = columnOffset;
     let sourceIndex = sourceOffset;
-    let lineNumber = lineOffset;
-    let columnNumber = columnOffset;
-    let sourceLineNumber = 0;
-    let sourceColumnNumber = 0;
+    let sourceLine = 0;
+    let sourceColumn = 0;
     let nameIndex = 0;
-    let sourceURL = this.#sourceInfos[sourceIndex]?.sourceURL;
-
     while (true) {
       if (reader.peek() === ',') {
         reader.next();
       } else {
         while (reader.peek() === ';') {
-          lineNumber++;
-          columnNumber = 0;
+          line++;
+          column = 0;
           reader.next();
         }
         if (!reader.hasNext()) {
           return;
         }
       }
-      columnNumber += reader.nextVLQ();
-      if (isAtSeparator(reader)) {
-        mappings.push({lineNumber, columnNumber});
+      column += reader.nextVLQ();
+      if (reader.isAtSeparator()) {
+        table.add(line, column);
         continue;
       }
-      const sourceIndexDelta = reader.nextVLQ();
-      if (sourceIndexDelta) {
-        sourceIndex += sourceIndexDelta;
-        sourceURL = this.#sourceInfos[sourceIndex]?.sourceURL;
-      }
-      sourceLineNumber += reader.nextVLQ();
-      sourceColumnNumber += reader.nextVLQ();
-      let name: string | undefined;
-      if (!isAtSeparator(reader)) {
+      sourceIndex += reader.nextVLQ();
+      sourceLine += reader.nextVLQ();
+      sourceColumn += reader.nextVLQ();
+      if (reader.isAtSeparator()) {
+        table.add(line, column, sourceIndex, sourceLine, sourceColumn);
+      } else {
         nameIndex += reader.nextVLQ();
-        name = names[nameIndex];
+        const isNamed = nameIndex >= 0 && nameIndex < names.length;
+        table.add(line, column, sourceIndex, sourceLine, sourceColumn, isNamed ? nameOffset + nameIndex : undefined);
       }
-      mappings.push({lineNumber, columnNumber, sourceIndex, sourceURL, sourceLineNumber, sourceColumnNumber, name});
-    }
-  }
-
-  #indexSources(mappings: MappingEntry[]): void {
-    for (const [index, {sourceURL}] of mappings.entries()) {
-      if (sourceURL !== undefined) {
-        this.#sourceInfoByURL.get(sourceURL)!.reverseMappings.push(index);
-      }
-    }
-    for (const {reverseMappings} of this.#sourceInfoByURL.values()) {
-      reverseMappings.sort((a, b) => {
-        const entryA = mappings[a] as SourceEntry;
-        const entryB = mappings[b] as SourceEntry;
-        return compareSources(entryA.sourceLineNumber, entryA.sourceColumnNumber, entryB) || a - b;
-      });
     }
   }
 
@@ -232,17 +233,11 @@ export class SourceMap {
 
   /** What the place belongs to: the last entry at or before it. */
   findEntry(lineNumber: number, columnNumber: number, inlineFrameIndex = 0): MappingEntry | null {
-    const mappings = this.mappings();
+    const table = this.#process();
     if (inlineFrameIndex && this.#scopesInfo) {
       return this.#findCallsite(this.#scopesInfo, lineNumber, columnNumber, inlineFrameIndex);
     }
-    return mappings[this.#findEntryIndex(lineNumber, columnNumber)] ?? null;
-  }
-
-  #findEntryIndex(lineNumber: number, columnNumber: number): number {
-    const compare = (_: null, entry: MappingEntry) =>
-      lineNumber - entry.lineNumber || columnNumber - entry.columnNumber;
-    return upperBound(this.mappings(), null, compare) - 1;
+    return this.#entry(table.lastIndexAt(lineNumber, columnNumber));
   }
 
   /** Where the function that was merged into this place is called. */
@@ -270,28 +265,30 @@ export class SourceMap {
 
   /** How far the entry of that place reaches, on both sides. */
   findEntryRanges(lineNumber: number, columnNumber: number): EntryRanges | null {
-    const index = this.#findEntryIndex(lineNumber, columnNumber);
-    const entry = this.mappings()[index];
-    if (entry?.sourceURL === undefined) {
+    const table = this.#process();
+    const index = table.lastIndexAt(lineNumber, columnNumber);
+    const sourceURL = this.#entry(index)?.sourceURL;
+    if (sourceURL === undefined) {
       return null;
     }
-    const {sourceURL, sourceLineNumber, sourceColumnNumber} = entry as SourceEntry;
+    const [line, column] = [table.sourceLine(index), table.sourceColumn(index)];
     const reverseMappings = this.reversedMappings(sourceURL);
-    const behind = upperBound(reverseMappings, null, this.#compareToSource(sourceLineNumber, sourceColumnNumber));
-    const next = this.mappings()[reverseMappings[behind]] as SourceEntry | undefined;
-    const sourceRange = next
-      ? new TextRange(sourceLineNumber, sourceColumnNumber, next.sourceLineNumber, next.sourceColumnNumber)
-      : TextRange.createUnboundedFromLocation(sourceLineNumber, sourceColumnNumber);
+    const next = reverseMappings[upperBound(reverseMappings, null, this.#compareToSource(line, column))];
+    const sourceRange =
+      next === undefined
+        ? TextRange.createUnboundedFromLocation(line, column)
+        : new TextRange(line, column, table.sourceLine(next), table.sourceColumn(next));
     return {range: this.#generatedRange(index), sourceRange, sourceURL};
   }
 
   /** From the first entry up to the one behind the last. */
   #generatedRange(firstIndex: number, lastIndex = firstIndex): TextRange {
-    const {lineNumber, columnNumber} = this.mappings()[firstIndex];
-    const next = this.mappings().at(lastIndex + 1);
-    return next
-      ? new TextRange(lineNumber, columnNumber, next.lineNumber, next.columnNumber)
-      : TextRange.createUnboundedFromLocation(lineNumber, columnNumber);
+    const table = this.#process();
+    const [line, column] = [table.line(firstIndex), table.column(firstIndex)];
+    const next = lastIndex + 1;
+    return next < table.length
+      ? new TextRange(line, column, table.line(next), table.column(next))
+      : TextRange.createUnboundedFromLocation(line, column);
   }
 
   /** The compiled code that comes from sources of a kind. */
@@ -299,76 +296,89 @@ export class SourceMap {
     isWanted: (sourceURL: UrlString) => boolean,
     {isStartMatching = false}: {isStartMatching?: boolean} = {},
   ): TextRange[] {
+    const table = this.#process();
+    const wanted = this.#sourceInfos.map(({sourceURL}) => isWanted(sourceURL));
     const ranges: TextRange[] = [];
-    const [first] = this.mappings();
-    if (!first) {
-      return ranges;
+    let isOpen = isStartMatching && table.length > 0 && Boolean(table.line(0) || table.column(0));
+    if (isOpen) {
+      ranges.push(TextRange.createUnboundedFromLocation(0, 0));
     }
-    let open: TextRange | null = null;
-    const openAt = (lineNumber: number, columnNumber: number) => {
-      open = TextRange.createUnboundedFromLocation(lineNumber, columnNumber);
-      ranges.push(open);
-    };
-    if (isStartMatching && (first.lineNumber || first.columnNumber)) {
-      openAt(0, 0);
-    }
-    for (const {sourceURL, lineNumber, columnNumber} of this.mappings()) {
-      if (sourceURL !== undefined && isWanted(sourceURL)) {
-        if (!open) {
-          openAt(lineNumber, columnNumber);
-        }
-      } else if (open) {
-        Object.assign(open, {endLine: lineNumber, endColumn: columnNumber});
-        open = null;
+    for (let index = 0; index < table.length; index++) {
+      const isWantedHere = table.hasSource(index) && Boolean(wanted[table.sourceIndex(index)]);
+      if (isWantedHere && !isOpen) {
+        ranges.push(TextRange.createUnboundedFromLocation(table.line(index), table.column(index)));
+      } else if (isOpen && !isWantedHere) {
+        const range = ranges[ranges.length - 1];
+        range.endLine = table.line(index);
+        range.endColumn = table.column(index);
       }
+      isOpen = isWantedHere;
     }
     return ranges;
   }
 
   /** Whether the code is mapped from its beginning. */
   mapsOrigin(): boolean {
-    const [first] = this.mappings();
-    return Boolean(first) && (first.lineNumber === 0 || first.columnNumber === 0);
+    const table = this.#process();
+    return table.length > 0 && (table.line(0) === 0 || table.column(0) === 0);
   }
 
   // ---- From the sources to the compiled code
 
   /** Indices of `mappings()`, in the order of the source. */
   reversedMappings(sourceURL: string): number[] {
-    this.mappings();
-    return this.#sourceInfoByURL.get(sourceURL)?.reverseMappings ?? [];
+    this.#reverseMappings ??= this.#indexSources();
+    return this.#reverseMappings.get(sourceURL) ?? [];
   }
 
-  #compareToSource(lineNumber: number, columnNumber: number): (needle: null, index: number) => number {
-    const mappings = this.mappings();
-    return (_, index) => compareSources(lineNumber, columnNumber, mappings[index] as SourceEntry);
+  #indexSources(): Map<string, number[]> {
+    const table = this.#process();
+    const byURL = new Map(this.sourceURLs().map(url => [url as string, [] as number[]]));
+    const bySource = this.#sourceInfos.map(({sourceURL}) => byURL.get(sourceURL)!);
+    for (let index = 0; index < table.length; index++) {
+      if (table.hasSource(index)) {
+        bySource[table.sourceIndex(index)]?.push(index);
+      }
+    }
+    for (const indices of byURL.values()) {
+      indices.sort(
+        (a, b) => table.sourceLine(a) - table.sourceLine(b) || table.sourceColumn(a) - table.sourceColumn(b) || a - b,
+      );
+    }
+    return byURL;
+  }
+
+  #compareToSource(line: number, column: number): (needle: null, index: number) => number {
+    const table = this.#process();
+    return (_, index) => line - table.sourceLine(index) || column - table.sourceColumn(index);
   }
 
   /** The first entry of the line at or after the column, or the line's last one. */
   sourceLineMapping(sourceURL: string, lineNumber: number, columnNumber: number): MappingEntry | null {
-    const mappings = this.mappings();
+    const table = this.#process();
     const reverseMappings = this.reversedMappings(sourceURL);
-    const index = lowerBound(reverseMappings, null, this.#compareToSource(lineNumber, columnNumber));
-    const candidates = [reverseMappings[index], reverseMappings[index - 1]].map(candidate => mappings[candidate]);
-    return candidates.find(entry => entry?.sourceLineNumber === lineNumber) ?? null;
+    const position = lowerBound(reverseMappings, null, this.#compareToSource(lineNumber, columnNumber));
+    const index = [reverseMappings[position], reverseMappings[position - 1]].find(
+      candidate => table.sourceLine(candidate) === lineNumber,
+    );
+    return index === undefined ? null : this.#entry(index);
   }
 
   /** All entries of the last source position at or before the given one, as indices of `mappings()`. */
   findReverseIndices(sourceURL: string, lineNumber: number, columnNumber: number): number[] {
-    const mappings = this.mappings();
+    const table = this.#process();
     const reverseMappings = this.reversedMappings(sourceURL);
     const end = upperBound(reverseMappings, null, this.#compareToSource(lineNumber, columnNumber));
     if (!end) {
       return [];
     }
-    const {sourceLineNumber, sourceColumnNumber} = mappings[reverseMappings[end - 1]] as SourceEntry;
-    const start = lowerBound(reverseMappings, null, this.#compareToSource(sourceLineNumber, sourceColumnNumber));
-    return reverseMappings.slice(start, end);
+    const last = reverseMappings[end - 1];
+    const compareToLast = this.#compareToSource(table.sourceLine(last), table.sourceColumn(last));
+    return reverseMappings.slice(lowerBound(reverseMappings, null, compareToLast), end);
   }
 
   findReverseEntries(sourceURL: string, lineNumber: number, columnNumber: number): MappingEntry[] {
-    const mappings = this.mappings();
-    return this.findReverseIndices(sourceURL, lineNumber, columnNumber).map(index => mappings[index]);
+    return this.findReverseIndices(sourceURL, lineNumber, columnNumber).map(index => this.#entry(index)!);
   }
 
   findReverseRanges(sourceURL: string, lineNumber: number, columnNumber: number): TextRange[] {
@@ -429,30 +439,30 @@ export class SourceMap {
   }
 
   hasScopeInfo(): boolean {
-    this.mappings();
+    this.#process();
     return this.#scopesInfo !== null;
   }
 
   /** The frame, or those of the source that the compiler merged into it, innermost first. */
   expandCallFrame(callFrame: CallFrame): CallFrame[] {
-    this.mappings();
+    this.#process();
     return this.#scopesInfo?.expandCallFrame(callFrame) ?? [callFrame];
   }
 
   /** The scopes of the source at the frame's place. */
   resolveScopeChain(callFrame: CallFrame): SourceMapScopeChainEntry[] | null {
-    this.mappings();
+    this.#process();
     return this.#scopesInfo?.resolveMappedScopeChain(callFrame) ?? null;
   }
 
   findOriginalFunctionName(position: {line: number; column: number}): string | null {
-    this.mappings();
+    this.#process();
     return this.#scopesInfo?.findOriginalFunctionName(position) ?? null;
   }
 
   /** Adds what somebody else knows of a source's functions; what the map itself says of them stays. */
   augmentWithScopes(scriptURL: string, ranges: NamedFunctionRange[]): void {
-    this.mappings();
+    this.#process();
     if (this.#json && this.#json.version > 3) {
       throw new Error('Only support augmenting source maps up to version 3.');
     }
@@ -479,15 +489,6 @@ function eachSection(payload: SourceMapPayload, callback: SectionCallback): void
       sourceOffset += map.sources.length;
     }
   }
-}
-
-function isAtSeparator(reader: VLQReader): boolean {
-  const character = reader.peek();
-  return character === '' || character === ',' || character === ';';
-}
-
-function compareSources(lineNumber: number, columnNumber: number, entry: SourceEntry): number {
-  return lineNumber - entry.sourceLineNumber || columnNumber - entry.sourceColumnNumber;
 }
 
 function parseBloombergScopes(map: SourceMapPayload): Array<OriginalScope | null> {

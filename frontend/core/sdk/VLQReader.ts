@@ -2,6 +2,8 @@ import {BASE64_CODES} from '#core/common/Base64.ts';
 
 const CONTINUATION = 32;
 const LETTER_A = 65;
+const COMMA = 44;
+const SEMICOLON = 59;
 
 /** Walks a text that holds numbers as Base64 VLQs. */
 export class VLQReader {
@@ -29,21 +31,30 @@ export class VLQReader {
     return this.#position < this.#text.length;
   }
 
+  /** Whether the text ends here, or a "," or ";" stands. */
+  isAtSeparator(): boolean {
+    const code = this.#text.charCodeAt(this.#position);
+    return code === COMMA || code === SEMICOLON || !this.hasNext();
+  }
+
   /** Throws when there is no whole number. */
   nextVLQ(): number {
+    let position = this.#position;
     let result = 0;
     let digit = CONTINUATION;
     for (let shift = 0; digit & CONTINUATION; shift += 5) {
-      if (!this.hasNext()) {
-        throw new Error('Unexpected end of input while decoding VLQ number!');
-      }
-      const code = this.nextCharCode();
+      const code = this.#text.charCodeAt(position++);
       digit = BASE64_CODES[code];
       if (!digit && code !== LETTER_A) {
-        throw new Error(`Unexpected char '${String.fromCharCode(code)}' encountered while decoding`);
+        throw new Error(
+          position > this.#text.length
+            ? 'Unexpected end of input while decoding VLQ number!'
+            : `Unexpected char '${String.fromCharCode(code)}' encountered while decoding`,
+        );
       }
       result |= (digit & 31) << shift;
     }
+    this.#position = position;
     return result & 1 ? -(result >>> 1) : result >>> 1;
   }
 
