@@ -38,20 +38,27 @@ function consoleEntry() {
   return entry('x'.repeat(500 - length));
 }
 
+const sentence = 'Warm, light and easy to care for; made for long days outside and for the way home. ';
 const products = Array.from({length: 250}, (_, id) => ({
   id,
   name: `Product ${id}`,
   price: (id * 7919) % 500,
   tags: ['new', 'sale'],
   stock: {north: id % 7, south: id % 5},
-  description: 'Warm, light and easy to care for; made for long days outside and for the way home. '.repeat(3),
+  description: sentence.repeat(3),
 }));
+/** What apps receive: a list of records, a page and an image, each of some 100 kB. */
+const responses = [
+  JSON.stringify(products),
+  products.map(({id}) => `<section class="product" id="p${id}"><p>${sentence.repeat(4)}</p></section>\n`).join(''),
+  Buffer.from(Uint8Array.from({length: 72_000}, (_, i) => (i * i) >> 7)).toString('base64'),
+];
 
-/** A JSON response of 100 kB, then the end of its request, on which the inspector reads it. */
+/** A response body, then the end of its request, on which the inspector reads it. */
 function body() {
   const requestId = `r${sequence}`;
   return [
-    message('http.response.body', {requestId, body: JSON.stringify(products), truncated: false}),
+    message('http.response.body', {requestId, body: responses[((sequence / 2) % 3) | 0], truncated: false}),
     message('http.request.completed', {requestId, duration: 20, size: 100_000}),
   ];
 }

@@ -17,7 +17,6 @@ export class DemoRuntime {
   readonly runtimeId = `demo_${Date.now().toString(36)}`;
   sequence = 0;
   sampleNumber = 0;
-  active = false;
   demoSocketId?: string;
   demoSocketOpened = false;
   readonly #endpoint: string;
@@ -37,30 +36,29 @@ export class DemoRuntime {
     if (this.#socket) {
       return;
     }
-    this.active = true;
     const socket = new WebSocket(this.#endpoint);
     this.#socket = socket;
     socket.on('open', () => {
-      if (!this.active) {
-        return;
-      }
       this.#sayHello();
       this.generateSample();
       this.#sampleTimer = setInterval(() => this.generateSample(), this.#intervalMs);
     });
     socket.on('message', data => {
-      const interval = this.active && heartbeatInterval(String(data));
+      const interval = this.#socket === socket && heartbeatInterval(String(data));
       if (interval) {
         clearInterval(this.#heartbeatTimer);
         this.#heartbeatTimer = setInterval(() => this.send('runtime.heartbeat', {}), interval);
       }
     });
-    socket.on('error', ({message}) => console.error('[demo] reporter connection failed', message));
+    socket.on('error', ({message}) => {
+      if (this.#socket === socket) {
+        console.error('[demo] reporter connection failed', message);
+      }
+    });
   }
 
   /** Ends the run; the object can be started again. */
   stop(): void {
-    this.active = false;
     clearInterval(this.#sampleTimer);
     clearInterval(this.#heartbeatTimer);
     if (this.demoSocketOpened) {

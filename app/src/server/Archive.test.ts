@@ -13,30 +13,30 @@ test('gives back every entry, in memory or not, and its room once it is released
     vi.unstubAllEnvs();
     rmSync(temporary, {recursive: true});
   });
-  const archive = new Archive(4 * MB);
+  const archive = new Archive(4 * MB, MB);
   const texts = Array.from({length: 300}, (_, i) => `${i} `.repeat(i % 50 === 0 ? 400_000 : i * 50));
   const entries = texts.map(text => archive.add(Buffer.from(text)));
   const [folder] = readdirSync(temporary);
   expect(readdirSync(join(temporary, folder)).length).toBeGreaterThan(1);
   expect(entries.filter(({segment}) => segment.bytes).length).toBeLessThan(200);
   for (const i of [0, 299, 50, 1, 100, 2, 298]) {
-    expect(archive.read(entries[i]).toString() === texts[i]).toBe(true);
+    expect(archive.read(entries[i])?.toString() === texts[i]).toBe(true);
   }
 
   entries.slice(0, 299).forEach(entry => {
     archive.release(entry);
   });
   expect(readdirSync(join(temporary, folder)).length).toBeLessThan(2);
-  expect(archive.read(entries[299]).toString() === texts[299]).toBe(true);
+  expect(archive.read(entries[299])?.toString() === texts[299]).toBe(true);
   archive.close();
   expect(readdirSync(temporary)).toEqual([]);
 });
 
 test('memory that is used again never shows in entries that are still held', () => {
-  const archive = new Archive(64 * MB);
+  const archive = new Archive(64 * MB, MB);
   const held = archive.add(Buffer.from('held'));
   for (let i = 0; i < 5000; i++) {
     archive.release(archive.add(Buffer.alloc(9000, i)));
   }
-  expect(archive.read(held).toString()).toBe('held');
+  expect(archive.read(held)?.toString()).toBe('held');
 });

@@ -2,10 +2,9 @@ import {mkdtempSync, readFileSync, rmSync, writeFileSync} from 'node:fs';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 
-const SEGMENT_BYTES = 1 << 20;
-/** Longer entries get a segment of their own. */
-const LONG = SEGMENT_BYTES / 4;
 const MAX_FREE = 16;
+/** After a failed move to a file the next one is tried when so much more has come. */
+const RETRY_BYTES = 64 << 20;
 
 interface Segment {
   id: number;
@@ -26,11 +25,12 @@ export interface Archived {
 
 /**
  * Keeps what apps sent, however much it is: the newest in memory up to a budget, the rest in files of a private temporary
- * folder, which goes when the archive is closed or the process ends. Entries lie in segments of 1 MB, so that many small
- * ones cost few objects and few files.
+ * folder, which goes when the archive is closed or the process ends. Small entries share segments, so that many of them cost
+ * few objects and few files; a segment's room is free again when none of its entries is kept any more.
  */
 export class Archive {
   readonly #budget: number;
+  readonly #segmentSize: number;
   #limit: number;
   readonly #inMemory = new Set<Segment>();
   #memory = 0;
@@ -42,12 +42,14 @@ export class Archive {
   #folder?: string;
   #loaded?: {segment: Segment; bytes: Buffer};
 
-  constructor(budget: number) {
+  constructor(budget: number, segmentSize: number) {
     this.#budget = this.#limit = budget;
+    this.#segmentSize = segmentSize;
   }
 
   add(bytes: Buffer): Archived {
-    const segment = bytes.length > LONG ? this.#newSegment(bytes.length) : this.#segmentFor(bytes.length);
+    const isLong = bytes.length > this.#segmentSize / 4;
+    const segment = isLong ? this.#newSegment(bytes.length) : this.#segmentFor(bytes.length);
     const start = segment.used;
     bytes.copy(segment.bytes!, start);
     segment.used += bytes.length;
@@ -58,9 +60,12 @@ export class Archive {
     return {segment, start, length: bytes.length, holders: 1};
   }
 
-  /** The bytes as they lie here. They are good until the entry is released, also while the segment moves to its file. */
-  read({segment, start, length}: Archived): Buffer {
-    return (segment.bytes ?? this.#load(segment)).subarray(start, start + length);
+  /**
+   * The bytes as they lie here; none when somebody has removed their file. They are good until the entry is released, also
+   * while the segment moves to its file.
+   */
+  read({segment, start, length}: Archived): Buffer | undefined {
+    return (segment.bytes ?? this.#load(segment))?.subarray(start, start + length);
   }
 
   retain(archived: Archived): void {
@@ -81,10 +86,10 @@ export class Archive {
 
   #segmentFor(length: number): Segment {
     const open = this.#open;
-    if (open && open.used + length <= SEGMENT_BYTES) {
+    if (open && open.used + length <= this.#segmentSize) {
       return open;
     }
-    this.#open = this.#newSegment(SEGMENT_BYTES);
+    this.#open = this.#newSegment(this.#segmentSize);
     if (open?.entries === 0) {
       this.#drop(open);
     }
@@ -92,7 +97,7 @@ export class Archive {
   }
 
   #newSegment(size: number): Segment {
-    const bytes = (size === SEGMENT_BYTES && this.#free.pop()) || Buffer.allocUnsafeSlow(size);
+    const bytes = (size === this.#segmentSize && this.#free.pop()) || Buffer.allocUnsafeSlow(size);
     const segment = {id: ++this.#lastId, bytes, used: 0, entries: 0};
     this.#inMemory.add(segment);
     this.#memory += size;
@@ -103,10 +108,10 @@ export class Archive {
     const {bytes} = segment;
     if (bytes) {
       this.#leaveMemory(segment);
-      if (bytes.length === SEGMENT_BYTES && this.#free.length < MAX_FREE) {
+      if (bytes.length === this.#segmentSize && this.#free.length < MAX_FREE) {
         this.#free.push(bytes);
       }
-    } else {
+    } else if (this.#folder) {
       rmSync(this.#file(segment), {force: true});
     }
   }
@@ -130,18 +135,27 @@ export class Archive {
         writeFileSync(this.#file(segment), segment.bytes!.subarray(0, segment.used), {mode: 0o600});
       } catch (error) {
         console.warn('[server] unable to move received data to a temporary file', error);
-        this.#limit = this.#memory + 64 * SEGMENT_BYTES; // Better too much memory than lost data; tried again later.
+        this.#limit = this.#memory + RETRY_BYTES; // Better too much memory than lost data.
         return;
       }
       this.#leaveMemory(segment);
     }
   }
 
-  #load(segment: Segment): Buffer {
-    if (this.#loaded?.segment !== segment) {
-      this.#loaded = {segment, bytes: readFileSync(this.#file(segment))};
+  #load(segment: Segment): Buffer | undefined {
+    if (this.#loaded?.segment === segment) {
+      return this.#loaded.bytes;
     }
-    return this.#loaded.bytes;
+    try {
+      const bytes = readFileSync(this.#file(segment));
+      if (bytes.length <= this.#segmentSize) {
+        this.#loaded = {segment, bytes}; // Its other entries are often wanted next.
+      }
+      return bytes;
+    } catch (error) {
+      console.warn('[server] unable to read received data from its temporary file', error);
+      return undefined;
+    }
   }
 
   #file(segment: Segment): string {

@@ -1,11 +1,12 @@
 import {Archive, type Archived} from './Archive.ts';
+import {endOfText} from './endOfText.ts';
 import {fieldsOf, jsonText} from './values.ts';
 
 const MEMORY_BUDGET = 256 << 20;
 
 /** The response bodies of all apps, for the life of the server. They are kept as JSON: so they come, and so they leave. */
 export class BodyStore {
-  readonly #archive = new Archive(MEMORY_BUDGET);
+  readonly #archive = new Archive(MEMORY_BUDGET, 1 << 20);
   readonly #bodies = new Map<string, Map<string, Archived>>();
 
   /** A later body of the same request takes the place of the earlier one. */
@@ -25,11 +26,12 @@ export class BodyStore {
   /** The body as JSON; none when no body came. Its bytes are good until it is released. */
   get(runtimeId: string, requestId: string): {json: Buffer; release(): void} | undefined {
     const body = this.#bodies.get(runtimeId)?.get(requestId);
-    if (!body) {
+    const json = body && this.#archive.read(body);
+    if (!json) {
       return undefined;
     }
     this.#archive.retain(body);
-    return {json: this.#archive.read(body), release: () => this.#archive.release(body)};
+    return {json, release: () => this.#archive.release(body)};
   }
 
   close(): void {
@@ -39,25 +41,22 @@ export class BodyStore {
 
 const LONG = 4096;
 const BODY = '"body":';
-const AFTER_BODY = /(?:,"truncated":(?:true|false))?\}\}$/;
 
 /**
- * Parses a reporter's message; one that brings a response body gives that body as JSON too. A long body at the usual place
- * is only checked, not taken apart: the message then holds 0 in its stead.
+ * Parses a reporter's message; one that brings a response body gives that body as JSON too. A long body is only checked, not
+ * taken apart: the message then holds 0 in its stead.
  */
 export function parseMessage(data: Buffer, isBinary: boolean): {message: unknown; body?: Buffer} {
   if (data.length > LONG && !isBinary) {
     const start = data.subarray(0, LONG).indexOf(BODY) + BODY.length;
-    const after = AFTER_BODY.exec(data.toString('latin1', data.length - 32));
-    if (start >= BODY.length && data[start] === 0x22 && after) {
-      const end = data.length - after[0].length;
+    const end = start >= BODY.length && data[start] === 0x22 ? endOfText(data, start) : -1;
+    if (end > 0 && data.length - end < LONG) {
       try {
-        const message = JSON.parse(`${data.toString('utf8', 0, start)}0${after[0]}`);
+        const message = JSON.parse(`${data.toString('utf8', 0, start)}0${data.toString('utf8', end)}`);
         if (message.type === 'http.response.body' && message.payload.body === 0) {
-          JSON.parse(data.toString('latin1', start, end)); // As valid as the text itself, and sooner decoded.
           return {message, body: data.subarray(start, end)};
         }
-      } catch {} // Not the usual place after all.
+      } catch {} // The body stands elsewhere, or the message is no JSON.
     }
   }
   const message: unknown = JSON.parse(data.toString());

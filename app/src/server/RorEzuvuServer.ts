@@ -59,6 +59,8 @@ const loopbackHosts = ['127.0.0.1', 'localhost', '::1'];
 /** How long a connection may take to end in order when the server stops. */
 const STOP_TIMEOUT_MS = 2000;
 const MESSAGES_MEMORY_BUDGET = 128 << 20;
+/** Small, since one message of a quiet app keeps a whole segment of a busy one's. */
+const MESSAGES_SEGMENT_SIZE = 64 << 10;
 /** A longer message could not be read as text anyway. */
 const MAX_TEXT_BYTES = 0x1fffffe8;
 
@@ -81,7 +83,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
 
   /** By runtime id, in the order in which the ids were first accepted. */
   readonly runtimes = new Map<string, RuntimeRecord>();
-  readonly messages = new Archive(MESSAGES_MEMORY_BUDGET);
+  readonly messages = new Archive(MESSAGES_MEMORY_BUDGET, MESSAGES_SEGMENT_SIZE);
   readonly bodies = new BodyStore();
   readonly translator = new Translator(this.messages);
   readonly cdp = new CdpEndpoint(this);

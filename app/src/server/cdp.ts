@@ -224,7 +224,7 @@ class CdpClient {
   #replayDomain(domain: Domain): void {
     const entries = this.#server.runtimes.get(this.#runtimeId)?.events.entries() ?? [];
     for (const {message} of entries) {
-      message.holders++;
+      this.#server.messages.retain(message);
     }
     this.#replay = entries.length ? {domain, entries, next: 0} : undefined;
   }
@@ -233,7 +233,9 @@ class CdpClient {
     const {messages, translator} = this.#server;
     const {message, objects, domain: itsDomain} = entries[next];
     if (itsDomain === domain) {
-      for (const event of translator.toCdp(JSON.parse(messages.read(message).toString()), this.#runtimeId, message)) {
+      const received = messages.read(message);
+      const events = received ? translator.toCdp(JSON.parse(received.toString()), this.#runtimeId, message) : [];
+      for (const event of events) {
         this.#send(eventText(event));
       }
     } else {

@@ -238,11 +238,14 @@ export class Translator {
       return [];
     }
     const {message, path} = place;
-    let value = this.#argumentsOf(message) as Fields;
+    let value = this.#argumentsOf(message) as Fields | undefined;
+    if (!value) {
+      return [];
+    }
     for (const key of path) {
       value = value[key] as Fields;
     }
-    message.holders++; // A long list may push its own object out of the store.
+    this.#messages.retain(message); // A long list may push its own object out of the store.
     const properties = Object.keys(value).map(name => ({
       name,
       value: this.toRemoteObject(runtimeId, value[name], {message, path: [...path, name]}),
@@ -257,7 +260,7 @@ export class Translator {
 
   #remember(runtimeId: string, {message, path}: Place): string {
     const number = this.nextRemoteObjectId++;
-    message.holders++;
+    this.#messages.retain(message);
     this.remoteObjects.set(number, {runtimeId, message, path});
     if (this.remoteObjects.size > MAX_REMOTE_OBJECTS) {
       // A map finds its first entry slowly when those before it were deleted, so the oldest number is counted up.
@@ -287,8 +290,11 @@ export class Translator {
 
   #argumentsOf(message: Archived): unknown {
     if (this.#parsed?.message !== message) {
-      const {payload} = JSON.parse(this.#messages.read(message).toString());
-      this.#parsed = {message, arguments: payload.arguments};
+      const received = this.#messages.read(message);
+      if (!received) {
+        return undefined;
+      }
+      this.#parsed = {message, arguments: JSON.parse(received.toString()).payload.arguments};
     }
     return this.#parsed.arguments;
   }
