@@ -1,7 +1,84 @@
-import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import {
+  Compartment,
+  EditorSelection,
+  EditorState,
+  type Extension,
+  Prec,
+  Text,
+  type TransactionSpec,
+} from '@codemirror/state';
+import {EditorView, lineNumbers, type ViewUpdate} from '@codemirror/view';
+import {indentationMarkers} from '@replit/codemirror-indentation-markers';
+import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {lowerBound} from '#core/platform/ArrayUtilities.ts';
+import {mod} from '#core/platform/NumberUtilities.ts';
+import {disassembleWasm} from '#core/sdk/disassembleWasm.ts';
+import {
+  type FormatterSourceMapping,
+  formatScriptContent,
+  type ScriptFormatterResult,
+} from '#models/formatter/ScriptFormatter.ts';
+import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import type {TextRange} from '#models/text_utils/TextRange.ts';
+import {isMinified} from '#models/text_utils/TextUtils.ts';
+import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
+import {languageFromMIME} from '#ui/components/code_highlighter/CodeHighlighter.ts';
+import * as Config from '#ui/components/text_editor/config.ts';
+import {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
+import type {ReplaceProvider, SearchableView, SearchConfig, SearchProvider} from '#ui/legacy/SearchableView.ts';
+import {ToolbarItem, ToolbarText, ToolbarToggle} from '#ui/legacy/Toolbar.ts';
 import {SimpleView} from '#ui/legacy/View.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {nonBreakableLines} from './breakableLines.ts';
+import {infobarArea} from './infobars.ts';
+import {
+  byBytecodeOffset,
+  byOriginalLine,
+  bytecodeOffsetDigits,
+  type LineNumberFormatter,
+  numberLinesBy,
+} from './lineNumbers.ts';
+import {hasEndlessLine, LONG_TEXT, toDocument} from './longText.ts';
+import {selfXssWarningDisabledSetting, showSelfXssWarning} from './pasteWarning.ts';
+import {
+  ActiveSearch,
+  activeSearch,
+  findMatches,
+  replacementOf,
+  type SearchRegex,
+  searchHighlighting,
+  setActiveSearch,
+  type TextMatch,
+} from './textSearch.ts';
+import {WorkSlices} from './WorkSlices.ts';
+
+const UIStrings = {
+  source: 'Source',
+  prettyPrint: 'Pretty print',
+  loading: 'Loading…',
+  binaryContent: 'This content is binary and has no text to show.',
+  copy: 'Copy',
+  /** @example {2} PH1 */
+  dSelections: '{PH1} selections',
+  /** @example {1a3} PH1 */
+  bytecodePosition: 'Bytecode position 0x{PH1}',
+  /** @example {2} PH1 @example {5} PH2 */
+  lineColumn: 'Line {PH1}, column {PH2}',
+  /** @example {4} PH1 */
+  dCharactersSelected: '{PH1} characters selected',
+  /** @example {2} PH1 @example {80} PH2 */
+  dLinesDCharactersSelected: '{PH1} lines, {PH2} characters selected',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/components/source_frame/SourceFrame', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface SourceFrameOptions {
+  /** False leaves out the gutter with the numbers. */
   lineNumbers?: boolean;
   lineWrapping?: boolean;
 }
@@ -15,16 +92,790 @@ export interface RevealLocation {
 /** An offset, a place, or what lies between two places. */
 export type RevealPosition = number | RevealLocation | {from: RevealLocation; to: RevealLocation};
 
-/** The text of one resource in an editor. */
-export class SourceFrameImpl extends SimpleView {
-  readonly options: SourceFrameOptions;
+export interface SourceFrameEventTypes {
+  EditorUpdate: ViewUpdate;
+  EditorScroll: undefined;
+}
+
+interface RevealRequest {
+  position: RevealPosition;
+  shouldHighlight?: boolean;
+}
+
+/** How long a search may hold the page before it goes on in slices. */
+const FIRST_SEARCH_SLICE = 50;
+
+const fillsFrame = EditorView.theme({'&.cm-editor': {position: 'absolute', inset: '0'}});
+const indentMarkers = indentationMarkers({
+  colors: {
+    light: 'var(--sys-color-divider)',
+    dark: 'var(--sys-color-divider)',
+    activeLight: 'var(--sys-color-divider-prominent)',
+    activeDark: 'var(--sys-color-divider-prominent)',
+  },
+});
+
+/**
+ * The text of one resource in an editor, read-only unless a subclass makes it editable. It can lay the text out, and
+ * keeps places in the original text and in the one on the screen apart. Bodies of any size open with the page staying
+ * alive, so what is shown changes some time after it was asked for; the latest wish wins.
+ */
+export class SourceFrameImpl
+  extends eventMixin<SourceFrameEventTypes, typeof SimpleView>(SimpleView)
+  implements SearchProvider, ReplaceProvider
+{
+  declare currentQuery?: string;
+  declare currentSearchMatches?: number;
+  /** The editor shows the content. */
+  contentSet = false;
+
+  protected readonly options: SourceFrameOptions;
   protected readonly lazyContent: () => Promise<ContentDataOrError>;
+  protected prettyInternal = false;
+  protected rawContent: string | Text | null = null;
+  protected formattedMap: FormatterSourceMapping | null = null;
+  protected readonly prettyToggle: ToolbarToggle;
+  protected shouldAutoPrettyPrint = false;
+  protected readonly progressToolbarItem = new ToolbarItem(document.createElement('div'));
+  protected readonly textEditorInternal: TextEditor;
+  protected baseDoc: Text;
+  protected prettyBaseDoc: Text | null = null;
+  protected searchConfig: SearchConfig | null = null;
+  protected searchRegex: SearchRegex | null = null;
+  protected delayedFindSearchMatches: (() => void) | null = null;
+  protected currentSearchResultIndex = -1;
+  protected searchResults: TextMatch[] = [];
+  protected loadError = false;
+  /** The document is being replaced, which is no edit. */
+  protected muteChangeEventsForSetContent = false;
+  protected readonly sourcePosition = new ToolbarText();
+  protected searchableView: SearchableView | null = null;
+  protected editable = false;
+  protected positionToReveal: RevealRequest | null = null;
+  protected lineToScrollTo: number | null = null;
+  protected selectionToSet: TextRange | null = null;
+  protected loadedInternal = false;
+  protected contentRequested = false;
+  protected wasmDisassemblyInternal: WasmDisassembly | null = null;
+  protected readonly selfXssWarningDisabledSetting = selfXssWarningDisabledSetting();
+  protected displayedSelection: EditorSelection | null = null;
+
+  readonly #lineNumberSlot = new Compartment();
+  readonly #editableSlot = new Compartment();
+  readonly #languageSlot = new Compartment();
+  /** Loads by the order in which they began. */
+  #lastLoad = 0;
+  #shownLoad = 0;
+  /** Changes with every wish to show another text; who comes late is dropped. */
+  #wish = 0;
+  #search = 0;
+  #wrapsLines = false;
+  /** How the text was laid out. */
+  #indent = '';
+  /** The user has switched off that the text is laid out. */
+  #prefersOriginal = false;
+  #mappingOfNextDocument: FormatterSourceMapping | null = null;
 
   constructor(lazyContent: () => Promise<ContentDataOrError>, options: SourceFrameOptions = {}) {
-    super('Source');
-    this.lazyContent = lazyContent;
+    super(i18nString(UIStrings.source), false, 'source');
     this.options = options;
+    this.lazyContent = lazyContent;
+    this.prettyToggle = new ToolbarToggle(i18nString(UIStrings.prettyPrint), 'brackets', undefined, 'pretty-print');
+    this.prettyToggle.addEventListener('Click', () => void this.setPretty(this.prettyToggle.isToggled()));
+    this.prettyToggle.setVisible(false);
+
+    this.textEditorInternal = new TextEditor(this.#placeholderState(''));
+    this.textEditorInternal.style.cssText = 'flex: auto; position: relative';
+    this.baseDoc = this.textEditorInternal.state.doc;
+    this.element.append(this.textEditorInternal);
+    this.element.addEventListener('keydown', event => {
+      if (event.defaultPrevented) {
+        event.stopPropagation();
+      }
+    });
+    this.setDefaultFocusedElement(this.textEditorInternal);
   }
 
-  revealPosition(_position: RevealPosition, _shouldHighlight?: boolean): void {}
+  get textEditor(): TextEditor {
+    return this.textEditorInternal;
+  }
+
+  get loaded(): boolean {
+    return this.loadedInternal;
+  }
+
+  get pretty(): boolean {
+    return this.prettyInternal;
+  }
+
+  get wasmDisassembly(): WasmDisassembly | null {
+    return this.wasmDisassemblyInternal;
+  }
+
+  get contentType(): string {
+    return this.getContentType();
+  }
+
+  /** The MIME type by which the text is highlighted and laid out. */
+  getContentType(): string {
+    return '';
+  }
+
+  hasLoadError(): boolean {
+    return this.loadError;
+  }
+
+  // ---- The editor
+
+  /** Subclasses add their own. */
+  protected editorConfiguration(text: string | Text): Extension[] {
+    const hasLineNumbers = this.options.lineNumbers !== false;
+    return [
+      EditorView.updateListener.of(update => this.dispatchEventToListeners('EditorUpdate', update)),
+      Config.baseConfiguration(text),
+      Config.closeBrackets.instance(),
+      Config.autocompletion.instance(),
+      Config.showWhitespace.instance(),
+      Config.allowScrollPastEof.instance(),
+      Prec.lowest(Config.codeFolding.instance()),
+      Config.autoDetectIndent.instance(),
+      EditorView.domEventHandlers({
+        focus: () => this.onFocus(),
+        blur: () => this.onBlur(),
+        paste: () => this.onPaste(),
+        scroll: () => this.dispatchEventToListeners('EditorScroll'),
+        contextmenu: event => this.onContextMenu(event),
+      }),
+      hasLineNumbers
+        ? lineNumbers({
+            domEventHandlers: {
+              contextmenu: (_view, {from}, event) => this.onLineGutterContextMenu(from, event as MouseEvent),
+            },
+          })
+        : [],
+      EditorView.updateListener.of(({selectionSet, docChanged}) => {
+        if (selectionSet || docChanged) {
+          this.updateSourcePosition();
+        }
+        if (docChanged) {
+          this.onTextChanged();
+        }
+      }),
+      searchHighlighting,
+      this.#languageSlot.of([]),
+      nonBreakableLines(this.#nonBreakableOffsets(text)),
+      this.options.lineWrapping || this.#wrapsLines ? EditorView.lineWrapping : [],
+      indentMarkers,
+      infobarArea,
+      fillsFrame,
+    ];
+  }
+
+  #placeholderState(text: string): EditorState {
+    return EditorState.create({
+      doc: text,
+      extensions: [Config.baseConfiguration(text), EditorState.readOnly.of(true), EditorView.lineWrapping, fillsFrame],
+    });
+  }
+
+  #nonBreakableOffsets(text: string | Text): number[] {
+    if (!this.wasmDisassemblyInternal) {
+      return [];
+    }
+    const doc = typeof text === 'string' ? Text.of(text.split('\n')) : text;
+    return [...this.wasmDisassemblyInternal.nonBreakableLineNumbers()]
+      .filter(lineNumber => lineNumber < doc.lines)
+      .map(lineNumber => doc.line(lineNumber + 1).from);
+  }
+
+  /** An editor that is off the page has no view. */
+  #update(transaction: TransactionSpec): void {
+    if (this.textEditor.isConnected) {
+      this.textEditor.dispatch(transaction);
+    } else {
+      this.textEditor.state = this.textEditor.state.update(transaction).state;
+    }
+  }
+
+  protected getLineNumberFormatter(): Extension {
+    const formatter = this.options.lineNumbers === false ? null : this.#lineNumberFormatter();
+    return formatter ? numberLinesBy(formatter) : [];
+  }
+
+  #lineNumberFormatter(): LineNumberFormatter | null {
+    if (this.wasmDisassemblyInternal) {
+      return byBytecodeOffset(this.wasmDisassemblyInternal);
+    }
+    return this.formattedMap && byOriginalLine(this.formattedMap);
+  }
+
+  /** Highlights the text as another type from now on. */
+  async updateLanguageMode(mimeType: string): Promise<void> {
+    const language = await languageFromMIME(mimeType);
+    this.#update({effects: this.#languageSlot.reconfigure(language ?? [])});
+  }
+
+  setEditable(editable: boolean): void {
+    if (this.editable !== editable) {
+      this.editable = editable;
+      if (this.loaded) {
+        this.#update({effects: this.#editableSlot.reconfigure(EditorState.readOnly.of(!editable))});
+      }
+    }
+  }
+
+  canEditSource(): boolean {
+    return this.editable;
+  }
+
+  // ---- Hooks of the editor; true ends what the browser would do
+
+  protected onFocus(): void {}
+
+  protected onBlur(): void {}
+
+  protected onPaste(): boolean {
+    if (!this.editable || this.selfXssWarningDisabledSetting.get()) {
+      return false;
+    }
+    void this.showSelfXssWarning();
+    return true;
+  }
+
+  async showSelfXssWarning(): Promise<void> {
+    await showSelfXssWarning();
+  }
+
+  protected onTextChanged(): void {
+    if (this.searchConfig) {
+      this.performSearch(this.searchConfig, false);
+    }
+  }
+
+  /** The text on the screen was saved, or was made to be what is saved. */
+  protected contentCommitted(): void {
+    this.baseDoc = this.textEditor.state.doc;
+    this.prettyBaseDoc = null;
+    this.rawContent = this.baseDoc;
+    this.formattedMap = null;
+    this.prettyToggle.setEnabled(true);
+  }
+
+  protected onContextMenu(event: MouseEvent): boolean {
+    const {editor} = this.textEditor;
+    const offset = editor.posAtCoords(event) ?? editor.state.selection.main.head;
+    const {lineNumber, columnNumber} = this.textEditor.toLineColumn(offset);
+    const contextMenu = new ContextMenu(event);
+    this.populateTextAreaContextMenu(contextMenu, lineNumber, columnNumber);
+    void contextMenu.show();
+    return true;
+  }
+
+  protected onLineGutterContextMenu(position: number, event: MouseEvent): boolean {
+    const contextMenu = new ContextMenu(event);
+    this.populateLineGutterContextMenu(contextMenu, this.textEditor.toLineColumn(position).lineNumber);
+    void contextMenu.show();
+    return true;
+  }
+
+  /** The menu takes the place of the browser's own, which could copy. */
+  protected populateTextAreaContextMenu(contextMenu: ContextMenu, _lineNumber: number, _columnNumber: number): void {
+    const {state} = this.textEditor;
+    const {from, to, empty} = state.selection.main;
+    if (!empty) {
+      const copy = () => void InspectorFrontendHostInstance.copyText(state.sliceDoc(from, to));
+      contextMenu.clipboardSection().appendItem(i18nString(UIStrings.copy), copy, {jslogContext: 'copy'});
+    }
+  }
+
+  protected populateLineGutterContextMenu(_contextMenu: ContextMenu, _lineNumber: number): void {}
+
+  // ---- Being shown
+
+  override wasShown(): void {
+    super.wasShown();
+    moduleSetting('text-editor-indent').addChangeListener(this.#layOutAnew, this);
+    if (!this.contentRequested) {
+      this.contentRequested = true;
+      void this.setContentDataOrError(this.lazyContent());
+    }
+    this.#layOutAnew();
+    this.wasShownOrLoaded();
+  }
+
+  override willHide(): void {
+    super.willHide();
+    moduleSetting('text-editor-indent').removeChangeListener(this.#layOutAnew, this);
+  }
+
+  /** After another indentation was chosen, here or while the frame was away. */
+  #layOutAnew(): void {
+    if (this.formattedMap && this.#indent !== moduleSetting<string>('text-editor-indent').get()) {
+      void this.setPretty(true);
+    }
+  }
+
+  protected wasShownOrLoaded(): void {
+    this.#revealIfNeeded();
+    this.#selectIfNeeded();
+    this.#scrollIfNeeded();
+    if (!this.isShowing()) {
+      return;
+    }
+    const {dom, contentDOM} = this.textEditor.editor;
+    const annotate = (element: Element | null, jslog: unknown) => element?.setAttribute('jslog', String(jslog));
+    annotate(dom.querySelector('.cm-lineNumbers'), VisualLogging.gutter('line-numbers').track({click: true}));
+    annotate(dom.querySelector('.cm-foldGutter'), VisualLogging.gutter('fold'));
+    annotate(contentDOM, VisualLogging.textField().track({change: true}));
+  }
+
+  override async toolbarItems(): Promise<ToolbarItem[]> {
+    return [this.prettyToggle, this.sourcePosition, this.progressToolbarItem];
+  }
+
+  setSearchableView(view: SearchableView | null): void {
+    this.searchableView = view;
+  }
+
+  // ---- Content
+
+  /** Shows what the promise gives. A load that began earlier and ends later changes nothing. */
+  async setContentDataOrError(contentPromise: Promise<ContentDataOrError>): Promise<void> {
+    const load = ++this.#lastLoad;
+    const progress = new ProgressIndicator({showStopButton: false});
+    progress.setTitle(i18nString(UIStrings.loading));
+    progress.setTotalWork(100);
+    progress.show(this.progressToolbarItem.element);
+    progress.setWorked(1);
+
+    const content = await contentPromise.then(readContent).catch(failedContent);
+    progress.setWorked(100);
+    progress.done();
+    if (load < this.#shownLoad) {
+      return;
+    }
+    this.#shownLoad = load;
+    this.wasmDisassemblyInternal = content.disassembly ?? null;
+    if (content.text === this.rawContent && content.error === undefined && !this.loadError) {
+      return;
+    }
+
+    this.rawContent = content.text;
+    this.prettyToggle.setEnabled(true);
+    this.loadError = content.error !== undefined;
+    if (content.error !== undefined) {
+      this.#wish++;
+      this.formattedMap = null;
+      this.textEditor.state = this.#placeholderState(content.error);
+      this.prettyToggle.setEnabled(false);
+      return;
+    }
+    const text = content.text ?? '';
+    const isLaidOut = this.prettyInternal || (this.shouldAutoPrettyPrint && !this.#prefersOriginal && isMinified(text));
+    if (!isLaidOut) {
+      await this.setContent(text);
+      return;
+    }
+    if (text.length > LONG_TEXT && !this.loaded) {
+      // There is something to read while the formatter works.
+      await this.setContent(text);
+    }
+    await this.setPretty(true);
+  }
+
+  /** Replaces the document. Subclasses override it and await this. */
+  async setContent(text: string | Text): Promise<void> {
+    const wish = ++this.#wish;
+    const mapping = this.#mappingOfNextDocument;
+    this.#mappingOfNextDocument = null;
+    const [document, language] = await Promise.all([
+      typeof text === 'string' ? toDocument(text) : text,
+      languageFromMIME(this.getContentType()),
+    ]);
+    if (wish !== this.#wish) {
+      return;
+    }
+
+    this.muteChangeEventsForSetContent = true;
+    const scrollDOM = this.loaded && this.isShowing() ? this.textEditor.editor.scrollDOM : null;
+    const {scrollTop = 0, scrollLeft = 0} = scrollDOM ?? {};
+    this.loadedInternal = true;
+    this.formattedMap = mapping;
+    this.#wrapsLines = typeof text === 'string' && hasEndlessLine(text);
+    const state = EditorState.create({
+      doc: document,
+      extensions: [
+        this.editorConfiguration(document.length > LONG_TEXT ? document : text),
+        language ?? [],
+        this.#lineNumberSlot.of(this.getLineNumberFormatter()),
+        this.#editableSlot.of(EditorState.readOnly.of(!this.editable)),
+      ],
+    });
+    this.baseDoc = state.doc;
+    this.textEditor.state = state;
+    this.contentSet = true;
+    if (scrollDOM) {
+      scrollDOM.scrollTo(scrollLeft, scrollTop);
+    }
+    this.displayedSelection = null;
+    this.updateSourcePosition();
+    this.wasShownOrLoaded();
+    if (this.delayedFindSearchMatches) {
+      this.delayedFindSearchMatches();
+      this.delayedFindSearchMatches = null;
+    } else if (this.searchConfig) {
+      this.performSearch(this.searchConfig, false);
+    }
+    this.muteChangeEventsForSetContent = false;
+  }
+
+  /** Lays the text out or shows the original one; the selection stays on the same code. */
+  async setPretty(on: boolean): Promise<void> {
+    const wish = ++this.#wish;
+    const wasLoaded = this.loaded;
+    const {from, to} = this.textEditor.state.selection.main;
+    const [start, end] = [from, to].map(offset => {
+      const {lineNumber, columnNumber} = this.textEditor.toLineColumn(offset);
+      return this.prettyToRawLocation(lineNumber, columnNumber);
+    });
+    this.prettyInternal = on;
+    this.#prefersOriginal = !on;
+    this.prettyToggle.setEnabled(false);
+
+    const original = this.rawContent ?? '';
+    const formatted = on ? await this.#format(String(original)) : null;
+    if (wish === this.#wish) {
+      this.prettyInternal = formatted !== null;
+      this.#mappingOfNextDocument = formatted?.formattedMapping ?? null;
+      const replacement = this.setContent(formatted?.formattedContent ?? original);
+      const replacementWish = this.#wish;
+      await replacement;
+      if (replacementWish === this.#wish) {
+        this.prettyBaseDoc = formatted && this.baseDoc;
+        const [head, anchor] = [start, end].map(([line, column]) => {
+          const [lineNumber, columnNumber] = this.rawToPrettyLocation(line, column);
+          return {lineNumber, columnNumber};
+        });
+        if (wasLoaded) {
+          this.textEditor.revealPosition(this.textEditor.createSelection(head, anchor), false);
+        }
+      }
+    }
+    this.updatePrettyPrintState();
+  }
+
+  /** Null when the formatter fails, so that the original text stays. */
+  async #format(text: string): Promise<ScriptFormatterResult | null> {
+    this.#indent = moduleSetting<string>('text-editor-indent').get();
+    try {
+      return await formatScriptContent(this.contentType, text, this.#indent);
+    } catch (error) {
+      console.error(error);
+      return null;
+    }
+  }
+
+  protected updatePrettyPrintState(): void {
+    this.prettyToggle.setEnabled(!this.loadError);
+    this.prettyToggle.setToggled(this.prettyInternal);
+  }
+
+  /** `autoPrettyPrint`: minified text is laid out at once, unless the user has switched that off. */
+  setCanPrettyPrint(canPrettyPrint: boolean, autoPrettyPrint?: boolean): void {
+    this.shouldAutoPrettyPrint =
+      canPrettyPrint && Boolean(autoPrettyPrint) && moduleSetting<boolean>('auto-pretty-print-minified').get();
+    this.prettyToggle.setVisible(canPrettyPrint);
+  }
+
+  // ---- Places: those of the original text, and those of the text on the screen
+
+  rawToPrettyLocation(line: number, column = 0): [line: number, column: number] {
+    return this.formattedMap?.originalToFormatted(line, column) ?? [line, column];
+  }
+
+  prettyToRawLocation(line: number, column = 0): [line: number, column: number] {
+    return this.formattedMap?.formattedToOriginal(line, column) ?? [line, column];
+  }
+
+  /** WebAssembly has its places in the columns, as offsets in the module. */
+  uiLocationToEditorLocation(line: number, column = 0): {lineNumber: number; columnNumber: number} {
+    if (this.wasmDisassemblyInternal) {
+      return {
+        lineNumber: Math.max(0, this.wasmDisassemblyInternal.bytecodeOffsetToLineNumber(column)),
+        columnNumber: 0,
+      };
+    }
+    const [lineNumber, columnNumber] = this.rawToPrettyLocation(line, column);
+    return {lineNumber, columnNumber};
+  }
+
+  editorLocationToUILocation(line: number, column?: number): RevealLocation {
+    if (this.wasmDisassemblyInternal) {
+      return {lineNumber: 0, columnNumber: this.wasmDisassemblyInternal.lineNumberToBytecodeOffset(line)};
+    }
+    const [lineNumber, columnNumber] = this.prettyToRawLocation(line, column);
+    return {lineNumber, columnNumber: column === undefined ? undefined : columnNumber};
+  }
+
+  protected updateSourcePosition(): void {
+    const {state} = this.textEditor;
+    const {selection, doc} = state;
+    if (this.displayedSelection?.eq(selection)) {
+      return;
+    }
+    this.displayedSelection = selection;
+    this.sourcePosition.setText(this.#describe(selection, doc));
+  }
+
+  #describe({ranges, main}: EditorSelection, doc: Text): string {
+    if (ranges.length > 1) {
+      return i18nString(UIStrings.dSelections, {PH1: ranges.length});
+    }
+    if (main.empty) {
+      const {lineNumber, columnNumber} = this.textEditor.toLineColumn(main.head);
+      const [line, column] = this.prettyToRawLocation(lineNumber, columnNumber);
+      const disassembly = this.wasmDisassemblyInternal;
+      if (disassembly) {
+        const offset = disassembly.lineNumberToBytecodeOffset(line) ?? 0;
+        const digits = offset.toString(16).padStart(bytecodeOffsetDigits(disassembly), '0');
+        return i18nString(UIStrings.bytecodePosition, {PH1: digits});
+      }
+      return i18nString(UIStrings.lineColumn, {PH1: line + 1, PH2: column + 1});
+    }
+    const characters = main.to - main.from;
+    const lines = doc.lineAt(main.to).number - doc.lineAt(main.from).number + 1;
+    return lines === 1
+      ? i18nString(UIStrings.dCharactersSelected, {PH1: characters})
+      : i18nString(UIStrings.dLinesDCharactersSelected, {PH1: lines, PH2: characters});
+  }
+
+  // ---- Revealing; what is asked for too early waits
+
+  /** An offset counts in the text on the screen, a place in the original one. */
+  revealPosition(position: RevealPosition, shouldHighlight?: boolean): void {
+    this.lineToScrollTo = null;
+    this.selectionToSet = null;
+    this.positionToReveal = {position, shouldHighlight};
+    this.#revealIfNeeded();
+  }
+
+  #revealIfNeeded(): void {
+    const request = this.positionToReveal;
+    if (!request || !this.loaded || !this.isShowing()) {
+      return;
+    }
+    this.positionToReveal = null;
+    const {position, shouldHighlight} = request;
+    this.textEditor.revealPosition(this.#selectionAt(position), shouldHighlight);
+  }
+
+  #selectionAt(position: RevealPosition): EditorSelection {
+    const toEditor = ({lineNumber, columnNumber}: RevealLocation) =>
+      this.uiLocationToEditorLocation(lineNumber, columnNumber);
+    if (typeof position === 'number') {
+      const {doc} = this.textEditor.state;
+      const offset = position > doc.length ? doc.line(doc.lines).from : Math.max(0, position);
+      return EditorSelection.single(offset);
+    }
+    return 'lineNumber' in position
+      ? this.textEditor.createSelection(toEditor(position))
+      : this.textEditor.createSelection(toEditor(position.to), toEditor(position.from));
+  }
+
+  /** Selects a range of the text on the screen. */
+  setSelection(range: TextRange): void {
+    this.selectionToSet = range;
+    this.#selectIfNeeded();
+  }
+
+  #selectIfNeeded(): void {
+    const range = this.selectionToSet;
+    if (range && this.loaded && this.isShowing()) {
+      this.selectionToSet = null;
+      const selection = this.textEditor.createSelection(
+        {lineNumber: range.endLine, columnNumber: range.endColumn},
+        {lineNumber: range.startLine, columnNumber: range.startColumn},
+      );
+      this.textEditor.dispatch({selection});
+    }
+  }
+
+  /** Brings a line of the text on the screen to the top. */
+  scrollToLine(line: number): void {
+    this.positionToReveal = null;
+    this.lineToScrollTo = line;
+    this.#scrollIfNeeded();
+  }
+
+  #scrollIfNeeded(): void {
+    if (this.lineToScrollTo !== null && this.loaded && this.isShowing()) {
+      const offset = this.textEditor.toOffset({lineNumber: this.lineToScrollTo, columnNumber: 0});
+      this.lineToScrollTo = null;
+      this.textEditor.dispatch({effects: EditorView.scrollIntoView(offset, {y: 'start', yMargin: 0})});
+    }
+  }
+
+  // ---- Search
+
+  supportsCaseSensitiveSearch(): boolean {
+    return true;
+  }
+
+  supportsRegexSearch(): boolean {
+    return true;
+  }
+
+  performSearch(searchConfig: SearchConfig, shouldJump: boolean, jumpBackwards?: boolean): void {
+    const search = () => void this.doFindSearchMatches(searchConfig, shouldJump, Boolean(jumpBackwards));
+    this.searchConfig = searchConfig;
+    if (this.contentSet) {
+      search();
+    } else {
+      this.delayedFindSearchMatches = search;
+    }
+  }
+
+  /** What takes long is counted with the page staying alive; the latest search wins. */
+  protected async doFindSearchMatches(
+    searchConfig: SearchConfig,
+    shouldJump: boolean,
+    jumpBackwards: boolean,
+  ): Promise<void> {
+    const run = ++this.#search;
+    const search = searchConfig.toSearchRegex(true);
+    this.currentSearchResultIndex = -1;
+    this.searchRegex = search;
+    const matches: TextMatch[] = [];
+    this.searchResults = [];
+    const slices = new WorkSlices(FIRST_SEARCH_SLICE);
+    let steps = 0;
+    for (const match of findMatches(this.textEditor.state.doc, search.regex)) {
+      if (match) {
+        matches.push(match);
+      }
+      if ((!match || ++steps % 1000 === 0) && slices.isOver()) {
+        await slices.next();
+        if (run !== this.#search) {
+          return;
+        }
+      }
+    }
+
+    this.searchResults = matches;
+    this.searchableView?.updateSearchMatchesCount(matches.length);
+    if (matches.length && shouldJump) {
+      if (jumpBackwards) {
+        this.jumpToPreviousSearchResult();
+      } else {
+        this.jumpToNextSearchResult();
+      }
+    } else {
+      this.#highlight(matches.length ? new ActiveSearch(search, null) : null);
+    }
+  }
+
+  #highlight(search: ActiveSearch | null): void {
+    if (!ActiveSearch.eq(activeSearch(this.textEditor.state), search)) {
+      this.#update({effects: setActiveSearch.of(search)});
+    }
+  }
+
+  onSearchCanceled(): void {
+    this.#search++;
+    this.delayedFindSearchMatches = null;
+    this.searchConfig = null;
+    this.searchRegex = null;
+    this.searchResults = [];
+    this.currentSearchResultIndex = -1;
+    if (this.contentSet) {
+      this.#highlight(null);
+    }
+  }
+
+  /** The next one after the cursor. */
+  jumpToNextSearchResult(): void {
+    const {head} = this.textEditor.state.selection.main;
+    const next = lowerBound(this.searchResults, head, (offset, match) => offset - match.from);
+    this.jumpToSearchResult(next);
+  }
+
+  jumpToPreviousSearchResult(): void {
+    const {from} = this.textEditor.state.selection.main;
+    this.jumpToSearchResult(lowerBound(this.searchResults, from, (offset, match) => offset - match.from) - 1);
+  }
+
+  jumpToLastSearchResult(): void {
+    this.jumpToSearchResult(this.searchResults.length - 1);
+  }
+
+  /** Any index: they go round. */
+  jumpToSearchResult(index: number): void {
+    if (!this.loaded || !this.searchResults.length || !this.searchRegex) {
+      return;
+    }
+    this.currentSearchResultIndex = mod(index, this.searchResults.length);
+    this.searchableView?.updateCurrentMatchIndex(this.currentSearchResultIndex);
+    const match = this.searchResults[this.currentSearchResultIndex];
+    this.#update({
+      effects: setActiveSearch.of(new ActiveSearch(this.searchRegex, match)),
+      selection: {anchor: match.from, head: match.to},
+      scrollIntoView: true,
+      userEvent: 'select.search',
+    });
+  }
+
+  replaceSelectionWith(_searchConfig: SearchConfig, replacement: string): void {
+    const match = this.searchResults[this.currentSearchResultIndex];
+    if (!match || !this.searchRegex) {
+      return;
+    }
+    const insert = replacementOf(this.textEditor.state.doc, match, this.searchRegex, replacement);
+    this.textEditor.dispatch({
+      changes: {from: match.from, to: match.to, insert},
+      selection: {anchor: match.from + insert.length},
+      userEvent: 'input.replace',
+    });
+  }
+
+  replaceAllWith(searchConfig: SearchConfig, replacement: string): void {
+    const {doc} = this.textEditor.state;
+    const search = searchConfig.toSearchRegex(true);
+    const changes = [...findMatches(doc, search.regex)]
+      .filter(match => match !== null)
+      .map(match => ({...match, insert: replacementOf(doc, match, search, replacement)}));
+    if (changes.length) {
+      this.textEditor.dispatch({changes, scrollIntoView: true, userEvent: 'input.replace.all'});
+    }
+  }
+}
+
+interface LoadedContent {
+  /** Null for binary content. */
+  text: string | null;
+  disassembly?: WasmDisassembly;
+  /** What is shown in place of the text. */
+  error?: string;
+}
+
+const failedContent = (error: unknown): LoadedContent => ({text: null, error: String(error)});
+
+async function readContent(content: ContentDataOrError): Promise<LoadedContent> {
+  if (ContentData.isError(content)) {
+    return {text: content.error, error: content.error};
+  }
+  if (content instanceof WasmDisassembly) {
+    return {text: content.text, disassembly: content};
+  }
+  if (content.isTextContent) {
+    return {text: content.text};
+  }
+  if (content.mimeType === 'application/wasm') {
+    try {
+      const disassembly = await disassembleWasm(content.base64);
+      return {text: disassembly.text, disassembly};
+    } catch (error) {
+      console.error(error);
+    }
+  }
+  return {text: null, error: i18nString(UIStrings.binaryContent)};
 }

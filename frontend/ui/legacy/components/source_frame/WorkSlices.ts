@@ -1,0 +1,21 @@
+const SLICE = 10;
+
+/** Long work on the page's own thread asks between its steps: `if (slices.isOver()) await slices.next()`. */
+export class WorkSlices {
+  #end: number;
+
+  /** The first slice may be longer, so that what takes little time is done at once. */
+  constructor(first = SLICE) {
+    this.#end = performance.now() + first;
+  }
+
+  isOver(): boolean {
+    return performance.now() > this.#end;
+  }
+
+  /** Lets the page draw and answer the user. */
+  async next(): Promise<void> {
+    await new Promise(resolve => setTimeout(resolve));
+    this.#end = performance.now() + SLICE;
+  }
+}

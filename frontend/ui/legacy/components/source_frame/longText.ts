@@ -1,0 +1,41 @@
+import {Text} from '@codemirror/state';
+import {WorkSlices} from './WorkSlices.ts';
+
+/** Texts up to this length are taken in at once. */
+export const LONG_TEXT = 1_000_000;
+const PIECE = 200_000;
+/** Further to the right an editor cannot scroll. */
+const LONGEST_SCROLLED_LINE = 250_000;
+
+/** The text as a document of an editor; a long one is cut into its lines bit by bit, with the page staying alive. */
+export async function toDocument(text: string): Promise<Text> {
+  const lineBreak = text.includes('\r') ? /\r\n?|\n/ : '\n';
+  const toPiece = (from: number, to: number) => Text.of(text.slice(from, to).split(lineBreak));
+  if (text.length <= LONG_TEXT) {
+    return toPiece(0, text.length);
+  }
+  const slices = new WorkSlices();
+  let document = Text.empty;
+  for (let from = 0; from < text.length; ) {
+    const to = text.indexOf('\n', from + PIECE) + 1 || text.length;
+    document = document.append(toPiece(from, to));
+    from = to;
+    if (slices.isOver()) {
+      await slices.next();
+    }
+  }
+  return document;
+}
+
+/** Whether some line could only be read to its end if it is wrapped. */
+export function hasEndlessLine(text: string): boolean {
+  let start = 0;
+  while (text.length - start > LONGEST_SCROLLED_LINE) {
+    const next = text.lastIndexOf('\n', start + LONGEST_SCROLLED_LINE) + 1;
+    if (next <= start) {
+      return true;
+    }
+    start = next;
+  }
+  return false;
+}
