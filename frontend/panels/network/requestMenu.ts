@@ -1,8 +1,303 @@
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {isWin} from '#core/host/Platform.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {trimMiddle} from '#core/platform/StringUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
+import {NetworkManager} from '#core/sdk/NetworkManager.ts';
+import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {ConfirmDialog} from '#ui/legacy/ConfirmDialog.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import type {ContextMenu, ContextSubMenu} from '#ui/legacy/ContextMenu.ts';
+import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
+import {MessageDialog} from '#ui/legacy/MessageDialog.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
+import {FetchStyle, generateCurlCommand, generateFetchCall, generatePowerShellCommand} from './copyCommands.ts';
+import {harTextOf} from './harFiles.ts';
 import type {NetworkLogView} from './NetworkLogView.ts';
 
+const UIStrings = {
+  copy: 'Copy',
+  copyURL: 'Copy URL',
+  copyAllURLs: 'Copy all URLs',
+  copyAllListedURLs: 'Copy all listed URLs',
+  copyRequestHeaders: 'Copy request headers',
+  copyResponseHeaders: 'Copy response headers',
+  copyResponse: 'Copy response',
+  copyStacktrace: 'Copy stack trace',
+  copyAsCurl: 'Copy as `cURL`',
+  copyAllAsCurl: 'Copy all as `cURL`',
+  copyAllListedAsCurl: 'Copy all listed as `cURL`',
+  copyAsCurlCmd: 'Copy as `cURL` (`cmd`)',
+  copyAllAsCurlCmd: 'Copy all as `cURL` (`cmd`)',
+  copyAllListedAsCurlCmd: 'Copy all listed as `cURL` (`cmd`)',
+  copyAsCurlBash: 'Copy as `cURL` (`bash`)',
+  copyAllAsCurlBash: 'Copy all as `cURL` (`bash`)',
+  copyAllListedAsCurlBash: 'Copy all listed as `cURL` (`bash`)',
+  copyAsPowershell: 'Copy as `PowerShell`',
+  copyAllAsPowershell: 'Copy all as `PowerShell`',
+  copyAllListedAsPowershell: 'Copy all listed as `PowerShell`',
+  copyAsFetch: 'Copy as `fetch`',
+  copyAllAsFetch: 'Copy all as `fetch`',
+  copyAllListedAsFetch: 'Copy all listed as `fetch`',
+  copyAsNodejsFetch: 'Copy as `fetch` (`Node.js`)',
+  copyAllAsNodejsFetch: 'Copy all as `fetch` (`Node.js`)',
+  copyAllListedAsNodejsFetch: 'Copy all listed as `fetch` (`Node.js`)',
+  copyAllAsHarSanitized: 'Copy all as `HAR` (sanitized)',
+  copyAllListedAsHarSanitized: 'Copy all listed as `HAR` (sanitized)',
+  copyAllAsHarWithSensitiveData: 'Copy all as `HAR` (with sensitive data)',
+  copyAllListedAsHarWithSensitiveData: 'Copy all listed as `HAR` (with sensitive data)',
+  couldNotCopy: 'Could not copy',
+  clearBrowserCache: 'Clear browser cache',
+  areYouSureYouWantToClearBrowser: 'Are you sure you want to clear browser cache?',
+  clearBrowserCookies: 'Clear browser cookies',
+  areYouSureYouWantToClearBrowserCookies: 'Are you sure you want to clear browser cookies?',
+  blockRequestUrl: 'Block request URL',
+  blockRequestDomain: 'Block request domain',
+  unblockS: 'Unblock {PH1}',
+  replayXhr: 'Replay XHR',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/requestMenu', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const AI_ACTION = 'morvish.network-panel-context';
+const BLOCKING_VIEW = 'network.blocked-urls';
+const MAX_PATTERN_LENGTH = 20;
+
+/** A form in which requests are copied, with its texts for one, for all and for those that the filters list. */
+interface CommandForm {
+  texts: readonly [one: string, all: string, listed: string];
+  jslogContext: string;
+  generate: (request: NetworkRequest) => Promise<string>;
+}
+
+function commandForms(): CommandForm[] {
+  const forWindows = (request: NetworkRequest) => generateCurlCommand(request, 'win');
+  const forShells = (request: NetworkRequest) => generateCurlCommand(request, 'unix');
+  return [
+    ...(isWin()
+      ? [
+          {
+            texts: [UIStrings.copyAsCurlCmd, UIStrings.copyAllAsCurlCmd, UIStrings.copyAllListedAsCurlCmd] as const,
+            jslogContext: 'as-curl-cmd',
+            generate: forWindows,
+          },
+          {
+            texts: [UIStrings.copyAsCurlBash, UIStrings.copyAllAsCurlBash, UIStrings.copyAllListedAsCurlBash] as const,
+            jslogContext: 'as-curl-bash',
+            generate: forShells,
+          },
+        ]
+      : [
+          {
+            texts: [UIStrings.copyAsCurl, UIStrings.copyAllAsCurl, UIStrings.copyAllListedAsCurl] as const,
+            jslogContext: 'as-curl',
+            generate: forShells,
+          },
+        ]),
+    {
+      texts: [UIStrings.copyAsPowershell, UIStrings.copyAllAsPowershell, UIStrings.copyAllListedAsPowershell],
+      jslogContext: 'as-powershell',
+      generate: generatePowerShellCommand,
+    },
+    {
+      texts: [UIStrings.copyAsFetch, UIStrings.copyAllAsFetch, UIStrings.copyAllListedAsFetch],
+      jslogContext: 'as-fetch',
+      generate: request => generateFetchCall(request, FetchStyle.BROWSER),
+    },
+    {
+      texts: [UIStrings.copyAsNodejsFetch, UIStrings.copyAllAsNodejsFetch, UIStrings.copyAllListedAsNodejsFetch],
+      jslogContext: 'as-nodejs-fetch',
+      generate: request => generateFetchCall(request, FetchStyle.NODE_JS),
+    },
+  ];
+}
+
 /** What can be done with a request of the log, and with the log. */
-export function appendRequestItems(_logView: NetworkLogView, menu: ContextMenu, request: NetworkRequest): void {
+export function appendRequestItems(logView: NetworkLogView, menu: ContextMenu, request: NetworkRequest): void {
   menu.appendApplicableItems(request);
+  if (ActionRegistry.instance().hasAction(AI_ACTION)) {
+    Context.instance().setFlavor(NetworkRequest, request);
+    menu.footerSection().appendAction(AI_ACTION);
+  }
+
+  const copyMenu = menu.clipboardSection().appendSubMenuItem(i18nString(UIStrings.copy), false, 'copy');
+  appendCopyItems(copyMenu, request);
+  appendCopyAllItems(copyMenu, logView);
+
+  // A mobile runtime has no browser around it that could do these.
+  if (!experiments.isEnabled('react-native-specific-ui')) {
+    appendBrowserItems(menu, request);
+  }
+  if (NetworkManager.canReplayRequest(request)) {
+    menu.debugSection().appendItem(i18nString(UIStrings.replayXhr), () => NetworkManager.replayRequest(request), {
+      jslogContext: 'replay-xhr',
+    });
+  }
+}
+
+// ---- Copying
+
+function appendCopyItems(menu: ContextSubMenu, request: NetworkRequest): void {
+  menu.defaultSection().appendItem(i18nString(UIStrings.copyURL), () => copy(async () => request.contentURL()), {
+    jslogContext: 'copy-url',
+  });
+  for (const {texts, jslogContext, generate} of commandForms()) {
+    menu.defaultSection().appendItem(i18nString(texts[0]), () => copy(() => generate(request)), {
+      disabled: request.isBlobRequest(),
+      jslogContext: `copy-${jslogContext}`,
+    });
+  }
+
+  const appendText = (label: string, text: string | undefined, jslogContext: string) => {
+    if (text) {
+      menu.saveSection().appendItem(i18nString(label), () => copy(async () => text), {jslogContext});
+    }
+  };
+  appendText(UIStrings.copyRequestHeaders, request.requestHeadersText(), 'copy-request-headers');
+  appendText(UIStrings.copyResponseHeaders, request.responseHeadersText, 'copy-response-headers');
+  if (request.finished) {
+    menu.saveSection().appendItem(i18nString(UIStrings.copyResponse), () => copy(() => responseText(request)), {
+      jslogContext: 'copy-response',
+    });
+  }
+  const stack = request.initiator()?.stack;
+  appendText(UIStrings.copyStacktrace, stack && computeStackTraceText(stack), 'copy-stacktrace');
+}
+
+/** A line for each call, with those before asynchronous calls below. */
+export function computeStackTraceText({callFrames, parent}: Protocol.Runtime.StackTrace): string {
+  const lines = callFrames.map(
+    ({functionName, url, lineNumber}) => `${beautifyFunctionName(functionName)} @ ${url}:${lineNumber + 1}\n`,
+  );
+  return lines.join('') + (parent ? computeStackTraceText(parent) : '');
+}
+
+function appendCopyAllItems(menu: ContextSubMenu, logView: NetworkLogView): void {
+  const isFiltered = logView.filterBar.hasActiveFilter();
+  const requests = () =>
+    NetworkLog.instance()
+      .requests()
+      .filter(request => (isFiltered ? logView.isRequestListed(request) : logView.nodeForRequest(request)));
+  const append = (all: string, listed: string, getText: () => Promise<string>, jslogContext: string) =>
+    menu.footerSection().appendItem(i18nString(isFiltered ? listed : all), () => copy(getText), {jslogContext});
+
+  const urls = async () =>
+    requests()
+      .map(request => request.url())
+      .join('\n');
+  append(UIStrings.copyAllURLs, UIStrings.copyAllListedURLs, urls, 'copy-all-urls');
+  for (const {texts, jslogContext, generate} of commandForms()) {
+    const commands = () => commandsFor(requests(), generate);
+    append(texts[1], texts[2], commands, `copy-all-${jslogContext}`);
+  }
+  append(
+    UIStrings.copyAllAsHarSanitized,
+    UIStrings.copyAllListedAsHarSanitized,
+    () => harTextOf(requests(), {sanitize: true}),
+    'copy-all-as-har',
+  );
+  if (moduleSetting<boolean>('network.show-options-to-generate-har-with-sensitive-data').get()) {
+    append(
+      UIStrings.copyAllAsHarWithSensitiveData,
+      UIStrings.copyAllListedAsHarWithSensitiveData,
+      () => harTextOf(requests(), {sanitize: false}),
+      'copy-all-as-har-with-sensitive-data',
+    );
+  }
+}
+
+/** Those that no command can repeat are left out. */
+async function commandsFor(
+  requests: readonly NetworkRequest[],
+  generate: (request: NetworkRequest) => Promise<string>,
+): Promise<string> {
+  const commands = await Promise.allSettled(requests.filter(request => !request.isBlobRequest()).map(generate));
+  return commands.flatMap(command => (command.status === 'fulfilled' ? [command.value] : [])).join('\n\n');
+}
+
+async function responseText(request: NetworkRequest): Promise<string> {
+  const content = await request.requestContentData();
+  if (ContentData.isError(content)) {
+    throw new Error(content.error);
+  }
+  return content.isTextContent ? content.text : content.base64;
+}
+
+/** The clipboard stays as it is when there is nothing to copy, and the user hears why. */
+async function copy(getText: () => Promise<string>): Promise<void> {
+  try {
+    await InspectorFrontendHostInstance.copyText(await getText());
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    await MessageDialog.show(i18nString(UIStrings.couldNotCopy), message);
+  }
+}
+
+// ---- What a browser does
+
+function appendBrowserItems(menu: ContextMenu, request: NetworkRequest): void {
+  const networkManager = MultitargetNetworkManager.instance();
+  const appendClearItem = (label: string, question: string, clear: () => void, jslogContext: string) => {
+    const askAndClear = async () => {
+      if (await ConfirmDialog.show(i18nString(question), undefined, undefined, {jslogContext})) {
+        clear();
+      }
+    };
+    menu.editSection().appendItem(i18nString(label), () => void askAndClear(), {jslogContext});
+  };
+  appendClearItem(
+    UIStrings.clearBrowserCache,
+    UIStrings.areYouSureYouWantToClearBrowser,
+    () => networkManager.clearBrowserCache(),
+    'clear-browser-cache',
+  );
+  appendClearItem(
+    UIStrings.clearBrowserCookies,
+    UIStrings.areYouSureYouWantToClearBrowserCookies,
+    () => networkManager.clearBrowserCookies(),
+    'clear-browser-cookies',
+  );
+  appendBlockingItem(menu, UIStrings.blockRequestUrl, urlWithoutScheme(request), 'block-request-url');
+  appendBlockingItem(menu, UIStrings.blockRequestDomain, request.domain, 'block-request-domain');
+}
+
+function urlWithoutScheme(request: NetworkRequest): string {
+  return ParsedURL.fromString(request.url())?.urlWithoutScheme() ?? '';
+}
+
+function appendBlockingItem(menu: ContextMenu, label: string, url: string, jslogContext: string): void {
+  if (!url) {
+    return;
+  }
+  const networkManager = MultitargetNetworkManager.instance();
+  const patterns = networkManager.blockedPatterns();
+  if (patterns.some(pattern => pattern.url === url)) {
+    const unblock = () => {
+      networkManager.setBlockedPatterns(patterns.filter(pattern => pattern.url !== url));
+      showBlockedPatterns();
+    };
+    const title = i18nString(UIStrings.unblockS, {PH1: trimMiddle(url, MAX_PATTERN_LENGTH)});
+    menu.debugSection().appendItem(title, unblock, {jslogContext: 'unblock'});
+  } else {
+    const block = () => {
+      networkManager.setBlockedPatterns([...patterns, {enabled: true, url}]);
+      networkManager.setBlockingEnabled(true);
+      showBlockedPatterns();
+    };
+    menu.debugSection().appendItem(i18nString(label), block, {jslogContext});
+  }
+}
+
+function showBlockedPatterns(): void {
+  if (getRegisteredViewExtensions().some(view => view.viewId() === BLOCKING_VIEW)) {
+    void ViewManager.instance().showView(BLOCKING_VIEW);
+  }
 }
