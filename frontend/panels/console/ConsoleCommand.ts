@@ -1,4 +1,37 @@
-import {ConsoleViewMessage} from './ConsoleViewMessage.ts';
+import {replaceControlCharacters} from '#core/platform/StringUtilities.ts';
+import {highlightNode} from '#ui/components/code_highlighter/CodeHighlighter.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
+import {ConsoleViewMessage, registerRow} from './ConsoleViewMessage.ts';
+
+/** Longer commands are not highlighted. */
+const MAX_HIGHLIGHTED_LENGTH = 10_000;
 
 /** What the developer typed into the prompt. */
-export class ConsoleCommand extends ConsoleViewMessage {}
+export class ConsoleCommand extends ConsoleViewMessage {
+  override contentElement(): HTMLElement {
+    const existing = this.getContentElement();
+    if (existing) {
+      return existing;
+    }
+    const element = document.createElement('div');
+    element.className = 'console-user-command';
+    this.setContentElement(element);
+    registerRow(element, this);
+
+    const icon = new Icon();
+    icon.data = {iconName: 'chevron-right', color: 'var(--icon-default)', width: '16px', height: '16px'};
+    icon.classList.add('command-result-icon');
+    const command = document.createElement('span');
+    command.className = 'source-code';
+    command.textContent = replaceControlCharacters(this.text);
+    element.append(icon, command);
+
+    if (this.text.length < MAX_HIGHLIGHTED_LENGTH) {
+      void highlightNode(command, 'text/javascript').then(() => this.updateSearch());
+    } else {
+      this.updateSearch();
+    }
+    this.updateTimestamp();
+    return element;
+  }
+}

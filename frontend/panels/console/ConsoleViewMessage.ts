@@ -1,20 +1,31 @@
+import {reveal} from '#core/common/Revealer.ts';
 import {moduleSetting} from '#core/common/Settings.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type ConsoleMessage, FrontendMessageType, type MessageLevel} from '#core/sdk/ConsoleMessage.ts';
+import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import type {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {Context} from '#ui/legacy/Context.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {untruncatedNodeText} from '#ui/legacy/components/utils/linkText.ts';
+import {untruncatedNodeText, untruncatedText} from '#ui/legacy/components/utils/linkText.ts';
 import {isEditing} from '#ui/legacy/ElementHelpers.ts';
 import {type DomChange, highlightSearchResults, revertDomChanges} from '#ui/legacy/Highlighting.ts';
+import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
 import type {BubbleType, RorEzuvuSmallBubble} from '#ui/legacy/RorEzuvuSmallBubble.ts';
 import '#ui/legacy/RorEzuvuSmallBubble.ts';
 import {Tooltip} from '#ui/legacy/Tooltip.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
+import {createExplainButton, getExplainActionId, isExplainable, isExplanationOffered} from './createExplainButton.ts';
+import {MessageFormatter} from './MessageFormatter.ts';
+import {buildMessageAnchor} from './messageAnchor.ts';
+import {type TokenType, tokenizeMessageText} from './messageTokens.ts';
+import {RowContext} from './RowContext.ts';
 import {type ResizeListener, SelectableParts} from './SelectableParts.ts';
+import {StackTraceToggle} from './StackTraceToggle.ts';
 
 const UIStrings = {
   warning: 'Warning',
@@ -24,9 +35,27 @@ const UIStrings = {
   repeatS: '{n, plural, =1 {Repeated # time} other {Repeated # times}}',
   warningS: '{n, plural, =1 {Warning, Repeated # time} other {Warning, Repeated # times}}',
   errorS: '{n, plural, =1 {Error, Repeated # time} other {Error, Repeated # times}}',
+  url: '<URL>',
+  tookNms: 'took <N>ms',
+  someEvent: '<some> event',
+  Mxx: ' M<XX>',
+  attribute: '<attribute>',
+  showSettings: 'show settings',
 } as const;
 const str_ = i18n.registerUIStrings('panels/console/ConsoleViewMessage', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Stand for what differs between similar messages. */
+const PLACEHOLDERS: Readonly<Record<TokenType, string>> = {
+  url: UIStrings.url,
+  time: UIStrings.tookNms,
+  event: UIStrings.someEvent,
+  milestone: UIStrings.Mxx,
+  autofill: UIStrings.attribute,
+};
+
+/** The longest text of a link to a place in code. */
+export const MaxLengthForLinks = 40;
 
 /** A row of one line, with its border. */
 export const defaultConsoleRowHeight = 23;
@@ -45,6 +74,8 @@ export class ConsoleViewMessage {
   readonly requestResolver: RequestResolver;
   readonly issueResolver: IssueResolver;
   protected readonly selectableChildren: SelectableParts;
+  #context: RowContext | null = null;
+  #formatter: MessageFormatter | null = null;
 
   protected consoleRowWrapper: HTMLElement | null = null;
   protected repeatCountElement: RorEzuvuSmallBubble | null = null;
@@ -53,6 +84,9 @@ export class ConsoleViewMessage {
   #element: HTMLElement | null = null;
   #contentElement: HTMLElement | null = null;
   #timestampElement: HTMLElement | null = null;
+  #stackTraceToggle: StackTraceToggle | null = null;
+  /** What the message says, once it was asked for. */
+  #messageText: string | null = null;
 
   #repeatCount = 1;
   #closeGroupDecorationCount = 0;
@@ -190,6 +224,12 @@ export class ConsoleViewMessage {
       element.classList.add('console-warning-level');
     }
     this.consoleRowWrapper.append(this.contentElement());
+    if (isExplanationOffered() && this.shouldShowInsights()) {
+      userMetrics.actionTaken(Action.InsightConsoleMessageShown);
+      this.consoleRowWrapper.append(
+        createExplainButton(this.message, () => Context.instance().setFlavor(ConsoleViewMessage, this)),
+      );
+    }
     if (this.#repeatCount > 1) {
       this.showRepeatCountElement();
     }
@@ -214,10 +254,36 @@ export class ConsoleViewMessage {
       if (this.messageIcon) {
         element.append(this.messageIcon);
       }
-      element.append(this.buildMessage());
+      element.append(this.#buildBodyOrText());
       this.updateTimestamp();
     }
     return this.#contentElement!;
+  }
+
+  /** Whatever an app has logged, its row appears. */
+  #buildBodyOrText(): HTMLElement {
+    try {
+      return this.buildBody();
+    } catch (error) {
+      console.error('A console message could not be built', error);
+      const element = document.createElement('span');
+      element.className = 'source-code';
+      element.createChild('span', 'console-message-text').textContent = plainTextOf(this.message);
+      return element;
+    }
+  }
+
+  protected buildBody(): HTMLElement {
+    const {stackTrace} = this.message;
+    const message = this.buildMessage();
+    if (!stackTrace || !hasStackTraceToggle(this.message)) {
+      return message;
+    }
+    this.#stackTraceToggle = new StackTraceToggle(message, stackTrace, this.context);
+    if (this.message.type === 'trace' && moduleSetting('console-trace-expand').get()) {
+      this.#stackTraceToggle.expand(true);
+    }
+    return this.#stackTraceToggle.element;
   }
 
   getContentElement(): HTMLElement | null {
@@ -231,11 +297,38 @@ export class ConsoleViewMessage {
     this.#contentElement = element;
   }
 
+  /** The message with its place, without its stack. */
   buildMessage(): HTMLElement {
     const element = document.createElement('span');
     element.className = 'source-code';
-    element.createChild('span', 'console-message-text').textContent = this.text;
+    this.appendAnchor(element);
+    element.append(this.formatter.buildMessageText());
+    if (this.message.context === 'keldra_preserve_log_rec') {
+      element.append(createShowSettingsButton());
+    }
     return element;
+  }
+
+  protected appendAnchor(element: HTMLElement): void {
+    this.anchorElement = buildMessageAnchor(this.context, this);
+    if (this.anchorElement) {
+      element.append(this.anchorElement);
+    }
+  }
+
+  protected get context(): RowContext {
+    this.#context ??= new RowContext(this.message, this.linkifier, this.selectableChildren, () => this.#textChanged());
+    return this.#context;
+  }
+
+  protected get formatter(): MessageFormatter {
+    this.#formatter ??= new MessageFormatter(this.context);
+    return this.#formatter;
+  }
+
+  #textChanged(): void {
+    this.#messageText = null;
+    this.updateSearch();
   }
 
   updateMessageIcon(): void {
@@ -335,7 +428,11 @@ export class ConsoleViewMessage {
 
   /** The text that similar messages have in common. */
   groupTitle(): string {
-    return this.text;
+    const title = tokenizeMessageText(this.text)
+      .map(({text, type}) => (type ? i18nString(PLACEHOLDERS[type]) : text))
+      .join('');
+    // A title has no values to put there.
+    return title.replace(/%o/gi, '');
   }
 
   setInSimilarGroup(inSimilarGroup: boolean, isLast = false): void {
@@ -357,7 +454,7 @@ export class ConsoleViewMessage {
 
   #addSimilarGroupMarker(wrapper: HTMLElement): void {
     this.#similarGroupMarker = document.createElement('div');
-    this.#similarGroupMarker.className = 'nesting-level-marker';
+    this.#similarGroupMarker.className = 'nesting-level-marker similar-group-marker';
     this.#similarGroupMarker.classList.toggle('group-closed', this.#lastInSimilarGroup);
     wrapper.prepend(this.#similarGroupMarker);
   }
@@ -426,13 +523,35 @@ export class ConsoleViewMessage {
   }
 
   matchesFilterRegex(regex: RegExp): boolean {
-    regex.lastIndex = 0;
-    return regex.test(this.toExportString());
+    return this.#texts().some(text => {
+      regex.lastIndex = 0;
+      return regex.test(text);
+    });
   }
 
   /** Upper and lower case are the same here. */
   matchesFilterText(text: string): boolean {
-    return this.toExportString().toLowerCase().includes(text.toLowerCase());
+    const lowerCaseText = text.toLowerCase();
+    return this.#texts().some(text => text.toLowerCase().includes(lowerCaseText));
+  }
+
+  /**
+   * What the row says, place, time and stack included. Nothing is built for it: a filter or a search asks thousands of
+   * rows that are never shown.
+   */
+  #texts(): string[] {
+    const {message} = this;
+    this.#messageText ??= this.#contentElement
+      ? this.toMessageTextString()
+      : untruncatedText(new MessageFormatter(new RowContext(message, this.linkifier)).buildMessageText());
+    const texts = [this.#messageText, ...describePlaces(message)];
+    if (this.anchorElement) {
+      texts.push(untruncatedText(this.anchorElement));
+    }
+    if (moduleSetting('console-timestamps-enabled').get()) {
+      texts.push(localTime(message.timestamp).time);
+    }
+    return texts;
   }
 
   // ---- Search
@@ -447,7 +566,7 @@ export class ConsoleViewMessage {
     this.#searchRegex = regex;
     this.#searchHighlightNodes = [];
     this.#searchHighlightNodeChanges = [];
-    if (!regex) {
+    if (!regex || (!this.#contentElement && !this.matchesFilterRegex(regex))) {
       return;
     }
     const text = this.contentElement().deepTextContent();
@@ -465,6 +584,13 @@ export class ConsoleViewMessage {
     }
   }
 
+  /** Highlights once more what the present expression matches, after the text has changed. */
+  updateSearch(): void {
+    if (this.#searchRegex) {
+      this.setSearchRegex(this.#searchRegex);
+    }
+  }
+
   /** How many matches are highlighted. */
   searchCount(): number {
     return this.#searchHighlightNodes.length;
@@ -478,12 +604,28 @@ export class ConsoleViewMessage {
 
   /** Whether an explanation of the message can be asked for. */
   shouldShowInsights(): boolean {
-    return false;
+    return isExplainable(this.message);
   }
 
   getExplainActionId(): string {
-    const kind = this.message.level === 'error' ? 'error' : this.message.level === 'warning' ? 'warning' : 'other';
-    return `explain.console-message.context.${kind}`;
+    return getExplainActionId(this.message);
+  }
+
+  /** Shows the explanation until it closes itself or another takes its place. */
+  setInsight(insight: HTMLElement): void {
+    const element = this.toMessageElement();
+    element.querySelector('rorezuvu-console-insight')?.remove();
+    element.append(insight);
+    element.classList.add('has-insight');
+    insight.addEventListener(
+      'close',
+      () => {
+        userMetrics.actionTaken(Action.InsightClosed);
+        element.classList.remove('has-insight');
+        insight.remove();
+      },
+      {once: true},
+    );
   }
 
   // ---- Keyboard
@@ -498,6 +640,11 @@ export class ConsoleViewMessage {
   maybeHandleOnKeyDown({key}: KeyboardEvent): boolean {
     const parts = this.selectableChildren;
     const focused = parts.focusedIndex();
+    const toggle = this.#stackTraceToggle;
+    if (toggle && focused === -1 && key === (toggle.expanded ? 'ArrowLeft' : 'ArrowRight')) {
+      toggle.expand(!toggle.expanded);
+      return true;
+    }
     if (!parts.length) {
       return false;
     }
@@ -539,4 +686,40 @@ function localTime(timestamp: number): {date: string; time: string} {
     date: [moment.getFullYear(), pad(moment.getMonth() + 1), pad(moment.getDate())].join('-'),
     time: `${[moment.getHours(), moment.getMinutes(), moment.getSeconds()].map(part => pad(part)).join(':')}.${pad(moment.getMilliseconds(), 3)}`,
   };
+}
+
+function hasStackTraceToggle(message: ConsoleMessage): boolean {
+  const {source, type, stackTrace} = message;
+  return (
+    Boolean(message.runtimeModel() && stackTrace) &&
+    (source === 'network' || source === 'violation' || type === 'trace' || message.isErrorOrWarning())
+  );
+}
+
+/** Where the message came from, as its link and its stack say it. */
+function describePlaces(message: ConsoleMessage): string[] {
+  const places = message.url ? [`${displayNameForURL(message.url)}:${message.line + 1}`] : [];
+  if (hasStackTraceToggle(message)) {
+    for (let stack = message.stackTrace; stack; stack = stack.parent) {
+      for (const {functionName, url, lineNumber} of stack.callFrames) {
+        places.push(`${beautifyFunctionName(functionName)} @ ${displayNameForURL(url)}:${lineNumber + 1}`);
+      }
+    }
+  }
+  return places;
+}
+
+function plainTextOf({messageText, parameters}: ConsoleMessage): string {
+  const texts = parameters?.map(parameter =>
+    typeof parameter === 'string' ? parameter : String(parameter.description ?? parameter.value),
+  );
+  return texts?.join(' ') || messageText;
+}
+
+function createShowSettingsButton(): HTMLElement {
+  const button = document.createElement('button');
+  button.className = 'rorezuvu-link text-button link-style';
+  button.textContent = i18nString(UIStrings.showSettings);
+  button.addEventListener('click', () => void reveal(moduleSetting('preserve-console-log')));
+  return button;
 }

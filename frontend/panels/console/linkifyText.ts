@@ -1,0 +1,63 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ExpandableTextPropertyValue} from '#ui/legacy/components/object_ui/ExpandableTextPropertyValue.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {tokenizeMessageText} from './messageTokens.ts';
+import type {RowContext} from './RowContext.ts';
+
+let maxTokenizableStringLength = 10_000;
+let longStringVisibleLength = 5000;
+
+/** Longer texts have no links, and show only their beginning at first. */
+export function getMaxTokenizableStringLength(): number {
+  return maxTokenizableStringLength;
+}
+
+export function setMaxTokenizableStringLength(length: number): void {
+  maxTokenizableStringLength = length;
+}
+
+/** How much of a long text is shown until more is asked for. */
+export function getLongStringVisibleLength(): number {
+  return longStringVisibleLength;
+}
+
+export function setLongStringVisibleLength(length: number): void {
+  longStringVisibleLength = length;
+}
+
+/** Makes the link for an address in a text. Lines and columns count from 0. */
+export type LinkMaker = (text: string, url: string, lineNumber?: number, columnNumber?: number) => Node;
+
+/** The text with a link in the place of every address. */
+export function linkifyWithCustomLinkifier(text: string, makeLink: LinkMaker): DocumentFragment {
+  const container = document.createDocumentFragment();
+  if (text.length > maxTokenizableStringLength) {
+    container.append(createLongText(text));
+    return container;
+  }
+  for (const token of tokenizeMessageText(text)) {
+    if (token.type === 'url') {
+      const address = token.text.startsWith('www.') ? `http://${token.text}` : token.text;
+      const {url, lineNumber, columnNumber} = ParsedURL.splitLineAndColumn(address);
+      container.append(makeLink(token.text, ParsedURL.removeWasmFunctionInfoFromURL(url), lineNumber, columnNumber));
+    } else {
+      container.append(token.text);
+    }
+  }
+  return container;
+}
+
+/** The same with plain links, which join the row's parts. */
+export function linkifyStringAsFragment(text: string, {parts, isTextOnly}: RowContext): DocumentFragment | string {
+  return isTextOnly
+    ? text
+    : linkifyWithCustomLinkifier(text, (text, url, lineNumber, columnNumber) =>
+        parts.addLink(Linkifier.linkifyURL(url, {text, lineNumber, columnNumber})),
+      );
+}
+
+/** The beginning of a long text, and what shows the rest. */
+export function createLongText(text: string): HTMLElement {
+  const element = document.createElement('span');
+  return new ExpandableTextPropertyValue(element, text, longStringVisibleLength).element as HTMLElement;
+}

@@ -1,0 +1,79 @@
+import {Action} from '#core/host/UserMetrics.ts';
+import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import type {RequestResolver} from '#models/logs/RequestResolver.ts';
+import {IssueLinkIcon} from '#ui/components/issue_counter/IssueLinkIcon.ts';
+import {RequestLinkIcon} from '#ui/components/request_link_icon/RequestLinkIcon.ts';
+import type {RowContext} from './RowContext.ts';
+
+/** Where links to a request or an issue find it once it is there. */
+export interface Resolvers {
+  readonly requestResolver: RequestResolver;
+  readonly issueResolver: IssueResolver;
+}
+
+/** Leads to where the message came from, and to what it is about. Null where the place is not known. */
+export function buildMessageAnchor(row: RowContext, resolvers: Resolvers): HTMLElement | null {
+  const link = createSourceLink(row);
+  if (!link) {
+    return null;
+  }
+  const anchor = document.createElement('span');
+  anchor.className = 'console-message-anchor';
+  anchor.append(row.parts.addLink(link));
+  for (const icon of createAffectedResourceLinks(row, resolvers)) {
+    anchor.append(' ', icon);
+  }
+  anchor.append(' ');
+  return anchor;
+}
+
+function createSourceLink({message, linkifier}: RowContext): HTMLElement | null {
+  const runtimeModel = message.runtimeModel();
+  if (!runtimeModel) {
+    return null;
+  }
+  const target = runtimeModel.target();
+  const {scriptId, stackTrace, stackFrameWithBreakpoint, url, line, column} = message;
+  const isAboutStyleSheet = NetworkLog.requestForConsoleMessage(message)?.resourceType().isStyleSheet();
+  const options = {
+    columnNumber: column,
+    inlineFrameIndex: 0,
+    userMetric: isAboutStyleSheet ? Action.StyleSheetInitiatorLinkClicked : undefined,
+  };
+  if (stackFrameWithBreakpoint) {
+    return linkifier.maybeLinkifyConsoleCallFrame(target, stackFrameWithBreakpoint, {
+      ...options,
+      revealBreakpoint: true,
+    });
+  }
+  if (scriptId) {
+    return linkifier.linkifyScriptLocation(target, scriptId, url ?? '', line, options);
+  }
+  if (stackTrace?.callFrames.length) {
+    return linkifier.linkifyStackTraceTopFrame(target, stackTrace);
+  }
+  return url && url !== 'undefined' ? linkifier.linkifyScriptLocation(target, null, url, line, options) : null;
+}
+
+function createAffectedResourceLinks(
+  {message}: RowContext,
+  {requestResolver, issueResolver}: Resolvers,
+): HTMLElement[] {
+  const {requestId, issueId} = message.getAffectedResources() ?? {};
+  const icons = [];
+  if (requestId) {
+    const icon = new RequestLinkIcon();
+    icon.data = {affectedRequest: {requestId}, requestResolver, displayURL: false};
+    icons.push(icon);
+  }
+  if (issueId) {
+    const icon = new IssueLinkIcon();
+    icon.data = {issueId, issueResolver};
+    icons.push(icon);
+  }
+  for (const icon of icons) {
+    icon.classList.add('resource-links');
+  }
+  return icons;
+}
