@@ -2,7 +2,7 @@ import {fork} from 'node:child_process';
 import {once} from 'node:events';
 import * as ws from 'ws';
 
-const ROUNDS = 15;
+const ROUNDS = 40;
 
 /** @param {string} file @param {string[]} args */
 const start = (file, ...args) => fork(new URL(file, import.meta.url), args);
@@ -179,12 +179,12 @@ export default async () => [
   {
     name: 'console entries of 500 bytes from app to inspector',
     atLeast: 0.4,
-    ...(await compareRates('console', Array.from({length: 40_000}, consoleEntry), 40_000)),
+    ...(await compareRates('console', Array.from({length: 10_000}, consoleEntry), 10_000)),
   },
   {
     name: 'response bodies of 100 kB from app to inspector',
     atLeast: 0.7,
-    ...(await compareRates('bodies', Array.from({length: 500}, body).flat(), 500)),
+    ...(await compareRates('bodies', Array.from({length: 200}, body).flat(), 200)),
   },
   {name: 'replay of 5,000 messages', atMost: 3, ...(await compareReplay())},
 ];
