@@ -125,7 +125,7 @@ class CdpClient {
   }
 
   #work(): void {
-    for (;;) {
+    while (this.socket.readyState === this.socket.OPEN) {
       if (this.#connection.writableLength > CONGESTED) {
         this.#congested = true;
         this.#connection.once('drain', () => {
@@ -157,7 +157,7 @@ class CdpClient {
   }
 
   #send(text: string): void {
-    if (text && this.socket.readyState === this.socket.OPEN) {
+    if (text) {
       this.#writer.write(text);
     }
   }
