@@ -1,0 +1,35 @@
+import {Console} from '#core/common/Console.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import type {ActionDelegate as Delegate} from '#ui/legacy/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/Context.ts';
+import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {ConsoleView} from './ConsoleView.ts';
+
+export class ActionDelegate implements Delegate {
+  handleAction(_context: Context, actionId: string): boolean {
+    switch (actionId) {
+      case 'console.toggle':
+        toggleConsole();
+        return true;
+      case 'console.clear':
+        ConsoleView.clearConsole();
+        return true;
+      case 'console.clear.history':
+        ConsoleView.instance().clearHistory();
+        return true;
+      default:
+        return false;
+    }
+  }
+}
+
+function toggleConsole(): void {
+  const view = ConsoleView.instance();
+  if (view.hasFocus() && InspectorView.instance().drawerVisible()) {
+    InspectorView.instance().closeDrawer();
+    return;
+  }
+  InspectorFrontendHostInstance.bringToFront();
+  Console.instance().show();
+  view.focusPrompt();
+}

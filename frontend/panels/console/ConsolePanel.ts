@@ -1,0 +1,101 @@
+import type {Console} from '#core/common/Console.ts';
+import type {Revealer} from '#core/common/Revealer.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {Panel} from '#ui/legacy/Panel.ts';
+import type {SearchableView} from '#ui/legacy/SearchableView.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {ConsoleView} from './ConsoleView.ts';
+
+let panel: ConsolePanel | undefined;
+let wrapper: WrapperView | undefined;
+
+/** The Console as a tab of the main area. While it shows, the one `ConsoleView` is here. */
+export class ConsolePanel extends Panel {
+  readonly view = ConsoleView.instance();
+
+  constructor() {
+    super('console');
+  }
+
+  static instance({forceNew = false} = {}): ConsolePanel {
+    if (!panel || forceNew) {
+      panel = new ConsolePanel();
+    }
+    return panel;
+  }
+
+  /** The view is the context's `ConsoleView` exactly while it shows. */
+  static updateContextFlavor(): void {
+    const view = ConsoleView.instance();
+    Context.instance().setFlavor(ConsoleView, view.isShowing() ? view : null);
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    if (wrapper?.isShowing()) {
+      InspectorView.instance().setDrawerMinimized(true);
+    }
+    this.view.show(this.element);
+    ConsolePanel.updateContextFlavor();
+  }
+
+  override willHide(): void {
+    super.willHide();
+    InspectorView.instance().setDrawerMinimized(false);
+    wrapper?.showViewInWrapper();
+    ConsolePanel.updateContextFlavor();
+  }
+
+  override searchableView(): SearchableView {
+    return this.view.searchableView();
+  }
+}
+
+/** The Console as a tab of the drawer, which gives the view away while the panel shows. */
+export class WrapperView extends VBox {
+  readonly view = ConsoleView.instance();
+
+  constructor() {
+    super();
+    this.element.setAttribute('jslog', `${VisualLogging.panel('console').track({resize: true})}`);
+  }
+
+  static instance(): WrapperView {
+    wrapper ??= new WrapperView();
+    return wrapper;
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    if (panel?.isShowing()) {
+      InspectorView.instance().setDrawerMinimized(true);
+    } else {
+      this.showViewInWrapper();
+    }
+    ConsolePanel.updateContextFlavor();
+  }
+
+  override willHide(): void {
+    super.willHide();
+    InspectorView.instance().setDrawerMinimized(false);
+    ConsolePanel.updateContextFlavor();
+  }
+
+  showViewInWrapper(): void {
+    this.view.show(this.element);
+  }
+}
+
+export class ConsoleRevealer implements Revealer<Console> {
+  async reveal(_console: Console): Promise<void> {
+    const view = ConsoleView.instance();
+    if (view.isShowing()) {
+      view.focus();
+    } else {
+      await ViewManager.instance().showView('console-view');
+    }
+  }
+}

@@ -1,0 +1,217 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
+import type {SearchableView, SearchConfig, SearchProvider} from '#ui/legacy/SearchableView.ts';
+import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
+import type {ConsoleViewport} from './ConsoleViewport.ts';
+
+const UIStrings = {
+  searching: 'Searching…',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/ConsoleSearch', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** In milliseconds: how long one slice of the search may take, and how long the page has before the next. */
+const SLICE = 100;
+const PAUSE = 100;
+
+const CURRENT_MATCH_CLASS = 'current-search-result';
+
+interface Match {
+  row: ConsoleViewMessage;
+  /** The index of the row among the shown ones. */
+  messageIndex: number;
+  /** The index of the match within the row. */
+  matchIndex: number;
+}
+
+export interface SearchedList {
+  readonly visibleViewMessages: readonly ConsoleViewMessage[];
+}
+
+/** Finds texts in the shown rows, a slice at a time, and follows the rows that come while it is on. */
+export class ConsoleSearch implements SearchProvider {
+  currentQuery?: string;
+  currentSearchMatches?: number;
+
+  readonly #list: SearchedList;
+  readonly #viewport: ConsoleViewport;
+  readonly #searchableView: () => SearchableView;
+  readonly #showProgress: (indicator: ProgressIndicator) => void;
+
+  #searchRegex: RegExp | null = null;
+  #regexMatchRanges: Match[] = [];
+  #currentMatchRangeIndex = -1;
+  /** A jump that waits for the first match. */
+  #pendingJump: 'first' | 'last' | null = null;
+  /** The rows before this one are searched. */
+  #searchedCount = 0;
+  /** The rows that have an expression, whether they are still shown or not. */
+  readonly #searchedRows = new Set<ConsoleViewMessage>();
+  #progressIndicator: ProgressIndicator | null = null;
+  #sliceTimer = 0;
+
+  constructor(
+    list: SearchedList,
+    viewport: ConsoleViewport,
+    searchableView: () => SearchableView,
+    showProgress: (indicator: ProgressIndicator) => void,
+  ) {
+    this.#list = list;
+    this.#viewport = viewport;
+    this.#searchableView = searchableView;
+    this.#showProgress = showProgress;
+  }
+
+  supportsCaseSensitiveSearch(): boolean {
+    return true;
+  }
+
+  supportsRegexSearch(): boolean {
+    return true;
+  }
+
+  performSearch(searchConfig: SearchConfig, shouldJump: boolean, jumpBackwards?: boolean): void {
+    this.onSearchCanceled();
+    this.#searchableView().updateSearchMatchesCount(0);
+    this.#searchRegex = searchConfig.toSearchRegex(true).regex;
+    this.#pendingJump = shouldJump ? (jumpBackwards ? 'last' : 'first') : null;
+    this.#start();
+  }
+
+  onSearchCanceled(): void {
+    this.#cleanupAfterSearch();
+    for (const row of this.#searchedRows) {
+      row.setSearchRegex(null);
+    }
+    this.#searchedRows.clear();
+    this.#searchRegex = null;
+    this.#regexMatchRanges = [];
+    this.#currentMatchRangeIndex = -1;
+    this.#pendingJump = null;
+  }
+
+  jumpToNextSearchResult(): void {
+    this.#jumpToMatch(this.#currentMatchRangeIndex + 1);
+  }
+
+  jumpToPreviousSearchResult(): void {
+    this.#jumpToMatch(this.#currentMatchRangeIndex - 1);
+  }
+
+  // ---- Changes of the list
+
+  /** One more row is shown at the end. */
+  rowAppended(): void {
+    const index = this.#list.visibleViewMessages.length - 1;
+    // While slices are under way, they will come to it.
+    if (this.#searchRegex && index === this.#searchedCount) {
+      this.#searchMessage(index);
+    }
+  }
+
+  /** To be called after new rows were reported, once for all of them. */
+  updateMatchesCount(): void {
+    if (this.#searchRegex) {
+      this.#searchableView().updateSearchMatchesCount(this.#regexMatchRanges.length);
+    }
+  }
+
+  /** The list is about to be built anew. */
+  listReset(): void {
+    this.#regexMatchRanges = [];
+    this.#searchedCount = Number.POSITIVE_INFINITY;
+  }
+
+  /** The list was built anew. What was searched before keeps its matches, so that this takes no time for long lists. */
+  listRebuilt(): void {
+    this.#searchedCount = 0;
+    if (this.#searchRegex) {
+      this.#cleanupAfterSearch();
+      this.#start();
+    }
+  }
+
+  /** The matches went with their rows. */
+  listCleared(): void {
+    this.#currentMatchRangeIndex = -1;
+    this.#searchedRows.clear();
+  }
+
+  // ---- Searching
+
+  #start(): void {
+    this.#regexMatchRanges = [];
+    this.#searchedCount = 0;
+    this.#innerSearch();
+  }
+
+  #innerSearch(): void {
+    this.#sliceTimer = 0;
+    if (this.#progressIndicator?.isCanceled()) {
+      this.#cleanupAfterSearch();
+      return;
+    }
+    const rows = this.#list.visibleViewMessages;
+    for (const start = performance.now(); this.#searchedCount < rows.length && performance.now() - start < SLICE; ) {
+      this.#searchMessage(this.#searchedCount);
+    }
+    this.updateMatchesCount();
+    if (this.#pendingJump && this.#regexMatchRanges.length) {
+      const isLast = this.#pendingJump === 'last';
+      this.#pendingJump = null;
+      this.#jumpToMatch(isLast ? -1 : 0);
+    }
+    if (this.#searchedCount >= rows.length) {
+      this.#cleanupAfterSearch();
+      return;
+    }
+    if (!this.#progressIndicator) {
+      this.#progressIndicator = new ProgressIndicator();
+      this.#progressIndicator.setTitle(i18nString(UIStrings.searching));
+      this.#progressIndicator.setTotalWork(rows.length);
+      this.#showProgress(this.#progressIndicator);
+    }
+    this.#progressIndicator.setWorked(this.#searchedCount);
+    this.#sliceTimer = window.setTimeout(() => this.#innerSearch(), PAUSE);
+  }
+
+  #searchMessage(messageIndex: number): void {
+    const row = this.#list.visibleViewMessages[messageIndex];
+    if (row.searchRegex() !== this.#searchRegex) {
+      row.setSearchRegex(this.#searchRegex);
+      this.#searchedRows.add(row);
+    }
+    for (let matchIndex = 0; matchIndex < row.searchCount(); matchIndex++) {
+      this.#regexMatchRanges.push({row, messageIndex, matchIndex});
+    }
+    this.#searchedCount = messageIndex + 1;
+  }
+
+  #cleanupAfterSearch(): void {
+    window.clearTimeout(this.#sliceTimer);
+    this.#progressIndicator?.done();
+    this.#progressIndicator = null;
+  }
+
+  /** Past either end, it goes on from the other. */
+  #jumpToMatch(index: number): void {
+    const matches = this.#regexMatchRanges;
+    if (!matches.length) {
+      return;
+    }
+    highlightOf(matches[this.#currentMatchRangeIndex])?.classList.remove(CURRENT_MATCH_CLASS);
+    const current = ((index % matches.length) + matches.length) % matches.length;
+    this.#currentMatchRangeIndex = current;
+    this.#searchableView().updateCurrentMatchIndex(current);
+    const match = matches[current];
+    highlightOf(match)?.classList.add(CURRENT_MATCH_CLASS);
+    // New rows would carry the match away.
+    this.#viewport.setStickToBottom(false);
+    this.#viewport.scrollItemIntoView(match.messageIndex);
+    highlightOf(match)?.scrollIntoView({block: 'nearest'});
+  }
+}
+
+function highlightOf(match: Match | undefined): Element | undefined {
+  return match?.row.searchHighlightNode(match.matchIndex);
+}

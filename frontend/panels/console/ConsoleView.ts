@@ -1,0 +1,608 @@
+import {Console, type Message} from '#core/common/Console.ts';
+import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ConsoleMessage, FrontendMessageType} from '#core/sdk/ConsoleMessage.ts';
+import {ConsoleModel} from '#core/sdk/ConsoleModel.ts';
+import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
+import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
+import {RequestResolver} from '#models/logs/RequestResolver.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {isEditing} from '#ui/legacy/ElementHelpers.ts';
+import {SearchableView} from '#ui/legacy/SearchableView.ts';
+import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {isScrolledToBottom} from '#ui/legacy/UIUtils.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import {ConsoleCommand} from './ConsoleCommand.ts';
+import {ConsoleCommandResult} from './ConsoleCommandResult.ts';
+import {ConsoleContextSelector} from './ConsoleContextSelector.ts';
+import {ConsoleFilter} from './ConsoleFilter.ts';
+import {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
+import {ConsolePinPane} from './ConsolePinPane.ts';
+import {ConsolePrompt} from './ConsolePrompt.ts';
+import {ConsoleSearch} from './ConsoleSearch.ts';
+import {ConsoleSidebar} from './ConsoleSidebar.ts';
+import {ConsoleTableMessageView} from './ConsoleTableMessageView.ts';
+import {ConsoleToolbar} from './ConsoleToolbar.ts';
+import {ConsoleViewFilter} from './ConsoleViewFilter.ts';
+import {ConsoleViewMessage, defaultConsoleRowHeight, MaxLengthForLinks} from './ConsoleViewMessage.ts';
+import {ConsoleViewport, type ConsoleViewportSource} from './ConsoleViewport.ts';
+import {showConsoleMenu} from './consoleMenu.ts';
+import styles from './consoleView.css?inline';
+import {MessageList, type MessageListOwner} from './MessageList.ts';
+import {RowVisibility} from './RowVisibility.ts';
+import {rowStyles} from './rowStyles.ts';
+import {exportText, saveConsole} from './saveConsole.ts';
+
+const UIStrings = {
+  findStringInLogs: 'Find string in logs',
+  consoleSidebarShown: 'Console sidebar shown',
+  consoleSidebarHidden: 'Console sidebar hidden',
+  showConsoleSidebar: 'Show console sidebar',
+  hideConsoleSidebar: 'Hide console sidebar',
+  /** @example {25} PH1 */
+  filteredMessagesInConsole: '{PH1} messages in console',
+  consoleCleared: 'Console cleared',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/ConsoleView', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** A developer with so many commands in the history knows what pasting code means. */
+const SELF_XSS_WARNING_HISTORY = 5;
+/** How long after the pointer was released the list stays where it is, in milliseconds. */
+const SCROLL_SETTLES_AFTER = 200;
+/** More new rows than this in one frame are a flood, of which only a few stages are drawn. */
+const FLOOD = 50;
+const FLOOD_INTERVAL = 250;
+const SCROLL_KEYS: ReadonlySet<string> = new Set(['PageUp', 'PageDown', 'Home', 'End', 'ArrowUp', 'ArrowDown', ' ']);
+
+let instance: ConsoleView | undefined;
+
+/** All that the connected apps log, and the prompt. There is one for the page, in the panel or in the drawer. */
+export class ConsoleView extends VBox implements ConsoleViewportSource, MessageListOwner {
+  readonly filter: ConsoleViewFilter;
+  readonly sidebar = new ConsoleSidebar();
+  readonly prompt = new ConsolePrompt();
+  readonly viewport = new ConsoleViewport(this);
+  readonly #list: MessageList;
+  readonly #visibility = new RowVisibility(row => this.#passesFilters(row));
+  readonly #search: ConsoleSearch;
+  readonly #searchableView: SearchableView;
+  readonly #toolbar: ConsoleToolbar;
+  readonly #splitWidget = new SplitWidget(true, false, 'console.sidebar.width', 100);
+  readonly #pinPane: ConsolePinPane;
+  readonly #messagesElement: HTMLElement;
+  readonly #messagesCountElement: HTMLElement;
+  readonly #promptElement: HTMLElement;
+
+  readonly #linkifier = new Linkifier(MaxLengthForLinks);
+  readonly #requestResolver = new RequestResolver();
+  readonly #issueResolver = new IssueResolver();
+  readonly #timestampsSetting = moduleSetting<boolean>('console-timestamps-enabled');
+  readonly #selfXssWarningDisabledSetting = Settings.instance().createSetting(
+    'disable-self-xss-warning',
+    false,
+    'Synced',
+  );
+
+  #isSidebarOpen = false;
+  #pendingSidebarMessages: ConsoleViewMessage[] = [];
+  #needsFullUpdate = false;
+  #refreshFrame = 0;
+  #newRows = 0;
+  #lastRefresh = 0;
+  #muteViewportUpdates = false;
+  #maybeDirtyWhileMuted = false;
+  #waitForScrollTimeout = 0;
+  #pendingBatchResize = false;
+
+  constructor() {
+    super(true);
+    this.registerRequiredCSS(styles, ...rowStyles);
+    this.filter = new ConsoleViewFilter(() => this.onFilterChanged());
+    this.#list = new MessageList(this, this.#listOptions());
+
+    this.#messagesElement = this.viewport.element;
+    this.#search = new ConsoleSearch(
+      this.#list,
+      this.viewport,
+      () => this.#searchableView,
+      indicator => this.#toolbar.showProgress(indicator),
+    );
+    this.#searchableView = new SearchableView(this.#search, null);
+    this.#searchableView.setPlaceholder(i18nString(UIStrings.findStringInLogs));
+    this.#searchableView.setMinimalSearchQuerySize(0);
+    this.#searchableView.show(this.contentElement);
+
+    this.#toolbar = new ConsoleToolbar(
+      this.#splitWidget.createShowHideSidebarButton(
+        i18nString(UIStrings.showConsoleSidebar),
+        i18nString(UIStrings.hideConsoleSidebar),
+        i18nString(UIStrings.consoleSidebarShown),
+        i18nString(UIStrings.consoleSidebarHidden),
+        'console-sidebar',
+      ),
+      new ConsoleContextSelector().toolbarItem(),
+      this.filter.textFilterUI,
+      this.filter.levelMenuButton,
+      () => void ViewManager.instance().showView('issues-pane'),
+    );
+    this.#searchableView.element.append(this.#toolbar.element);
+
+    this.#splitWidget.setSidebarWidget(this.sidebar);
+    this.#splitWidget.hideSidebar();
+    this.#splitWidget.enableShowModeSaving();
+    this.#splitWidget.show(this.#searchableView.element);
+    const contents = new VBox();
+    this.#splitWidget.setMainWidget(contents);
+
+    const {liveExpressionButton} = this.#toolbar;
+    this.#pinPane = new ConsolePinPane(liveExpressionButton, () => this.prompt.focus());
+    liveExpressionButton.addEventListener('Click', () => this.#pinPane.addPin('', true));
+    this.#pinPane.element.classList.add('console-view-pinpane');
+    this.#pinPane.show(contents.element);
+    contents.element.append(this.#messagesElement);
+    this.#messagesElement.id = 'console-messages';
+    this.#messagesElement.classList.add('monospace');
+    this.#messagesCountElement = contents.element.createChild('div', 'message-count');
+    ARIAUtils.markAsPoliteLiveRegion(this.#messagesCountElement, false);
+
+    this.#promptElement = this.#messagesElement.createChild('div', 'source-code');
+    this.#promptElement.id = 'console-prompt';
+    this.prompt.show(this.#promptElement);
+    this.#messagesElement.append(this.prompt.belowEditorElement());
+
+    this.viewport.setStickToBottom(true);
+    this.#listenToUser();
+    this.#listenToSettings();
+    this.#listenToModels();
+  }
+
+  static instance(): ConsoleView {
+    instance ??= new ConsoleView();
+    return instance;
+  }
+
+  static clearConsole(): void {
+    ConsoleModel.requestClearMessages();
+  }
+
+  searchableView(): SearchableView {
+    return this.#searchableView;
+  }
+
+  clearHistory(): void {
+    this.prompt.history().clear();
+  }
+
+  focusPrompt(): void {
+    if (!this.prompt.hasFocus()) {
+      this.prompt.focus();
+    }
+  }
+
+  // ---- Life in the page
+
+  override focus(): void {
+    this.focusPrompt();
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    this.#refreshViewport();
+  }
+
+  override willHide(): void {
+    super.willHide();
+    this.prompt.clearAutocomplete();
+  }
+
+  override onResize(): void {
+    super.onResize();
+    for (const row of this.viewport.renderedItems) {
+      (row as ConsoleViewMessage).onResize();
+    }
+    this.viewport.refresh();
+  }
+
+  override elementsToRestoreScrollPositionsFor(): Element[] {
+    return [this.#messagesElement];
+  }
+
+  // ---- The rows of the viewport
+
+  itemCount(): number {
+    return this.#list.visibleViewMessages.length;
+  }
+
+  itemElement(index: number): ConsoleViewMessage | null {
+    return this.#list.visibleViewMessages[index] ?? null;
+  }
+
+  fastHeight(index: number): number {
+    return this.#list.visibleViewMessages[index].fastHeight();
+  }
+
+  minimumRowHeight(): number {
+    return defaultConsoleRowHeight;
+  }
+
+  // ---- Messages
+
+  #listenToModels(): void {
+    const targetManager = TargetManager.instance();
+    targetManager.addModelListener(ConsoleModel, 'MessageAdded', ({data}) => this.addConsoleMessage(data));
+    targetManager.addModelListener(ConsoleModel, 'MessageUpdated', ({data}) => this.#messageUpdated(data));
+    targetManager.addModelListener(ConsoleModel, 'ConsoleCleared', () => this.consoleCleared());
+    targetManager.addModelListener(ConsoleModel, 'CommandEvaluated', ({data}) =>
+      this.printResult(data.result, data.commandMessage, data.exceptionDetails),
+    );
+    Console.instance().addEventListener('messageAdded', ({data}) => this.#addFrontendMessage(data));
+    IssuesManager.instance().addEventListener('IssuesCountUpdated', this.updateIssuesToolbarItem, this);
+    this.updateIssuesToolbarItem();
+
+    for (const message of ConsoleModel.allMessagesUnordered()) {
+      this.addConsoleMessage(message);
+    }
+    for (const message of Console.instance().messages()) {
+      this.#addFrontendMessage(message);
+    }
+  }
+
+  #addFrontendMessage({text, level, timestamp, source}: Message): void {
+    this.addConsoleMessage(
+      new ConsoleMessage(null, source ?? 'other', level, text, {type: FrontendMessageType.System, timestamp}),
+    );
+  }
+
+  addConsoleMessage(message: ConsoleMessage): void {
+    const row = this.createViewMessage(message);
+    const belongsAtEnd = this.#list.add(row);
+    if (message.type === FrontendMessageType.Command) {
+      this.#commandAdded(message);
+    }
+    this.filter.onMessageAdded(message);
+    if (this.#isSidebarOpen) {
+      this.sidebar.onMessageAdded(row);
+    } else {
+      this.#pendingSidebarMessages.push(row);
+    }
+    this.#visibility.update(row);
+    // What follows a row that has yet to find its place waits for it.
+    if (belongsAtEnd && !this.#needsFullUpdate) {
+      this.#list.appendMessageToEnd(row);
+    } else {
+      this.#needsFullUpdate = true;
+    }
+    this.#newRows++;
+    this.scheduleViewportRefresh();
+  }
+
+  #commandAdded(message: ConsoleMessage): void {
+    const history = this.prompt.history();
+    history.pushHistoryItem(message.messageText);
+    if (history.length() >= SELF_XSS_WARNING_HISTORY && !this.#selfXssWarningDisabledSetting.get()) {
+      this.#selfXssWarningDisabledSetting.set(true);
+    }
+  }
+
+  createViewMessage(message: ConsoleMessage): ConsoleViewMessage {
+    const shared = [message, this.#linkifier, this.#requestResolver, this.#issueResolver] as const;
+    const onResize = (event: EventTargetEvent<TreeElement>): void => void this.onMessageResized(event);
+    switch (message.type) {
+      case FrontendMessageType.Command:
+        return new ConsoleCommand(...shared, onResize);
+      case FrontendMessageType.Result:
+        return new ConsoleCommandResult(...shared, onResize);
+      case 'startGroup':
+      case 'startGroupCollapsed':
+        return new ConsoleGroupViewMessage(...shared, () => this.updateMessageList(), onResize);
+      case 'table':
+        return new ConsoleTableMessageView(...shared, onResize);
+      default:
+        return new ConsoleViewMessage(...shared, onResize);
+    }
+  }
+
+  #messageUpdated(message: ConsoleMessage): void {
+    const row = this.#list.rowFor(message);
+    if (row) {
+      row.updateMessageElement();
+      this.#visibility.update(row);
+      this.updateMessageList();
+    }
+  }
+
+  /** What a command evaluated to becomes a message of its own. */
+  printResult(
+    result: RemoteObject | undefined,
+    originatingMessage: ConsoleMessage,
+    exceptionDetails?: Protocol.Runtime.ExceptionDetails,
+  ): void {
+    if (!result) {
+      return;
+    }
+    const runtimeModel = result.runtimeModel();
+    const type = FrontendMessageType.Result;
+    const message = exceptionDetails
+      ? ConsoleMessage.fromException(runtimeModel, exceptionDetails, type)
+      : new ConsoleMessage(runtimeModel, 'javascript', 'info', '', {type, parameters: [result]});
+    message.setOriginatingMessage(originatingMessage);
+    runtimeModel.target().model(ConsoleModel)?.addMessage(message);
+  }
+
+  consoleCleared(): void {
+    const hadFocus = this.viewport.element.hasFocus();
+    this.#visibility.cancel();
+    this.#list.clear();
+    this.#search.listCleared();
+    this.sidebar.clear();
+    this.#pendingSidebarMessages = [];
+    this.updateMessageList();
+    this.prompt.clearAutocomplete();
+    this.viewport.setStickToBottom(true);
+    this.#linkifier.reset();
+    this.filter.clear();
+    this.#requestResolver.clear();
+    if (hadFocus) {
+      this.focusPrompt();
+    }
+    ARIAUtils.alert(i18nString(UIStrings.consoleCleared));
+  }
+
+  updateIssuesToolbarItem(): void {
+    this.#toolbar.updateIssues();
+  }
+
+  // ---- The shown rows
+
+  #listOptions(): MessageList['options'] {
+    return {
+      groupsSimilar: moduleSetting<boolean>('console-group-similar').get(),
+      showsCorsErrors: moduleSetting<boolean>('console-shows-cors-errors').get(),
+      showsTimestamps: this.#timestampsSetting.get(),
+    };
+  }
+
+  /** Builds the shown rows anew from all. */
+  updateMessageList(): void {
+    this.#needsFullUpdate = false;
+    this.#search.listReset();
+    this.#list.rebuild();
+    this.#search.listRebuilt();
+    this.#toolbar.setHiddenCount(this.#list.hiddenByFilterCount);
+    this.viewport.invalidate();
+    this.#updateCountLabel();
+  }
+
+  rowAppended(): void {
+    this.#search.rowAppended();
+  }
+
+  isVisible(row: ConsoleViewMessage): boolean {
+    return this.#visibility.isVisible(row);
+  }
+
+  #updateCountLabel(): void {
+    ARIAUtils.setLabel(
+      this.#messagesCountElement,
+      i18nString(UIStrings.filteredMessagesInConsole, {PH1: this.itemCount()}),
+    );
+  }
+
+  // ---- Filters
+
+  #passesFilters(row: ConsoleViewMessage): boolean {
+    return this.filter.shouldBeVisible(row) && (!this.#isSidebarOpen || this.sidebar.shouldBeVisible(row));
+  }
+
+  onFilterChanged(): void {
+    this.filter.currentFilter.levelsMask = this.#isSidebarOpen
+      ? ConsoleFilter.allLevelsFilterValue()
+      : ConsoleViewFilter.levelFilterSetting().get();
+    this.#visibility.updateAll([...this.#list.consoleMessages], () => this.updateMessageList());
+  }
+
+  #setSidebarOpen(isOpen: boolean): void {
+    if (isOpen === this.#isSidebarOpen) {
+      return;
+    }
+    this.#isSidebarOpen = isOpen;
+    if (isOpen) {
+      for (const row of this.#pendingSidebarMessages) {
+        this.sidebar.onMessageAdded(row);
+      }
+      this.#pendingSidebarMessages = [];
+    }
+    this.filter.setLevelMenuOverridden(isOpen);
+    this.onFilterChanged();
+  }
+
+  #listenToSettings(): void {
+    const rebuild = (): void => {
+      Object.assign(this.#list.options, this.#listOptions());
+      this.updateMessageList();
+    };
+    moduleSetting('console-group-similar').addChangeListener(rebuild);
+    moduleSetting('console-shows-cors-errors').addChangeListener(rebuild);
+    this.#timestampsSetting.addChangeListener(() => {
+      for (const row of this.#list.consoleMessages) {
+        row.updateTimestamp();
+      }
+      rebuild();
+    });
+    const fromHistory = moduleSetting<boolean>('console-history-autocomplete');
+    const updateHistory = (): void => this.prompt.setAddCompletionsFromHistory(fromHistory.get());
+    fromHistory.addChangeListener(updateHistory);
+    updateHistory();
+
+    this.sidebar.addEventListener('FilterSelected', () => this.onFilterChanged());
+    this.#splitWidget.addEventListener('ShowModeChanged', ({data}) => this.#setSidebarOpen(data === 'Both'));
+    this.#setSidebarOpen(this.#splitWidget.showMode() === 'Both');
+  }
+
+  // ---- Refreshing
+
+  /** Many changes together cost one refresh; what is not on the screen costs none. */
+  scheduleViewportRefresh(): void {
+    if (this.#muteViewportUpdates) {
+      this.#maybeDirtyWhileMuted = true;
+      return;
+    }
+    this.#refreshFrame ||= requestAnimationFrame(() => {
+      this.#refreshFrame = 0;
+      const isFlood = this.#newRows > FLOOD && performance.now() - this.#lastRefresh < FLOOD_INTERVAL;
+      this.#newRows = 0;
+      if (isFlood) {
+        this.scheduleViewportRefresh();
+      } else if (this.isShowing()) {
+        this.#refreshViewport();
+      }
+    });
+  }
+
+  #refreshViewport(): void {
+    if (this.#needsFullUpdate) {
+      this.updateMessageList();
+    } else {
+      this.viewport.invalidate();
+      this.#toolbar.setHiddenCount(this.#list.hiddenByFilterCount);
+      this.#search.updateMatchesCount();
+    }
+    this.#lastRefresh = performance.now();
+  }
+
+  /** A tree inside a row has grown or shrunk. */
+  async onMessageResized({data: treeElement}: EventTargetEvent<TreeElement>): Promise<void> {
+    const {treeOutline} = treeElement;
+    if (this.#pendingBatchResize || !treeOutline) {
+      return;
+    }
+    this.#pendingBatchResize = true;
+    await Promise.resolve();
+    this.viewport.setStickToBottom(isScrolledToBottom(this.#messagesElement));
+    const {element} = treeOutline;
+    if (element.offsetHeight <= this.#messagesElement.offsetHeight) {
+      element.scrollIntoView({block: 'nearest'});
+    }
+    this.#pendingBatchResize = false;
+  }
+
+  // ---- The pointer and the keyboard
+
+  #listenToUser(): void {
+    const messages = this.#messagesElement;
+    const press = (): void => this.#muteWhilePressed();
+    const release = (): void => this.updateStickToBottomOnPointerUp();
+    messages.addEventListener('mousedown', event => event.button === 0 && press());
+    messages.addEventListener('touchstart', press, {passive: true});
+    for (const type of ['mouseup', 'touchend', 'touchcancel', 'dragend']) {
+      // The pointer may be released anywhere.
+      messages.ownerDocument.addEventListener(type, release, true);
+    }
+    const scrolls = (): void => {
+      press();
+      release();
+    };
+    messages.addEventListener('wheel', scrolls, {passive: true});
+    messages.addEventListener('keydown', event => SCROLL_KEYS.has(event.key) && !isEditing() && scrolls(), true);
+
+    messages.addEventListener('keydown', event => this.#messagesKeyDown(event));
+    messages.addEventListener('click', event => this.#messagesClicked(event));
+    this.contentElement.addEventListener('contextmenu', event => void this.handleContextMenuEvent(event));
+    this.#promptElement.addEventListener('paste', event => this.#promptPasted(event), true);
+    this.prompt.addEventListener('TextChanged', () => this.#promptTextChanged());
+  }
+
+  #muteWhilePressed(): void {
+    this.#muteViewportUpdates = true;
+    this.viewport.setStickToBottom(false);
+    window.clearTimeout(this.#waitForScrollTimeout);
+    this.#waitForScrollTimeout = 0;
+  }
+
+  updateStickToBottomOnPointerUp(): void {
+    if (!this.#muteViewportUpdates) {
+      return;
+    }
+    window.clearTimeout(this.#waitForScrollTimeout);
+    // The scrolling that the pointer began may still be under way.
+    this.#waitForScrollTimeout = window.setTimeout(() => {
+      this.#waitForScrollTimeout = 0;
+      this.#muteViewportUpdates = false;
+      if (this.isShowing()) {
+        this.viewport.setStickToBottom(isScrolledToBottom(this.#messagesElement));
+      }
+      if (this.#maybeDirtyWhileMuted) {
+        this.#maybeDirtyWhileMuted = false;
+        this.scheduleViewportRefresh();
+      }
+    }, SCROLL_SETTLES_AFTER);
+  }
+
+  /** What is typed over the messages goes to the prompt. */
+  #messagesKeyDown(event: KeyboardEvent): void {
+    const hasModifier = event.ctrlKey || event.altKey || event.metaKey;
+    if (hasModifier || isEditing() || event.key.length !== 1 || event.key === ' ') {
+      return;
+    }
+    this.prompt.moveCaretToEndOfPrompt();
+    this.focusPrompt();
+  }
+
+  /** A click beside the rows means the prompt. */
+  #messagesClicked({target}: MouseEvent): void {
+    const isBesideRows =
+      target === this.#messagesElement || this.prompt.belowEditorElement().isSelfOrAncestor(target as Node);
+    if (isBesideRows && !this.#messagesElement.hasSelection()) {
+      this.prompt.moveCaretToEndOfPrompt();
+      this.focusPrompt();
+    }
+  }
+
+  #promptPasted(event: ClipboardEvent): void {
+    if (!this.#selfXssWarningDisabledSetting.get()) {
+      event.consume(true);
+      this.prompt.showSelfXssWarning();
+    }
+  }
+
+  #promptTextChanged(): void {
+    // A prompt that grows keeps the list at its end.
+    if (this.itemCount() && isScrolledToBottom(this.#messagesElement) && !this.viewport.stickToBottom()) {
+      this.viewport.setStickToBottom(true);
+      this.scheduleViewportRefresh();
+    }
+    void this.prompt.requestPreview();
+  }
+
+  async handleContextMenuEvent(event: MouseEvent): Promise<void> {
+    await showConsoleMenu(event, {
+      isInPrompt: this.#promptElement.isSelfOrAncestor(event.target as Node),
+      hideMessagesFrom: url => this.filter.addMessageURLFilter(url),
+      copyConsole: () => this.copyConsole(),
+      saveConsole: () => void this.saveConsole(),
+      copySelectionWithStyles: this.contentElement.hasSelection() ? () => this.viewport.copyWithStyles() : undefined,
+    });
+  }
+
+  copyConsole(): void {
+    InspectorFrontendHostInstance.copyText(exportText(this.#list.visibleViewMessages));
+  }
+
+  async saveConsole(): Promise<void> {
+    await saveConsole(
+      () => this.#list.visibleViewMessages,
+      indicator => this.#toolbar.showProgress(indicator),
+    );
+  }
+}
+
+Object.assign(((globalThis as {Console?: object}).Console ??= {}), {ConsoleView});

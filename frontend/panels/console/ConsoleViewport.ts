@@ -1,0 +1,484 @@
+import {lowerBound} from '#core/platform/ArrayUtilities.ts';
+import type {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {isEditing} from '#ui/legacy/ElementHelpers.ts';
+import {isScrolledToBottom} from '#ui/legacy/UIUtils.ts';
+import {ConsoleViewMessage, getMessageForElement} from './ConsoleViewMessage.ts';
+import {RowSelection} from './RowSelection.ts';
+
+export interface ConsoleViewportRow {
+  element(): HTMLElement;
+  /** The element is in the page now. */
+  wasShown(): void;
+  /** The element is about to leave the page. */
+  willHide(): void;
+  focusLastChildOrSelf(): void;
+  consoleMessage(): ConsoleMessage;
+}
+
+export interface ConsoleViewportSource {
+  itemCount(): number;
+  itemElement(index: number): ConsoleViewportRow | null;
+  /** An estimate in pixels, for rows that are not in the page. */
+  fastHeight(index: number): number;
+  /** No row is lower than this. */
+  minimumRowHeight(): number;
+}
+
+/** Beyond the end of any list; Chromium lays out no more than some 33 million pixels. */
+const FAR_DOWN = 10_000_000;
+
+/**
+ * A list of any length of which only some two screens of rows are in the page. Two gaps stand for the others, so that
+ * scrolling, selecting and copying work as if all were there.
+ */
+export class ConsoleViewport {
+  readonly element = document.createElement('div');
+  readonly topGapElement: HTMLElement;
+  readonly bottomGapElement: HTMLElement;
+  topGapElementActive = false;
+  bottomGapElementActive = false;
+  /** The rows in the page, in order. */
+  renderedItems: ConsoleViewportRow[] = [];
+  /** Their range; -1 and -1 when there are none. */
+  firstActiveIndex = -1;
+  lastActiveIndex = -1;
+  itemCount = 0;
+
+  readonly #contentElement: HTMLElement;
+  readonly #provider: ConsoleViewportSource;
+  readonly #selection: RowSelection;
+  readonly #observer = new MutationObserver(() => this.refresh());
+  /** The height of each row together with all the rows above it. */
+  #cumulativeHeights = new Int32Array();
+  readonly #cachedProviderElements = new Map<number, ConsoleViewportRow | null>();
+  #stickToBottom = false;
+  /** The row that has the keyboard's focus, or -1. */
+  #virtualSelectedIndex = -1;
+  #lastSelectedElement: HTMLElement | null = null;
+  #muteCopyHandler = false;
+
+  constructor(provider: ConsoleViewportSource) {
+    this.#provider = provider;
+    this.element.style.overflow = 'auto';
+    this.topGapElement = this.#createGap();
+    this.#contentElement = this.element.createChild('div');
+    this.#contentElement.tabIndex = -1;
+    this.bottomGapElement = this.#createGap();
+    this.#selection = new RowSelection(this);
+
+    this.element.addEventListener('scroll', () => this.#onScroll());
+    this.element.addEventListener('copy', event => this.#onCopy(event));
+    this.element.addEventListener('dragstart', event => this.#onDragStart(event));
+    this.#contentElement.addEventListener('focusin', event => this.#onFocusIn(event));
+    this.#contentElement.addEventListener('focusout', event => this.#onFocusOut(event));
+    this.#contentElement.addEventListener('keydown', event => this.#onKeyDown(event));
+  }
+
+  #createGap(): HTMLElement {
+    const gap = this.element.createChild('div');
+    gap.style.height = '0px';
+    gap.style.color = 'transparent';
+    // An end of a selection needs text to stand in.
+    gap.textContent = '\uFEFF';
+    ARIAUtils.setHidden(gap, true);
+    return gap;
+  }
+
+  contentElement(): HTMLElement {
+    return this.#contentElement;
+  }
+
+  visibleHeight(): number {
+    return this.element.offsetHeight;
+  }
+
+  // ---- Staying at the end
+
+  stickToBottom(): boolean {
+    return this.#stickToBottom;
+  }
+
+  /** At the end, the list follows new rows and rows that grow. */
+  setStickToBottom(value: boolean): void {
+    this.#stickToBottom = value;
+    if (value) {
+      this.#observe();
+    } else {
+      this.#observer.disconnect();
+    }
+  }
+
+  #observe(): void {
+    this.#observer.observe(this.#contentElement, {childList: true, subtree: true});
+  }
+
+  #onScroll(): void {
+    // What the pinned list shows at its end, it shows already.
+    if (!this.#stickToBottom || !isScrolledToBottom(this.element)) {
+      this.refresh();
+    }
+  }
+
+  // ---- Heights
+
+  /** To be called whenever the source has other rows than before. */
+  invalidate(): void {
+    this.#cachedProviderElements.clear();
+    this.itemCount = this.#provider.itemCount();
+    if (this.#virtualSelectedIndex > this.itemCount - 1) {
+      this.#virtualSelectedIndex = this.itemCount - 1;
+    }
+    this.#rebuildCumulativeHeights();
+    this.refresh();
+  }
+
+  #providerElement(index: number): ConsoleViewportRow | null {
+    let row = this.#cachedProviderElements.get(index);
+    if (row === undefined) {
+      row = this.#provider.itemElement(index);
+      this.#cachedProviderElements.set(index, row);
+    }
+    return row;
+  }
+
+  #rebuildCumulativeHeights(): void {
+    const first = this.firstActiveIndex;
+    const last = first + this.renderedItems.length;
+    const heights = new Int32Array(this.itemCount);
+    let height = 0;
+    for (let i = 0; i < heights.length; i++) {
+      const isRendered = first >= 0 && i >= first && i < last;
+      height += isRendered ? this.renderedItems[i - first].element().offsetHeight : this.#provider.fastHeight(i);
+      heights[i] = height;
+    }
+    this.#cumulativeHeights = heights;
+  }
+
+  #rebuildCumulativeHeightsIfNeeded(): void {
+    let cachedSum = 0;
+    let measuredSum = 0;
+    for (const [offset, row] of this.renderedItems.entries()) {
+      const cached = this.#cachedItemHeight(this.firstActiveIndex + offset);
+      const measured = row.element().offsetHeight;
+      cachedSum += cached;
+      measuredSum += measured;
+      if (Math.abs(cached - measured) > 1 || Math.abs(cachedSum - measuredSum) > 1) {
+        this.#rebuildCumulativeHeights();
+        return;
+      }
+    }
+  }
+
+  #cachedItemHeight(index: number): number {
+    const heights = this.#cumulativeHeights;
+    return index === 0 ? heights[0] : heights[index] - heights[index - 1];
+  }
+
+  /** The height of all the rows above this one. */
+  #offsetOf(index: number): number {
+    return index > 0 ? this.#cumulativeHeights[index - 1] : 0;
+  }
+
+  // ---- Rendering
+
+  /** Puts the rows near the visible part into the page, and takes the others out. */
+  refresh(): void {
+    this.#observer.disconnect();
+    this.#refresh();
+    if (this.#stickToBottom) {
+      this.#observe();
+    }
+  }
+
+  #refresh(): void {
+    const visibleHeight = this.visibleHeight();
+    if (!visibleHeight) {
+      return;
+    }
+    if (!this.itemCount) {
+      this.#removeAllRows();
+      return;
+    }
+    const selection = this.element.getComponentSelection();
+    const hasSelection = this.#selection.update(selection);
+
+    this.#rebuildCumulativeHeightsIfNeeded();
+    const rowsInWindow = Math.ceil((visibleHeight * 2) / this.#provider.minimumRowHeight());
+    const last = this.itemCount - 1;
+    if (this.#stickToBottom) {
+      this.firstActiveIndex = Math.max(this.itemCount - rowsInWindow, 0);
+      this.lastActiveIndex = last;
+    } else {
+      const windowTop = this.element.scrollTop + 1 - visibleHeight / 2;
+      this.firstActiveIndex = Math.min(Math.max(lowerBound(this.#cumulativeHeights, windowTop), 0), last);
+      this.lastActiveIndex = Math.min(this.firstActiveIndex + rowsInWindow - 1, last);
+    }
+    const topGapHeight = this.#offsetOf(this.firstActiveIndex);
+    const bottomGapHeight = this.#cumulativeHeights[last] - this.#cumulativeHeights[this.lastActiveIndex];
+    this.#partialViewportUpdate(() => {
+      this.#setGaps(topGapHeight, bottomGapHeight);
+      // Or taking rows out would move the scroll position.
+      this.#contentElement.style.height = `${FAR_DOWN}px`;
+    });
+    this.#contentElement.style.removeProperty('height');
+    if (hasSelection && selection) {
+      this.#selection.restore(selection);
+    }
+    if (this.#stickToBottom) {
+      this.element.scrollTop = FAR_DOWN;
+    }
+  }
+
+  #removeAllRows(): void {
+    for (const row of this.renderedItems) {
+      row.willHide();
+    }
+    this.renderedItems = [];
+    this.#contentElement.removeChildren();
+    this.#setGaps(0, 0);
+    this.firstActiveIndex = -1;
+    this.lastActiveIndex = -1;
+    this.#updateFocusedItem();
+  }
+
+  #setGaps(top: number, bottom: number): void {
+    this.topGapElement.style.height = `${top}px`;
+    this.bottomGapElement.style.height = `${bottom}px`;
+    this.topGapElementActive = top > 0;
+    this.bottomGapElementActive = bottom > 0;
+  }
+
+  #partialViewportUpdate(prepare: () => void): void {
+    const rows: ConsoleViewportRow[] = [];
+    for (let i = this.firstActiveIndex; i <= this.lastActiveIndex; i++) {
+      const row = this.#providerElement(i);
+      if (!row) {
+        throw new Error('The source has no row at this index');
+      }
+      rows.push(row);
+    }
+    const staying = new Set(rows);
+    const leaving = this.renderedItems.filter(row => !staying.has(row));
+    for (const row of leaving) {
+      row.willHide();
+    }
+    prepare();
+    let hadFocus = false;
+    for (const row of leaving) {
+      hadFocus ||= row.element().hasFocus();
+      row.element().remove();
+    }
+
+    const added: ConsoleViewportRow[] = [];
+    let next = this.#contentElement.firstChild;
+    for (const row of rows) {
+      const element = row.element();
+      if (element === next) {
+        next = next.nextSibling;
+        continue;
+      }
+      if (!element.parentElement) {
+        added.push(row);
+      }
+      this.#contentElement.insertBefore(element, next);
+    }
+    for (const row of added) {
+      row.wasShown();
+    }
+    this.renderedItems = rows;
+
+    if (hadFocus) {
+      this.#contentElement.focus();
+    }
+    this.#updateFocusedItem();
+  }
+
+  renderedElementAt(index: number): HTMLElement | null {
+    if (index === -1 || index < this.firstActiveIndex || index > this.lastActiveIndex) {
+      return null;
+    }
+    return this.renderedItems[index - this.firstActiveIndex]?.element() ?? null;
+  }
+
+  // ---- Scrolling
+
+  /** The first row that touches the visible part; -1 without rows. */
+  firstVisibleIndex(): number {
+    if (!this.#cumulativeHeights.length) {
+      return -1;
+    }
+    this.#rebuildCumulativeHeightsIfNeeded();
+    return lowerBound(this.#cumulativeHeights, this.element.scrollTop + 1);
+  }
+
+  lastVisibleIndex(): number {
+    if (!this.#cumulativeHeights.length) {
+      return -1;
+    }
+    this.#rebuildCumulativeHeightsIfNeeded();
+    const bottom = this.element.scrollTop + this.element.clientHeight;
+    return Math.min(lowerBound(this.#cumulativeHeights, bottom), this.itemCount - 1);
+  }
+
+  /** Moves the row to the nearest edge unless it is fully visible; `makeLast` moves it to the lower one. */
+  scrollItemIntoView(index: number, makeLast = false): void {
+    const first = this.firstVisibleIndex();
+    const last = this.lastVisibleIndex();
+    const visibleBottom = this.element.scrollTop + this.visibleHeight();
+    if ((index > first && index < last) || (index === last && this.#cumulativeHeights[index] <= visibleBottom)) {
+      return;
+    }
+    if (makeLast) {
+      this.forceScrollItemToBeLast(index);
+    } else if (index <= first) {
+      this.forceScrollItemToBeFirst(index);
+    } else if (index >= last) {
+      this.forceScrollItemToBeLast(index);
+    }
+  }
+
+  forceScrollItemToBeFirst(index: number): void {
+    this.#forceScroll(index, 'start', () => this.#offsetOf(index));
+  }
+
+  forceScrollItemToBeLast(index: number): void {
+    this.#forceScroll(index, 'end', () => this.#cumulativeHeights[index] - this.visibleHeight());
+  }
+
+  #forceScroll(index: number, block: 'start' | 'end', scrollTop: () => number): void {
+    this.setStickToBottom(false);
+    this.#rebuildCumulativeHeightsIfNeeded();
+    this.element.scrollTop = scrollTop();
+    if (isScrolledToBottom(this.element)) {
+      this.setStickToBottom(true);
+    }
+    this.refresh();
+    // The heights of rows that were just rendered were estimates.
+    this.renderedElementAt(index)?.scrollIntoView({block});
+  }
+
+  // ---- Selected text
+
+  selectedText(): string | null {
+    this.#selection.update(this.element.getComponentSelection());
+    return this.#selection.text(index => this.#providerElement(index));
+  }
+
+  /** Copies what is selected as it looks. */
+  copyWithStyles(): void {
+    this.#muteCopyHandler = true;
+    this.element.ownerDocument.execCommand('copy');
+    this.#muteCopyHandler = false;
+  }
+
+  #onCopy(event: ClipboardEvent): void {
+    if (this.#muteCopyHandler) {
+      return;
+    }
+    const text = this.selectedText();
+    if (!text) {
+      return;
+    }
+    event.preventDefault();
+    if (this.#selection.some(index => this.#providerElement(index)?.consoleMessage().type === 'table')) {
+      this.copyWithStyles();
+    } else {
+      event.clipboardData?.setData('text/plain', text);
+    }
+  }
+
+  #onDragStart(event: DragEvent): void {
+    const text = this.selectedText();
+    if (text && event.dataTransfer) {
+      event.dataTransfer.clearData();
+      event.dataTransfer.setData('text/plain', text);
+      event.dataTransfer.effectAllowed = 'copy';
+    }
+  }
+
+  // ---- Keyboard focus
+
+  hasVirtualSelection(): boolean {
+    return this.#virtualSelectedIndex !== -1;
+  }
+
+  #onFocusIn(event: FocusEvent): void {
+    const target = event.target as Node;
+    const renderedIndex = this.renderedItems.findIndex(row => row.element().isSelfOrAncestor(target));
+    if (renderedIndex !== -1) {
+      this.#virtualSelectedIndex = this.firstActiveIndex + renderedIndex;
+    }
+    let focusLastChild = false;
+    if (
+      this.#virtualSelectedIndex === -1 &&
+      this.#isOutsideViewport(event.relatedTarget) &&
+      target === this.#contentElement &&
+      this.itemCount
+    ) {
+      focusLastChild = true;
+      this.#virtualSelectedIndex = this.itemCount - 1;
+      // The row may not be in the page yet.
+      this.refresh();
+      this.scrollItemIntoView(this.#virtualSelectedIndex);
+    }
+    this.#updateFocusedItem(focusLastChild);
+  }
+
+  #onFocusOut(event: FocusEvent): void {
+    if (this.#isOutsideViewport(event.relatedTarget)) {
+      this.#virtualSelectedIndex = -1;
+    }
+    this.#updateFocusedItem();
+  }
+
+  #isOutsideViewport(element: EventTarget | null): boolean {
+    return element instanceof Node && !this.#contentElement.isSelfOrAncestor(element);
+  }
+
+  #onKeyDown(event: KeyboardEvent): void {
+    if (isEditing() || !this.itemCount || event.shiftKey) {
+      return;
+    }
+    const index = this.#virtualSelectedIndex;
+    const last = this.itemCount - 1;
+    let focusLastChild = false;
+    if (event.key === 'ArrowUp' && index > 0) {
+      focusLastChild = true;
+      this.#virtualSelectedIndex--;
+    } else if (event.key === 'ArrowDown' && index < last) {
+      this.#virtualSelectedIndex++;
+    } else if (event.key === 'Home') {
+      this.#virtualSelectedIndex = 0;
+    } else if (event.key === 'End') {
+      this.#virtualSelectedIndex = last;
+    } else {
+      return;
+    }
+    event.consume(true);
+    this.scrollItemIntoView(this.#virtualSelectedIndex);
+    this.#updateFocusedItem(focusLastChild);
+  }
+
+  #updateFocusedItem(focusLastChild = false): void {
+    const selected = this.renderedElementAt(this.#virtualSelectedIndex);
+    const changed = this.#lastSelectedElement !== selected;
+    const contentHasFocus = this.#contentElement.matches(':focus');
+    if (changed) {
+      this.#lastSelectedElement?.classList.remove('console-selected');
+    }
+    if (selected && (focusLastChild || changed || contentHasFocus) && this.element.hasFocus()) {
+      selected.classList.add('console-selected');
+      Context.instance().setFlavor(ConsoleViewMessage, getMessageForElement(selected));
+      if (focusLastChild) {
+        this.setStickToBottom(false);
+        this.renderedItems[this.#virtualSelectedIndex - this.firstActiveIndex].focusLastChildOrSelf();
+      } else if (!selected.hasFocus()) {
+        selected.focus({preventScroll: true});
+      }
+    }
+    this.#contentElement.tabIndex = this.itemCount && !contentHasFocus ? 0 : -1;
+    this.#lastSelectedElement = selected;
+  }
+}

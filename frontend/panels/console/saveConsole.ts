@@ -1,0 +1,43 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {FileOutputStream} from '#models/bindings/FileUtils.ts';
+import {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
+import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
+
+const UIStrings = {
+  writingFile: 'Writing file…',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/saveConsole', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const ROWS_PER_CHUNK = 350;
+
+/** The rows as text, one after the other. */
+export function exportText(rows: readonly ConsoleViewMessage[]): string {
+  return rows.map(row => row.toExportString()).join('\n');
+}
+
+/** Writes the rows to a file that the user chooses, those too that come meanwhile. */
+export async function saveConsole(
+  shownRows: () => readonly ConsoleViewMessage[],
+  showProgress: (indicator: ProgressIndicator) => void,
+): Promise<void> {
+  const url = ParsedURL.fromString(TargetManager.instance().scopeTarget()?.inspectedURL() ?? '');
+  const stream = new FileOutputStream();
+  if (!(await stream.open(`${url?.host || 'console'}-${Date.now()}.log`))) {
+    return;
+  }
+  const progress = new ProgressIndicator();
+  progress.setTitle(i18nString(UIStrings.writingFile));
+  progress.setTotalWork(shownRows().length);
+  showProgress(progress);
+  for (let written = 0; written < shownRows().length && !progress.isCanceled(); ) {
+    const rows = shownRows().slice(written, written + ROWS_PER_CHUNK);
+    await stream.write(`${exportText(rows)}\n`);
+    written += rows.length;
+    progress.setWorked(written);
+  }
+  await stream.close();
+  progress.done();
+}
