@@ -33,9 +33,11 @@ export const RevealerDestination = Object.freeze({
   ANIMATIONS_PANEL: i18nLazyString(UIStrings.animationsPanel),
 });
 
-/** A class as registrations list it, whatever its constructor takes. */
-// biome-ignore lint/suspicious/noExplicitAny: only `any` admits every constructor
-export type ContextType<T = unknown> = abstract new (...args: any[]) => T;
+/** Any class, also an abstract one or one whose constructor is private. */
+export interface ContextType<T = unknown> {
+  readonly prototype: T;
+  [Symbol.hasInstance](value: unknown): boolean;
+}
 
 export interface Revealer<T> {
   reveal(object: T, omitFocus?: boolean): Promise<void>;

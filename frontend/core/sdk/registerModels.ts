@@ -2,6 +2,7 @@ import {ConsoleModel} from './ConsoleModel.ts';
 import {CookieModel} from './CookieModel.ts';
 import {CPUProfilerModel} from './CPUProfilerModel.ts';
 import {DebuggerModel} from './DebuggerModel.ts';
+import {EmulationModel} from './EmulationModel.ts';
 import {HeapProfilerModel} from './HeapProfilerModel.ts';
 import {IOModel} from './IOModel.ts';
 import {IssuesModel} from './IssuesModel.ts';
@@ -30,6 +31,7 @@ export function registerModels(): void {
   SDKModel.register(LogModel, {capabilities: Capability.LOG, autostart: true});
   SDKModel.register(CookieModel, {capabilities: Capability.NETWORK, autostart: false});
   SDKModel.register(IssuesModel, {capabilities: Capability.AUDITS, autostart: false});
+  SDKModel.register(EmulationModel, {capabilities: Capability.EMULATION, autostart: false});
   SDKModel.register(IOModel, {capabilities: Capability.IO, autostart: false});
   SDKModel.register(SecurityOriginManager, {capabilities: 0, autostart: false});
   SDKModel.register(StorageKeyManager, {capabilities: 0, autostart: false});

@@ -2,6 +2,7 @@ import {ReactNativeApplicationModel} from '#core/sdk/ReactNativeApplicationModel
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Capability} from '#core/sdk/Target.ts';
+import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerWelcome} from '#panels/rn_welcome/rn_welcome-meta.ts';
 import {TargetDetachedDialog} from '#ui/legacy/components/utils/TargetDetachedDialog.ts';
@@ -29,6 +30,7 @@ export function register(): void {
   registerInspectorMain();
   registerWelcome();
   registerNetwork();
+  registerThrottling();
   for (const id of VIEWS_NOT_OFFERED) {
     maybeRemoveViewExtension(id);
   }

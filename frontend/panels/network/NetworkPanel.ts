@@ -1,27 +1,429 @@
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {Resource} from '#core/sdk/Resource.ts';
+import {RevealableNetworkRequest} from '#core/sdk/TraceObject.ts';
+import {resourceForURL} from '#models/bindings/ResourceUtils.ts';
+import {NetworkLog, type ResetEvent} from '#models/logs/NetworkLog.ts';
+import {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
+import {type OverviewPaneWindow, TimelineOverviewPane} from '#ui/legacy/components/perf_ui/TimelineOverviewPane.ts';
 import {FilterBar} from '#ui/legacy/FilterBar.ts';
 import {Panel} from '#ui/legacy/Panel.ts';
+import {RorEzuvuCloseButton} from '#ui/legacy/RorEzuvuCloseButton.ts';
+import {createSettingCheckbox} from '#ui/legacy/SettingsUI.ts';
+import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import type {TabbedLocation} from '#ui/legacy/TabbedLocation.ts';
+import {ToolbarButton} from '#ui/legacy/Toolbar.ts';
+import type {ViewLocation, ViewLocationResolver} from '#ui/legacy/ViewLocation.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {NetworkRequestId} from './forward/NetworkRequestId.ts';
+import type {Filter} from './forward/UIFilter.ts';
+import type {FilterOptions, UIRequestTabs} from './forward/UIRequestLocation.ts';
+import type {NetworkItemView} from './NetworkItemView.ts';
 import {NetworkLogView} from './NetworkLogView.ts';
+import {NetworkOverview} from './NetworkOverview.ts';
+import {createToolbars} from './NetworkPanelToolbars.ts';
+import {NetworkTransferTimeCalculator} from './NetworkTimeCalculator.ts';
+import styles from './networkPanel.css?inline';
+
+const UIStrings = {
+  close: 'Close',
+  showMoreInformationInRequestRows: 'Show more information in request rows',
+  useLargeRequestRows: 'Big request rows',
+  groupRequestsByTopLevelRequest: 'Group requests by top level request frame',
+  groupByFrame: 'Group by frame',
+  showOverviewOfNetworkRequests: 'Show overview of network requests',
+  showOverview: 'Overview',
+  openInNetworkPanel: 'Open in Network panel',
+  openInNetworkPanelMissingRequest: 'Open in Network panel (missing request)',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/NetworkPanel', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const SEARCH_SIDEBAR = 'network-sidebar';
 
 let instance: NetworkPanel | undefined;
 
-/** STOPGAP: shows the log alone until the whole panel is here. */
-export class NetworkPanel extends Panel {
+/** The log of an app's requests with its toolbars, the overview above it, and beside it the details of one request. */
+export class NetworkPanel extends Panel implements Provider<object>, ViewLocationResolver {
   readonly networkLogView: NetworkLogView;
+  /** Null while no details are shown. */
+  networkItemView: NetworkItemView | null = null;
+  /** The one selected last. */
+  currentRequest: NetworkRequest | null = null;
+
+  readonly #recordSetting = moduleSetting<boolean>('network-log.record-log');
+  readonly #showOverviewSetting = Settings.instance().createSetting('network-log-show-overview', true);
+  readonly #largeRowsSetting = Settings.instance().createSetting('network-log-large-rows', false);
+  readonly #toggleRecordAction = ActionRegistry.instance().getAction('network.toggle-recording');
+
+  readonly #filterBar = new FilterBar('network-panel', true);
+  readonly #overviewPane = new TimelineOverviewPane('network');
+  readonly #overview = new NetworkOverview();
+  readonly #overviewPlaceholder: HTMLElement;
+  /** Of the overview, which shows all requests whatever the log's window. */
+  readonly #calculator = new NetworkTransferTimeCalculator();
+
+  readonly #sidebarSplit = new SplitWidget(true, false, 'network-panel-sidebar-state', 225);
+  readonly #sidebarLocation: TabbedLocation;
+  readonly #detailsSplit = new SplitWidget(true, false, 'network-panel-split-view-state');
+  readonly #detailsWidget = new VBox();
+  readonly #closeButton = new RorEzuvuCloseButton();
+  /** Changes with each opening and closing, so that details which load late don't come back. */
+  #detailsVersion = 0;
 
   constructor() {
     super('network');
-    const filterBar = new FilterBar('network-panel', true);
-    filterBar.show(this.element);
-    const largeRows = Settings.instance().createSetting('network-log-large-rows', false);
-    this.networkLogView = new NetworkLogView(filterBar, document.createElement('div'), largeRows);
-    this.networkLogView.setRecording(moduleSetting<boolean>('network-log.record-log').get());
-    this.networkLogView.switchViewMode(true);
-    this.networkLogView.show(this.element);
+    this.registerRequiredCSS(styles);
+
+    const main = new VBox();
+    const progressContainer = document.createElement('div');
+    this.networkLogView = new NetworkLogView(this.#filterBar, progressContainer, this.#largeRowsSetting);
+    main.contentElement.append(
+      createToolbars({
+        logView: this.networkLogView,
+        filterBar: this.#filterBar,
+        progressContainer,
+        toggleRecordAction: this.#toggleRecordAction,
+        sidebarSplit: this.#sidebarSplit,
+      }),
+    );
+    this.#filterBar.show(main.contentElement);
+    main.defaultFocusedChild = this.#filterBar;
+    main.contentElement.append(this.#createSettingsPane());
+    this.#overviewPlaceholder = main.contentElement.createChild('div');
+    this.#overviewPane.element.id = 'network-overview-panel';
+    this.#overviewPane.setOverviewControls([this.#overview]);
+    this.#overviewPane.addEventListener('OverviewPaneWindowChanged', ({data}) => this.#onWindowChanged(data));
+
+    this.#detailsWidget.element.classList.add('network-details-view');
+    this.#closeButton.addEventListener(
+      'click',
+      () => void ActionRegistry.instance().getAction('network.hide-request-details').execute(),
+    );
+    this.#detailsSplit.hideMain();
+    this.#detailsSplit.setSidebarWidget(this.networkLogView);
+    this.#detailsSplit.setMainWidget(this.#detailsWidget);
+    this.#detailsSplit.show(main.contentElement);
+
+    this.#sidebarSplit.hideSidebar();
+    this.#sidebarSplit.enableShowModeSaving();
+    this.#sidebarSplit.show(this.element);
+    this.#sidebarLocation = this.#createSidebarLocation();
+    this.#sidebarSplit.setSidebarWidget(this.#sidebarLocation.tabbedPane());
+    this.#sidebarSplit.setMainWidget(main);
+    this.#sidebarSplit.setDefaultFocusedChild(main);
+
+    this.#filterBar.addEventListener('Changed', () => this.hideRequestPanel());
+    this.#recordSetting.addChangeListener(({data}) => this.toggleRecord(data));
+    this.#showOverviewSetting.addChangeListener(() => this.#toggleShowOverview());
+    this.#largeRowsSetting.addChangeListener(() => this.#updateUI());
+    this.toggleRecord(this.#recordSetting.get());
+    this.#toggleShowOverview();
+    this.#updateUI();
+
+    this.networkLogView.addEventListener('RequestSelected', ({data}) => this.#onRequestSelected(data));
+    this.networkLogView.addEventListener('RequestActivated', ({data: {showPanel, tab, takeFocus}}) => {
+      if (showPanel) {
+        void this.showRequestPanel(tab, takeFocus);
+      } else {
+        this.hideRequestPanel();
+      }
+    });
+    const log = NetworkLog.instance();
+    log.addEventListener('RequestAdded', ({data}) => this.#onUpdateRequest(data.request));
+    log.addEventListener('RequestUpdated', ({data}) => this.#onUpdateRequest(data.request));
+    log.addEventListener('Reset', ({data}) => this.#onNetworkLogReset(data));
+    for (const request of log.requests()) {
+      this.#onUpdateRequest(request);
+    }
   }
 
-  static instance(): NetworkPanel {
-    instance ??= new NetworkPanel();
+  static instance({forceNew = false} = {}): NetworkPanel {
+    if (!instance || forceNew) {
+      instance = new NetworkPanel();
+    }
     return instance;
+  }
+
+  /** Shows the log with these filters and no others. */
+  static async revealAndFilter(filters: readonly Filter[]): Promise<void> {
+    const terms = filters.map(({filterType, filterValue}) => `${filterType ? `${filterType}:` : ''}${filterValue} `);
+    NetworkPanel.instance().networkLogView.setTextFilterValue(terms.join(''));
+    await ViewManager.instance().showView('network');
+  }
+
+  #createSettingsPane(): HTMLElement {
+    const pane = document.createElement('div');
+    pane.className = 'network-settings-pane';
+    pane.append(
+      createSettingCheckbox(
+        i18nString(UIStrings.useLargeRequestRows),
+        this.#largeRowsSetting,
+        i18nString(UIStrings.showMoreInformationInRequestRows),
+      ),
+      createSettingCheckbox(
+        i18nString(UIStrings.groupByFrame),
+        moduleSetting<boolean>('network.group-by-frame'),
+        i18nString(UIStrings.groupRequestsByTopLevelRequest),
+      ),
+      createSettingCheckbox(
+        i18nString(UIStrings.showOverview),
+        this.#showOverviewSetting,
+        i18nString(UIStrings.showOverviewOfNetworkRequests),
+      ),
+    );
+    const isShown = Settings.instance().createSetting('network-show-settings-toolbar', false);
+    const update = () => {
+      pane.hidden = !isShown.get();
+      this.doResize();
+    };
+    isShown.addChangeListener(update);
+    update();
+    return pane;
+  }
+
+  #createSidebarLocation(): TabbedLocation {
+    const location = ViewManager.instance().createTabbedLocation(() => {
+      void ViewManager.instance().showView('network');
+      this.#sidebarSplit.showBoth();
+    }, SEARCH_SIDEBAR);
+    const tabbedPane = location.tabbedPane();
+    tabbedPane.setMinimumSize(100, 25);
+    tabbedPane.element.addEventListener('keydown', event => {
+      if (event.key === 'Escape') {
+        this.#sidebarSplit.hideSidebar();
+        event.consume();
+        VisualLogging.logKeyDown(event.currentTarget as Element, event, 'hide-sidebar');
+      }
+    });
+    const closeButton = new ToolbarButton(i18nString(UIStrings.close), 'cross', undefined, 'close');
+    closeButton.addEventListener('Click', () => this.#sidebarSplit.hideSidebar());
+    tabbedPane.rightToolbar().appendToolbarItem(closeButton);
+    return location;
+  }
+
+  resolveLocation(locationName: string): ViewLocation | null {
+    return locationName === SEARCH_SIDEBAR ? this.#sidebarLocation : null;
+  }
+
+  override elementsToRestoreScrollPositionsFor(): Element[] {
+    return this.networkLogView.elementsToRestoreScrollPositionsFor();
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    Context.instance().setFlavor(NetworkPanel, this);
+    userMetrics.panelLoaded('network', 'RorEzuvu.Launch.Network');
+  }
+
+  override willHide(): void {
+    Context.instance().setFlavor(NetworkPanel, null);
+    super.willHide();
+  }
+
+  /** The action, the setting and the log agree from here on. */
+  toggleRecord(toggled: boolean): void {
+    this.#toggleRecordAction.setToggled(toggled);
+    if (this.#recordSetting.get() !== toggled) {
+      this.#recordSetting.set(toggled);
+    }
+    this.networkLogView.setRecording(toggled);
+  }
+
+  // ---- The overview
+
+  #toggleShowOverview(): void {
+    if (this.#showOverviewSetting.get()) {
+      this.#overviewPane.show(this.#overviewPlaceholder);
+    } else {
+      this.#overviewPane.detach();
+    }
+    this.doResize();
+  }
+
+  #onUpdateRequest(request: NetworkRequest): void {
+    this.#calculator.updateBoundaries(request);
+    this.#overviewPane.setBounds(this.#calculator.minimumBoundary() * 1000, this.#calculator.maximumBoundary() * 1000);
+    this.#overview.updateRequest(request);
+  }
+
+  #onWindowChanged({startTime, endTime}: OverviewPaneWindow): void {
+    const [minimum, maximum] = [this.#calculator.minimumBoundary(), this.#calculator.maximumBoundary()];
+    const start = Math.max(minimum, startTime / 1000);
+    const end = Math.min(maximum, endTime / 1000);
+    if (start === minimum && end === maximum) {
+      this.networkLogView.setWindow(0, 0);
+    } else {
+      this.networkLogView.setWindow(start, end);
+    }
+  }
+
+  #onNetworkLogReset({clearIfPreserved}: ResetEvent): void {
+    if (clearIfPreserved || !moduleSetting<boolean>('network-log.preserve-log').get()) {
+      this.#calculator.reset();
+      this.#overviewPane.reset();
+    }
+  }
+
+  // ---- The details
+
+  #onRequestSelected(request: NetworkRequest): void {
+    this.currentRequest = request;
+    this.#overview.setHighlightedRequest(request);
+    if (this.#isShowingDetails()) {
+      void this.#showDetails();
+    }
+    Context.instance().setFlavor(NetworkRequest, request);
+  }
+
+  #isShowingDetails(): boolean {
+    return this.#detailsSplit.showMode() === 'Both';
+  }
+
+  /** Null without a current request, or when something else has been shown since. */
+  async showRequestPanel(tab?: UIRequestTabs, takeFocus = false): Promise<NetworkItemView | null> {
+    if (this.#isShowingDetails() && !tab && !takeFocus) {
+      return this.networkItemView;
+    }
+    const details = this.#showDetails(tab, takeFocus);
+    if (this.currentRequest) {
+      this.#detailsSplit.showBoth();
+    }
+    this.#updateUI();
+    return details;
+  }
+
+  async #showDetails(tab?: UIRequestTabs, takeFocus = false): Promise<NetworkItemView | null> {
+    const version = ++this.#detailsVersion;
+    const request = this.currentRequest;
+    if (!request) {
+      return null;
+    }
+    const {NetworkItemView} = await import('./NetworkItemView.ts');
+    if (version !== this.#detailsVersion) {
+      return null;
+    }
+    this.networkItemView?.detach();
+    this.networkItemView = new NetworkItemView(request, this.networkLogView.timeCalculator(), tab);
+    this.networkItemView.leftToolbar().append(this.#closeButton);
+    this.networkItemView.show(this.#detailsWidget.element);
+    if (takeFocus) {
+      this.networkItemView.focus();
+    }
+    return this.networkItemView;
+  }
+
+  hideRequestPanel(): void {
+    this.#detailsVersion++;
+    this.networkItemView?.detach();
+    this.networkItemView = null;
+    if (this.#isShowingDetails()) {
+      this.#detailsSplit.hideMain();
+    }
+    this.#updateUI();
+  }
+
+  #updateUI(): void {
+    this.#detailsWidget.element.classList.toggle('network-details-view-tall-header', this.#largeRowsSetting.get());
+    this.networkLogView.switchViewMode(!this.#isShowingDetails());
+  }
+
+  // ---- Requests that other views hand over
+
+  async selectAndActivateRequest(
+    request: NetworkRequest,
+    tab?: UIRequestTabs,
+    filterOptions?: FilterOptions,
+  ): Promise<NetworkItemView | null> {
+    await ViewManager.instance().showView('network');
+    this.networkLogView.selectRequest(request, filterOptions);
+    this.currentRequest = request;
+    const details = await this.showRequestPanel(tab);
+    this.networkLogView.revealAndHighlightRequest(request);
+    return details;
+  }
+
+  revealAndHighlightRequest(request: NetworkRequest): void {
+    this.hideRequestPanel();
+    this.networkLogView.revealAndHighlightRequest(request);
+  }
+
+  revealAndHighlightRequestWithId(requestId: NetworkRequestId): void {
+    this.hideRequestPanel();
+    this.networkLogView.revealAndHighlightRequestWithId(requestId);
+  }
+
+  /** Offers to open here what other views show. */
+  appendApplicableItems(event: Event, contextMenu: ContextMenu, target: object): void {
+    if (event.composedPath().includes(this.element)) {
+      return;
+    }
+    const append = (label: string, open: () => void, jslogContext: string, disabled = false) =>
+      contextMenu.revealSection().appendItem(i18nString(label), open, {jslogContext, disabled});
+    const appendReveal = (request: NetworkRequest | null | undefined) => {
+      if (!request) {
+        append(UIStrings.openInNetworkPanelMissingRequest, () => {}, 'reveal-in-network', true);
+        return;
+      }
+      const open = async () => {
+        await ViewManager.instance().showView('network');
+        this.networkLogView.resetFilter();
+        this.revealAndHighlightRequest(request);
+      };
+      append(UIStrings.openInNetworkPanel, () => void open(), 'reveal-in-network');
+    };
+
+    if (target instanceof Resource) {
+      appendReveal(target.request);
+    } else if (target instanceof UISourceCode) {
+      appendReveal(resourceForURL(target.url())?.request);
+    } else if (target instanceof RevealableNetworkRequest) {
+      const open = () => void this.selectAndActivateRequest(target.networkRequest, 'headers-component');
+      append(UIStrings.openInNetworkPanel, open, 'timeline.reveal-in-network');
+    } else if (target instanceof NetworkRequest && this.networkItemView?.request() !== target) {
+      appendReveal(target);
+    }
+  }
+}
+
+export class ActionDelegate implements ActionDelegateInterface {
+  handleAction(context: Context, actionId: string): boolean {
+    const panel = context.flavor(NetworkPanel);
+    if (!panel) {
+      return false;
+    }
+    switch (actionId) {
+      case 'network.toggle-recording':
+        panel.toggleRecord(!moduleSetting<boolean>('network-log.record-log').get());
+        return true;
+      case 'network.hide-request-details':
+        if (!panel.networkItemView) {
+          return false;
+        }
+        panel.hideRequestPanel();
+        panel.networkLogView.resetFocus();
+        return true;
+      case 'network.search': {
+        const selection = window.getSelection();
+        if (!selection) {
+          return false;
+        }
+        const [query] = selection.toString().split(/\r?\n/, 1);
+        void import('./SearchNetworkView.ts').then(({SearchNetworkView}) => SearchNetworkView.openSearch(query));
+        return true;
+      }
+      case 'network.clear':
+        NetworkLog.instance().reset(true);
+        return true;
+    }
+    return false;
   }
 }

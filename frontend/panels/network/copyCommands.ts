@@ -267,11 +267,11 @@ function quoteForPowerShell(text: string): string {
 function sentCookies(request: NetworkRequest): string[][] {
   const included = request.includedRequestCookies();
   if (included.length) {
-    return included.map(({cookie}) => [cookie.name(), cookie.value(), '/', cookie.domain()]);
+    return included.map(({cookie}) => [cookie.name(), cookie.value(), '/', cookie.domain() ?? request.domain]);
   }
   const pairs = headerOf(request, 'cookie')?.split(/;\s*/).filter(Boolean) ?? [];
   return pairs.map(pair => {
-    const [name, ...value] = pair.split('=');
-    return [name, value.join('='), '/', request.parsedURL.host.replace(/:\d+$/, '')];
+    const [name = '', ...value] = pair.split('=');
+    return [name, value.join('='), '/', request.domain];
   });
 }

@@ -1,34 +1,200 @@
+import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
 import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {conditions} from '#core/root/Runtime.ts';
+import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {Resource} from '#core/sdk/Resource.ts';
+import {RevealableNetworkRequest} from '#core/sdk/TraceObject.ts';
+import {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {registerProvider} from '#ui/legacy/ContextMenu.ts';
+import {registerLocationResolver, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {homepage} from '../../../package.json';
+import {NetworkRequestId} from './forward/NetworkRequestId.ts';
+import {UIRequestFilter} from './forward/UIFilter.ts';
+import {UIRequestLocation} from './forward/UIRequestLocation.ts';
 
 const UIStrings = {
-  network: 'Network',
   showNetwork: 'Show Network',
+  network: 'Network',
+  networkVoveUnstable: 'Vove Network',
+  showSearch: 'Show Search',
+  search: 'Search',
+  recordNetworkLog: 'Record network log',
+  stopRecordingNetworkLog: 'Stop recording network log',
+  hideRequestDetails: 'Hide request details',
+  clear: 'Clear network log',
+  colorcodeResourceTypes: 'Color-code resource types',
+  colorCode: 'color code',
+  resourceType: 'resource type',
+  colorCodeByResourceType: 'Color code by resource type',
+  useDefaultColors: 'Use default colors',
+  groupNetworkLogByFrame: 'Group network log by frame',
+  netWork: 'network',
+  frame: 'frame',
+  group: 'group',
+  groupNetworkLogItemsByFrame: 'Group network log items by frame',
+  dontGroupNetworkLogItemsByFrame: "Don't group network log items by frame",
+  allowToGenerateHarWithSensitiveData: 'Allow to generate `HAR` with sensitive data',
+  dontAllowToGenerateHarWithSensitiveData: "Don't allow to generate `HAR` with sensitive data",
+  allowToGenerateHarWithSensitiveDataDocumentation:
+    "By default generated HAR logs are sanitized and don't include `Cookie`, `Set-Cookie`, or `Authorization` HTTP headers. When this setting is enabled, options to export/copy HAR with sensitive data are provided.",
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/network-meta', UIStrings);
-const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** STOPGAP: the records that the log itself needs, until all of the panel's are here. */
+type PanelModule = typeof import('./NetworkPanel.ts');
+let panelModule: PanelModule | undefined;
+
+async function loadPanelModule(): Promise<PanelModule> {
+  panelModule ??= await import('./NetworkPanel.ts');
+  return panelModule;
+}
+
+/** The request log, its search and its commands. */
 export function register(): void {
   registerViewExtension({
     location: 'panel',
     id: 'network',
-    title: i18nLazyString(UIStrings.network),
-    commandPrompt: i18nLazyString(UIStrings.showNetwork),
+    title: () => text(conditions.reactNativeVoveNetworkPanel() ? UIStrings.networkVoveUnstable : UIStrings.network)(),
+    commandPrompt: text(UIStrings.showNetwork),
     order: 40,
-    loadView: async () => {
-      const {NetworkPanel} = await import('./NetworkPanel.ts');
-      return NetworkPanel.instance();
+    loadView: async () => (await loadPanelModule()).NetworkPanel.instance(),
+  });
+  registerViewExtension({
+    location: 'network-sidebar',
+    id: 'network.search-network-tab',
+    title: text(UIStrings.search),
+    commandPrompt: text(UIStrings.showSearch),
+    persistence: 'permanent',
+    loadView: async () => (await import('./SearchNetworkView.ts')).SearchNetworkView.instance(),
+  });
+  registerActions();
+  registerSettings();
+  registerLocationResolver({
+    name: 'network-sidebar',
+    category: 'NETWORK',
+    loadResolver: async () => (await loadPanelModule()).NetworkPanel.instance(),
+  });
+  registerProvider({
+    contextTypes: () => [NetworkRequest, Resource, UISourceCode, RevealableNetworkRequest],
+    loadProvider: async () => (await loadPanelModule()).NetworkPanel.instance(),
+  });
+  registerRevealers();
+}
+
+function registerActions(): void {
+  const registerAction = (registration: ActionRegistration) =>
+    registerActionExtension({
+      category: 'NETWORK',
+      // No panel, no action.
+      contextTypes: () => (panelModule ? [panelModule.NetworkPanel] : []),
+      loadActionDelegate: async () => new (await loadPanelModule()).ActionDelegate(),
+      ...registration,
+    });
+  registerAction({
+    actionId: 'network.toggle-recording',
+    iconClass: 'record-start',
+    toggledIconClass: 'record-stop',
+    toggleable: true,
+    toggleWithRedColor: true,
+    options: [
+      {value: true, title: text(UIStrings.recordNetworkLog)},
+      {value: false, title: text(UIStrings.stopRecordingNetworkLog)},
+    ],
+    bindings: [
+      {shortcut: 'Ctrl+E', platform: 'windows,linux'},
+      {shortcut: 'Meta+E', platform: 'mac'},
+    ],
+  });
+  registerAction({
+    actionId: 'network.clear',
+    title: text(UIStrings.clear),
+    iconClass: 'clear',
+    bindings: [{shortcut: 'Ctrl+L'}, {shortcut: 'Meta+K', platform: 'mac'}],
+  });
+  registerAction({
+    actionId: 'network.hide-request-details',
+    title: text(UIStrings.hideRequestDetails),
+    bindings: [{shortcut: 'Esc'}],
+  });
+  const keybindSets = ['rorEzuvuDefault', 'vsCode'];
+  registerAction({
+    actionId: 'network.search',
+    title: text(UIStrings.search),
+    bindings: [
+      {shortcut: 'Meta+F', platform: 'mac', keybindSets},
+      {shortcut: 'Ctrl+F', platform: 'windows,linux', keybindSets},
+    ],
+  });
+}
+
+function registerSettings(): void {
+  registerSettingExtension({
+    category: 'NETWORK',
+    storageType: 'Synced',
+    title: text(UIStrings.allowToGenerateHarWithSensitiveData),
+    settingName: 'network.show-options-to-generate-har-with-sensitive-data',
+    settingType: 'boolean',
+    defaultValue: false,
+    tags: [i18n.lockedLazyString('HAR')],
+    options: [
+      {value: true, title: text(UIStrings.allowToGenerateHarWithSensitiveData)},
+      {value: false, title: text(UIStrings.dontAllowToGenerateHarWithSensitiveData)},
+    ],
+    learnMore: {
+      url: new URL('/docs/network/har', homepage).href,
+      tooltip: text(UIStrings.allowToGenerateHarWithSensitiveDataDocumentation),
     },
   });
-  for (const settingName of ['network-color-code-resource-types', 'network.group-by-frame']) {
-    registerSettingExtension({
-      category: 'NETWORK',
-      storageType: 'Synced',
-      settingName,
-      settingType: 'boolean',
-      defaultValue: false,
-    });
-  }
+  registerSettingExtension({
+    category: 'NETWORK',
+    storageType: 'Synced',
+    title: text(UIStrings.colorcodeResourceTypes),
+    settingName: 'network-color-code-resource-types',
+    settingType: 'boolean',
+    defaultValue: false,
+    tags: [text(UIStrings.colorCode), text(UIStrings.resourceType)],
+    options: [
+      {value: true, title: text(UIStrings.colorCodeByResourceType)},
+      {value: false, title: text(UIStrings.useDefaultColors)},
+    ],
+  });
+  registerSettingExtension({
+    category: 'NETWORK',
+    storageType: 'Synced',
+    title: text(UIStrings.groupNetworkLogByFrame),
+    settingName: 'network.group-by-frame',
+    settingType: 'boolean',
+    defaultValue: false,
+    tags: [text(UIStrings.netWork), text(UIStrings.frame), text(UIStrings.group)],
+    options: [
+      {value: true, title: text(UIStrings.groupNetworkLogItemsByFrame)},
+      {value: false, title: text(UIStrings.dontGroupNetworkLogItemsByFrame)},
+    ],
+  });
+}
+
+function registerRevealers(): void {
+  const load = () => import('./networkRevealers.ts');
+  const destination = RevealerDestination.NETWORK_PANEL;
+  registerRevealer({
+    contextTypes: () => [NetworkRequest],
+    destination,
+    loadRevealer: async () => new (await load()).RequestRevealer(),
+  });
+  registerRevealer({
+    contextTypes: () => [UIRequestLocation],
+    loadRevealer: async () => new (await load()).RequestLocationRevealer(),
+  });
+  registerRevealer({
+    contextTypes: () => [NetworkRequestId],
+    destination,
+    loadRevealer: async () => new (await load()).RequestIdRevealer(),
+  });
+  registerRevealer({
+    contextTypes: () => [UIRequestFilter],
+    destination,
+    loadRevealer: async () => new (await load()).NetworkLogWithFilterRevealer(),
+  });
 }

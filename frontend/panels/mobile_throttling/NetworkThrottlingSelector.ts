@@ -1,0 +1,73 @@
+import {reveal} from '#core/common/Revealer.ts';
+import {moduleSetting, type Setting} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
+import {type NetworkConditions, NoThrottlingConditions, networkConditionsEqual} from '#core/sdk/NetworkConditions.ts';
+import {ThrottlingPresets} from './ThrottlingPresets.ts';
+
+const UIStrings = {
+  disabled: 'Disabled',
+  presets: 'Presets',
+  custom: 'Custom',
+} as const;
+const str_ = i18n.registerUIStrings('panels/mobile_throttling/NetworkThrottlingSelector', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+export interface NetworkThrottlingConditionsGroup {
+  title: string;
+  items: readonly NetworkConditions[];
+}
+
+/** Keeps a list of network conditions in step with those in force. In the list, null applies nothing. */
+export class NetworkThrottlingSelector {
+  readonly #populate: (groups: NetworkThrottlingConditionsGroup[]) => Array<NetworkConditions | null>;
+  readonly #select: (index: number) => void;
+  readonly #customNetworkConditionsSetting: Setting<NetworkConditions[]>;
+  #options: ReadonlyArray<NetworkConditions | null> = [];
+
+  constructor(
+    populate: (groups: NetworkThrottlingConditionsGroup[]) => Array<NetworkConditions | null>,
+    select: (index: number) => void,
+  ) {
+    this.#populate = populate;
+    this.#select = select;
+    this.#customNetworkConditionsSetting = moduleSetting('custom-network-conditions');
+    this.#customNetworkConditionsSetting.addChangeListener(() => this.populateOptions());
+    MultitargetNetworkManager.instance().addEventListener('ConditionsChanged', () => this.networkConditionsChanged());
+    this.populateOptions();
+  }
+
+  optionSelected(conditions: NetworkConditions): void {
+    MultitargetNetworkManager.instance().setNetworkConditions(conditions);
+  }
+
+  /** Leads to where custom conditions are edited; those in force stay. */
+  revealAndUpdate(): void {
+    // Where no tab shows the setting, nothing opens.
+    reveal(this.#customNetworkConditionsSetting).catch(() => {});
+    this.networkConditionsChanged();
+  }
+
+  populateOptions(): void {
+    this.#options = this.#populate([
+      {title: i18nString(UIStrings.disabled), items: [NoThrottlingConditions]},
+      {title: i18nString(UIStrings.presets), items: ThrottlingPresets.networkPresets},
+      {title: i18nString(UIStrings.custom), items: this.#customNetworkConditionsSetting.get()},
+    ]);
+    const last = this.#options.findLast(conditions => conditions !== null);
+    if (!this.networkConditionsChanged() && last) {
+      // Those in force were taken away.
+      this.optionSelected(last);
+    }
+  }
+
+  /** Whether the conditions in force are in the list. */
+  networkConditionsChanged(): boolean {
+    const current = MultitargetNetworkManager.instance().networkConditions();
+    const index = this.#options.findIndex(conditions => conditions && networkConditionsEqual(conditions, current));
+    if (index !== -1) {
+      this.#select(index);
+    }
+    return index !== -1;
+  }
+}

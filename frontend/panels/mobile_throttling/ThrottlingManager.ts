@@ -1,0 +1,329 @@
+import {reveal} from '#core/common/Revealer.ts';
+import {type Setting, Settings} from '#core/common/Settings.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {toKebabCase} from '#core/platform/StringUtilities.ts';
+import {
+  CPUThrottlingManager,
+  type CPUThrottlingOption,
+  CPUThrottlingRates,
+  calibratedThrottlingSetting,
+} from '#core/sdk/CPUThrottlingManager.ts';
+import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
+import {
+  ConditionsSerializer,
+  type NetworkConditions,
+  NoThrottlingConditions,
+  networkConditionsEqual,
+  OfflineConditions,
+  Slow3GConditions,
+  Slow4GConditions,
+  titleOf,
+} from '#core/sdk/NetworkConditions.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import type {Context} from '#ui/legacy/Context.ts';
+import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {ToolbarCheckbox, ToolbarComboBox, ToolbarMenuButton} from '#ui/legacy/Toolbar.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {createHardwareConcurrencySelector, type HardwareConcurrencySelector} from './HardwareConcurrencySelector.ts';
+import {isPreset, type MobileThrottlingConditions, MobileThrottlingSelector} from './MobileThrottlingSelector.ts';
+import {type NetworkThrottlingConditionsGroup, NetworkThrottlingSelector} from './NetworkThrottlingSelector.ts';
+import {ThrottlingPresets} from './ThrottlingPresets.ts';
+
+const UIStrings = {
+  sS: '{PH1}: {PH2}',
+  add: 'Add…',
+  addS: 'Add {PH1}',
+  recommendedThrottling: '{PH1} – recommended',
+  offline: 'Offline',
+  forceDisconnectedFromNetwork: 'Force disconnected from network',
+  throttling: 'Throttling',
+  cpuThrottling: 'CPU throttling',
+  cpuThrottlingIsEnabled: 'CPU throttling is enabled',
+  calibrate: 'Calibrate…',
+  recalibrate: 'Recalibrate…',
+} as const;
+const str_ = i18n.registerUIStrings('panels/mobile_throttling/ThrottlingManager', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+let instance: ThrottlingManager | undefined;
+
+/**
+ * Makes the throttling controls that panels place. They stay in step with the conditions in force, which are kept for
+ * the next start.
+ */
+export class ThrottlingManager {
+  readonly #cpuThrottlingManager = CPUThrottlingManager.instance();
+  readonly #cpuThrottlingControls = new Set<ToolbarComboBox>();
+  readonly #preferredConditionsSetting: Setting<NetworkConditions>;
+  /** Those before the last change. */
+  #lastNetworkThrottlingConditions?: NetworkConditions;
+  #isHardwareConcurrencyOverridden = false;
+
+  private constructor() {
+    this.#cpuThrottlingManager.addEventListener('RateChanged', ({data}) => this.#onCPUThrottlingRateChanged(data));
+    this.#preferredConditionsSetting = Settings.instance().createSetting(
+      'preferred-network-condition',
+      NoThrottlingConditions,
+      'Global',
+    );
+    this.#preferredConditionsSetting.setSerializer(new ConditionsSerializer());
+    const networkManager = MultitargetNetworkManager.instance();
+    networkManager.addEventListener('ConditionsChanged', () => {
+      this.#lastNetworkThrottlingConditions = this.#preferredConditionsSetting.get();
+      this.#preferredConditionsSetting.set(networkManager.networkConditions());
+    });
+    if (this.isDirty()) {
+      networkManager.setNetworkConditions(this.#preferredConditionsSetting.get());
+    }
+  }
+
+  static instance({forceNew = false} = {}): ThrottlingManager {
+    if (!instance || forceNew) {
+      instance = new ThrottlingManager();
+    }
+    return instance;
+  }
+
+  /** Whether the conditions in force are others than those of the last time. */
+  isDirty(): boolean {
+    const current = MultitargetNetworkManager.instance().networkConditions();
+    return !networkConditionsEqual(current, this.#preferredConditionsSetting.get());
+  }
+
+  // ---- Network
+
+  /** Fills the element with all conditions and keeps it in step. */
+  createNetworkThrottlingSelector(selectElement: HTMLSelectElement): {
+    selector: NetworkThrottlingSelector;
+    updateRecommendedConditions: (recommended: NetworkConditions) => void;
+  } {
+    let options: ReadonlyArray<NetworkConditions | null> = [];
+    const populate = (groups: NetworkThrottlingConditionsGroup[]) => {
+      selectElement.replaceChildren();
+      options = groups.flatMap((group, index) => {
+        const isCustom = index === groups.length - 1;
+        return fillGroup(selectElement, group, isCustom);
+      });
+      return [...options];
+    };
+    const selector = new NetworkThrottlingSelector(populate, index => {
+      selectElement.selectedIndex = index;
+    });
+    selectElement.setAttribute(
+      'jslog',
+      `${VisualLogging.dropDown().track({change: true}).context('preferred-network-condition')}`,
+    );
+    selectElement.addEventListener('change', () => {
+      const conditions = options[selectElement.selectedIndex];
+      if (conditions) {
+        selector.optionSelected(conditions);
+      } else {
+        selector.revealAndUpdate();
+      }
+    });
+    const updateRecommendedConditions = (recommended: NetworkConditions) => {
+      for (const [index, conditions] of options.entries()) {
+        if (conditions) {
+          selectElement.options[index].text = recommendedTitle(titleOf(conditions), conditions === recommended);
+        }
+      }
+    };
+    return {selector, updateRecommendedConditions};
+  }
+
+  createOfflineToolbarCheckbox(): ToolbarCheckbox {
+    const networkManager = MultitargetNetworkManager.instance();
+    const checkbox = new ToolbarCheckbox(
+      i18nString(UIStrings.offline),
+      i18nString(UIStrings.forceDisconnectedFromNetwork),
+      () => {
+        if (checkbox.checked()) {
+          networkManager.setNetworkConditions(OfflineConditions);
+          return;
+        }
+        const last = this.#lastNetworkThrottlingConditions;
+        networkManager.setNetworkConditions(last && (last.download || last.upload) ? last : NoThrottlingConditions);
+      },
+    );
+    checkbox.element.setAttribute('jslog', `${VisualLogging.toggle('disconnect-from-network').track({click: true})}`);
+    const update = () => checkbox.setChecked(networkManager.isOffline());
+    networkManager.addEventListener('ConditionsChanged', update);
+    update();
+    return checkbox;
+  }
+
+  // ---- Network and processor together
+
+  createMobileThrottlingButton(): ToolbarMenuButton {
+    let options: ReadonlyArray<MobileThrottlingConditions | null> = [];
+    let selectedIndex = -1;
+    const appendItems = (menu: ContextMenu) => {
+      for (const [index, conditions] of options.entries()) {
+        if (conditions && isPreset(conditions)) {
+          menu.defaultSection().appendCheckboxItem(conditions.title, () => selector.optionSelected(conditions), {
+            checked: index === selectedIndex,
+            jslogContext: conditions.jslogContext,
+          });
+        }
+      }
+    };
+    const button = new ToolbarMenuButton(appendItems, undefined, undefined, 'mobile-throttling');
+    button.setTitle(i18nString(UIStrings.throttling));
+    button.setDarkText();
+    const selector: MobileThrottlingSelector = new MobileThrottlingSelector(
+      groups => {
+        options = groups.flatMap(({items}) => [...items, null]);
+        return [...options];
+      },
+      index => {
+        selectedIndex = index;
+        const conditions = options[index];
+        if (conditions) {
+          button.setText(conditions.title);
+          button.setTitle(`${conditions.title}: ${conditions.description}`);
+        }
+      },
+    );
+    return button;
+  }
+
+  // ---- Processor
+
+  setCPUThrottlingOption(option: CPUThrottlingOption): void {
+    this.#cpuThrottlingManager.setCPUThrottlingOption(option);
+  }
+
+  #onCPUThrottlingRateChanged(rate: number): void {
+    if (rate !== CPUThrottlingRates.NO_THROTTLING) {
+      userMetrics.actionTaken(Action.CpuThrottlingEnabled);
+    }
+    const index = this.#indexOfCurrentCPUOption();
+    for (const control of this.#cpuThrottlingControls) {
+      control.setSelectedIndex(index);
+    }
+    this.updatePanelIcon();
+  }
+
+  #indexOfCurrentCPUOption(): number {
+    return ThrottlingPresets.cpuThrottlingPresets.indexOf(this.#cpuThrottlingManager.cpuThrottlingOption());
+  }
+
+  updatePanelIcon(): void {
+    const isThrottling = this.#cpuThrottlingManager.cpuThrottlingRate() !== CPUThrottlingRates.NO_THROTTLING;
+    const warnings = isThrottling ? [i18nString(UIStrings.cpuThrottlingIsEnabled)] : [];
+    InspectorView.instance().setPanelWarnings('timeline', warnings);
+  }
+
+  createCPUThrottlingSelector(): {
+    control: ToolbarComboBox;
+    updateRecommendedOption: (recommended: CPUThrottlingOption | null) => void;
+  } {
+    const presets = ThrottlingPresets.cpuThrottlingPresets;
+    const calibration = calibratedThrottlingSetting();
+    const calibrationTitle = () => {
+      const {low, mid} = calibration.get();
+      return i18nString(low || mid ? UIStrings.recalibrate : UIStrings.calibrate);
+    };
+    const control = new ToolbarComboBox(
+      () => {
+        const option = presets[control.selectedIndex()];
+        if (option) {
+          this.setCPUThrottlingOption(option);
+          return;
+        }
+        control.setSelectedIndex(this.#indexOfCurrentCPUOption());
+        // Where no tab shows the setting, nothing opens.
+        reveal(calibration).catch(() => {});
+      },
+      i18nString(UIStrings.cpuThrottling),
+      '',
+      'cpu-throttling',
+    );
+    this.#cpuThrottlingControls.add(control);
+    for (const option of presets) {
+      control.createOption(option.title(), option.jslogContext);
+    }
+    const calibrateOption = control.createOption(calibrationTitle(), '');
+    control.setSelectedIndex(this.#indexOfCurrentCPUOption());
+    const updateRecommendedOption = (recommended: CPUThrottlingOption | null) => {
+      for (const [index, option] of presets.entries()) {
+        const element = control.options()[index];
+        element.text = recommendedTitle(option.title(), option === recommended);
+        element.disabled = !option.rate();
+      }
+      calibrateOption.text = calibrationTitle();
+    };
+    updateRecommendedOption(null);
+    return {control, updateRecommendedOption};
+  }
+
+  hardwareConcurrencyOverrideEnabled(): boolean {
+    return this.#isHardwareConcurrencyOverridden;
+  }
+
+  setHardwareConcurrency(concurrency: number): void {
+    this.#cpuThrottlingManager.setHardwareConcurrency(concurrency);
+  }
+
+  createHardwareConcurrencySelector(): HardwareConcurrencySelector {
+    return createHardwareConcurrencySelector(isOverridden => {
+      this.#isHardwareConcurrencyOverridden = isOverridden;
+    });
+  }
+}
+
+function recommendedTitle(title: string, isRecommended: boolean): string {
+  return isRecommended ? i18nString(UIStrings.recommendedThrottling, {PH1: title}) : title;
+}
+
+/** What each of the new options applies. */
+function fillGroup(
+  selectElement: HTMLSelectElement,
+  {title: groupTitle, items}: NetworkThrottlingConditionsGroup,
+  isCustom: boolean,
+): Array<NetworkConditions | null> {
+  const group = document.createElement('optgroup');
+  group.label = groupTitle;
+  for (const conditions of items) {
+    const title = titleOf(conditions);
+    const option = new Option(title, title);
+    const context = isCustom ? 'custom-network-throttling-item' : toKebabCase(conditions.i18nTitleKey || title);
+    ARIAUtils.setLabel(option, i18nString(UIStrings.sS, {PH1: groupTitle, PH2: title}));
+    option.setAttribute('jslog', `${VisualLogging.item(context).track({click: true})}`);
+    group.append(option);
+  }
+  selectElement.append(group);
+  if (!isCustom) {
+    return [...items];
+  }
+  const label = i18nString(UIStrings.add);
+  const addOption = new Option(label, label);
+  ARIAUtils.setLabel(addOption, i18nString(UIStrings.addS, {PH1: groupTitle}));
+  addOption.setAttribute('jslog', `${VisualLogging.action('add').track({click: true})}`);
+  group.append(addOption);
+  return [...items, null];
+}
+
+export function throttlingManager(): ThrottlingManager {
+  return ThrottlingManager.instance();
+}
+
+const CONDITIONS: ReadonlyMap<string, NetworkConditions> = new Map([
+  ['network-conditions.network-offline', OfflineConditions],
+  ['network-conditions.network-low-end-mobile', Slow3GConditions],
+  ['network-conditions.network-mid-tier-mobile', Slow4GConditions],
+  ['network-conditions.network-online', NoThrottlingConditions],
+]);
+
+export class ActionDelegate implements ActionDelegateInterface {
+  handleAction(_context: Context, actionId: string): boolean {
+    const conditions = CONDITIONS.get(actionId);
+    if (conditions) {
+      MultitargetNetworkManager.instance().setNetworkConditions(conditions);
+    }
+    return Boolean(conditions);
+  }
+}

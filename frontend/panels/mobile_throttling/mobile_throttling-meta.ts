@@ -1,0 +1,42 @@
+import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+
+const UIStrings = {
+  goOffline: 'Go offline',
+  device: 'device',
+  throttlingTag: 'throttling',
+  enableSlowGThrottling: 'Enable slow `3G` throttling',
+  enableFastGThrottling: 'Enable fast `3G` throttling',
+  goOnline: 'Go online',
+} as const;
+const str_ = i18n.registerUIStrings('panels/mobile_throttling/mobile_throttling-meta', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+const ACTIONS = [
+  ['network-conditions.network-offline', UIStrings.goOffline],
+  ['network-conditions.network-low-end-mobile', UIStrings.enableSlowGThrottling],
+  ['network-conditions.network-mid-tier-mobile', UIStrings.enableFastGThrottling],
+  ['network-conditions.network-online', UIStrings.goOnline],
+] as const;
+
+/** Commands that change the speed of the network, and the user's own profiles. */
+export function register(): void {
+  for (const [actionId, title] of ACTIONS) {
+    registerActionExtension({
+      actionId,
+      category: 'NETWORK',
+      title: text(title),
+      tags: [text(UIStrings.device), text(UIStrings.throttlingTag)],
+      // Apps can't be slowed down; browsers can.
+      experiment: '!react-native-specific-ui',
+      loadActionDelegate: async () => new (await import('./ThrottlingManager.ts')).ActionDelegate(),
+    });
+  }
+  registerSettingExtension({
+    storageType: 'Synced',
+    settingName: 'custom-network-conditions',
+    settingType: 'array',
+    defaultValue: [],
+  });
+}

@@ -1,0 +1,170 @@
+import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import type {Action} from '#ui/legacy/ActionRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import type {FilterBar} from '#ui/legacy/FilterBar.ts';
+import type {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import {
+  Toolbar,
+  ToolbarButton,
+  ToolbarComboBox,
+  ToolbarItem,
+  ToolbarMenuButton,
+  ToolbarSettingCheckbox,
+  ToolbarSettingToggle,
+  ToolbarToggle,
+} from '#ui/legacy/Toolbar.ts';
+import {createFileSelectorElement} from '#ui/legacy/UIUtils.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {NetworkLogView} from './NetworkLogView.ts';
+
+const UIStrings = {
+  search: 'Search',
+  preserveLog: 'Preserve log',
+  doNotClearLogOnPageReload: 'Do not clear log on page reload / navigation',
+  disableCache: 'Disable cache',
+  disableCacheWhileRorEzuvuIsOpen: 'Disable cache while RorEzuvu is open',
+  throttling: 'Throttling',
+  importHarFile: 'Import `HAR` file...',
+  exportHarSanitized: 'Export `HAR` (sanitized)...',
+  exportHarWithSensitiveData: 'Export `HAR` (with sensitive data)...',
+  exportHar: 'Export `HAR` (either sanitized or with sensitive data)',
+  networkSettings: 'Network settings',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/NetworkPanelToolbars', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+interface Parts {
+  logView: NetworkLogView;
+  filterBar: FilterBar;
+  /** Shows how far an export is. */
+  progressContainer: HTMLElement;
+  toggleRecordAction: Action;
+  sidebarSplit: SplitWidget;
+}
+
+/** The row above the filters: what is done with the whole log on its left, settings of the panel on its right. */
+export function createToolbars(parts: Parts): HTMLElement {
+  const row = document.createElement('div');
+  row.className = 'network-toolbar-container';
+  row.role = 'toolbar';
+  row.setAttribute('jslog', `${VisualLogging.toolbar('network-main')}`);
+  row.append(createMainToolbar(parts), createRightToolbar(parts.progressContainer));
+  return row;
+}
+
+function createMainToolbar({logView, filterBar, toggleRecordAction, sidebarSplit}: Parts): Toolbar {
+  const toolbar = new Toolbar();
+  toolbar.wrappable = true;
+  toolbar.role = 'presentation';
+  toolbar.appendToolbarItem(Toolbar.createActionButton(toggleRecordAction));
+  toolbar.appendToolbarItem(Toolbar.createActionButton('network.clear'));
+  toolbar.appendSeparator();
+  toolbar.appendToolbarItem(filterBar.filterButton());
+  toolbar.appendToolbarItem(createSearchToggle(sidebarSplit));
+  toolbar.appendSeparator();
+  toolbar.appendToolbarItem(
+    new ToolbarSettingCheckbox(
+      moduleSetting<boolean>('network-log.preserve-log'),
+      i18nString(UIStrings.doNotClearLogOnPageReload),
+      i18nString(UIStrings.preserveLog),
+    ),
+  );
+  if (!experiments.isEnabled('react-native-specific-ui')) {
+    toolbar.appendSeparator();
+    toolbar.appendToolbarItem(
+      new ToolbarSettingCheckbox(
+        moduleSetting<boolean>('cache-disabled'),
+        i18nString(UIStrings.disableCacheWhileRorEzuvuIsOpen),
+        i18nString(UIStrings.disableCache),
+      ),
+    );
+    toolbar.appendToolbarItem(createThrottlingSelect());
+  }
+  toolbar.appendSeparator();
+  for (const item of createHarItems(logView, toolbar)) {
+    toolbar.appendToolbarItem(item);
+  }
+  return toolbar;
+}
+
+/** Tells whether the search sidebar is open. */
+function createSearchToggle(sidebarSplit: SplitWidget): ToolbarToggle {
+  const toggle = new ToolbarToggle(i18nString(UIStrings.search), 'search', undefined, 'search', false);
+  toggle.addEventListener('Click', () => void ActionRegistry.instance().getAction('network.search').execute());
+  let wasShowing = sidebarSplit.sidebarIsShowing();
+  toggle.setToggled(wasShowing);
+  sidebarSplit.addEventListener('ShowModeChanged', () => {
+    const isShowing = sidebarSplit.sidebarIsShowing();
+    toggle.setToggled(isShowing);
+    if (wasShowing && !isShowing) {
+      toggle.focus();
+    }
+    wasShowing = isShowing;
+  });
+  return toggle;
+}
+
+function createThrottlingSelect(): ToolbarComboBox {
+  const select = new ToolbarComboBox(null, i18nString(UIStrings.throttling));
+  select.setMaxWidth(160);
+  void import('#panels/mobile_throttling/ThrottlingManager.ts').then(({throttlingManager}) =>
+    throttlingManager().createNetworkThrottlingSelector(select.element),
+  );
+  return select;
+}
+
+function createHarItems(logView: NetworkLogView, toolbar: Toolbar): ToolbarItem[] {
+  const fileSelector = createFileSelectorElement(file => void logView.onLoadFromFile(file));
+  toolbar.append(fileSelector);
+  const importButton = new ToolbarButton(i18nString(UIStrings.importHarFile), 'import', undefined, 'import-har');
+  importButton.addEventListener('Click', () => fileSelector.click());
+
+  const exportSanitized = () => void logView.exportAll({sanitize: true});
+  const exportButton = new ToolbarButton(i18nString(UIStrings.exportHarSanitized), 'download', undefined, 'export-har');
+  exportButton.addEventListener('Click', exportSanitized);
+  const exportMenuButton = new ToolbarMenuButton(
+    menu => {
+      menu
+        .defaultSection()
+        .appendItem(i18nString(UIStrings.exportHarSanitized), exportSanitized, {jslogContext: 'export-har'});
+      menu
+        .defaultSection()
+        .appendItem(i18nString(UIStrings.exportHarWithSensitiveData), () => void logView.exportAll({sanitize: false}), {
+          jslogContext: 'export-har-with-sensitive-data',
+        });
+    },
+    false,
+    false,
+    'export-har-menu',
+    'download',
+  );
+  exportMenuButton.setTitle(i18nString(UIStrings.exportHar));
+
+  const offersSensitiveData = moduleSetting<boolean>('network.show-options-to-generate-har-with-sensitive-data');
+  const update = () => {
+    exportButton.setVisible(!offersSensitiveData.get());
+    exportMenuButton.setVisible(offersSensitiveData.get());
+  };
+  offersSensitiveData.addChangeListener(update);
+  update();
+  return [importButton, exportButton, exportMenuButton];
+}
+
+function createRightToolbar(progressContainer: HTMLElement): Toolbar {
+  const toolbar = new Toolbar();
+  toolbar.role = 'presentation';
+  toolbar.appendToolbarItem(new ToolbarItem(progressContainer));
+  toolbar.appendSeparator();
+  toolbar.appendToolbarItem(
+    new ToolbarSettingToggle(
+      Settings.instance().createSetting('network-show-settings-toolbar', false),
+      'gear',
+      i18nString(UIStrings.networkSettings),
+      'gear-filled',
+      'network-settings',
+    ),
+  );
+  return toolbar;
+}

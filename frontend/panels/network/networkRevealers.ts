@@ -1,0 +1,42 @@
+import type {Revealer} from '#core/common/Revealer.ts';
+import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import type {NetworkRequestId} from './forward/NetworkRequestId.ts';
+import type {UIRequestFilter} from './forward/UIFilter.ts';
+import type {UIRequestLocation} from './forward/UIRequestLocation.ts';
+import {NetworkPanel} from './NetworkPanel.ts';
+
+export class RequestRevealer implements Revealer<NetworkRequest> {
+  async reveal(request: NetworkRequest): Promise<void> {
+    await ViewManager.instance().showView('network');
+    NetworkPanel.instance().revealAndHighlightRequest(request);
+  }
+}
+
+export class RequestIdRevealer implements Revealer<NetworkRequestId> {
+  async reveal(requestId: NetworkRequestId): Promise<void> {
+    await ViewManager.instance().showView('network');
+    NetworkPanel.instance().revealAndHighlightRequestWithId(requestId);
+  }
+}
+
+export class RequestLocationRevealer implements Revealer<UIRequestLocation> {
+  async reveal({request, tab, filterOptions, searchMatch, header}: UIRequestLocation): Promise<void> {
+    const details = await NetworkPanel.instance().selectAndActivateRequest(request, tab, filterOptions);
+    if (searchMatch) {
+      const {lineNumber, columnNumber, matchLength} = searchMatch;
+      const range = new TextRange(lineNumber, columnNumber, lineNumber, columnNumber + matchLength);
+      await details?.revealResponseBody(range);
+    }
+    if (header) {
+      details?.revealHeader(header.section, header.header.name);
+    }
+  }
+}
+
+export class NetworkLogWithFilterRevealer implements Revealer<UIRequestFilter> {
+  reveal({filters}: UIRequestFilter): Promise<void> {
+    return NetworkPanel.revealAndFilter(filters);
+  }
+}

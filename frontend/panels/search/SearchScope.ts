@@ -1,0 +1,35 @@
+import type {Progress} from '#core/common/Progress.ts';
+import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
+
+/** One file, request or the like with its matches, which are asked for by their index. */
+export interface SearchResult {
+  /** A short name. */
+  label(): string;
+  /** A path or an address. */
+  description(): string;
+  matchesCount(): number;
+  /** The whole line. */
+  matchLineContent(index: number): string;
+  /** What the revealers show when the match is chosen. */
+  matchRevealable(index: number): object;
+  /** Stands before the line, as its number does. */
+  matchLabel(index: number): string | number;
+  /** Without a column and a length, the queries are looked for in the line. */
+  matchColumn(index: number): number | undefined;
+  matchLength(index: number): number | undefined;
+}
+
+/** What a search view searches. It is made anew for each search. */
+export interface SearchScope {
+  /** Makes ready what is searched. */
+  performIndexing(progress: Progress): void;
+  /** Also results without matches may be reported; at the end, whether the search got there. */
+  performSearch(
+    searchConfig: SearchConfig,
+    progress: Progress,
+    resultCallback: (result: SearchResult) => void,
+    finishedCallback: (completed: boolean) => void,
+  ): void | Promise<void>;
+  /** What is reported later is ignored. */
+  stopSearch(): void;
+}
