@@ -2,6 +2,7 @@ import {join} from 'node:path';
 import {defineConfig} from 'vite';
 import {definitionsShorthand} from './scripts/definitionsShorthand.ts';
 import {firstViewSize} from './scripts/firstViewSize.ts';
+import {languageModes} from './scripts/languageModes.ts';
 import {plugins} from './scripts/plugins.ts';
 
 /** The debug server beside which `npm run dev` serves the pages. */
@@ -12,7 +13,7 @@ export default defineConfig({
   root: 'frontend',
   base: './',
   plugins: [...plugins, definitionsShorthand(), firstViewSize()],
-  worker: {format: 'es'},
+  worker: {format: 'es', plugins: () => [languageModes()]},
   server: {
     host: '127.0.0.1',
     proxy: {

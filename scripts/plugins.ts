@@ -1,8 +1,9 @@
 import type {PluginOption} from 'vite';
 import {icons} from './icons.ts';
 import {jslogContexts} from './jslogContexts.ts';
+import {languageModes} from './languageModes.ts';
 import {locales} from './locales.mjs';
 import {nativeFunctions} from './nativeFunctions.ts';
 
 /** What the frontend's sources need of every server and build that handles them: dev, build, browser tests. */
-export const plugins: PluginOption[] = [icons(), jslogContexts(), locales(), nativeFunctions()];
+export const plugins: PluginOption[] = [icons(), jslogContexts(), locales(), nativeFunctions(), languageModes()];

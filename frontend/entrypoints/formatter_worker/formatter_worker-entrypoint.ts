@@ -1,8 +1,40 @@
 import type {FormatterRequest} from '#models/formatter/FormatterActions.ts';
+import {parseCSS} from './CSSRuleParser.ts';
+import {evaluatableJavaScriptSubstring} from './evaluatableJavaScriptSubstring.ts';
+import {format} from './format.ts';
+import {parseScopes} from './ScopeParser.ts';
+import {substituteExpression} from './Substitute.ts';
 
-self.onmessage = ({data: {method, params}}: MessageEvent<FormatterRequest>) => {
-  if (method === 'format') {
-    self.postMessage({content: params.content, mapping: {original: [0], formatted: [0]}});
+if (new URLSearchParams(self.location.search).has('test')) {
+  console.error = () => undefined;
+}
+
+/** What an action throws reaches whoever asked as an error event of the worker. */
+function answer({method, params}: FormatterRequest): void {
+  switch (method) {
+    case 'format':
+      self.postMessage(format(params.mimeType, params.content, params.indentString));
+      break;
+    case 'parseCSS':
+      parseCSS(params.content, chunk => self.postMessage(chunk));
+      break;
+    case 'javaScriptSubstitute':
+      self.postMessage(substituteExpression(params.content, params.mapping));
+      break;
+    case 'javaScriptScopeTree':
+      self.postMessage(parseScopes(params.content, params.sourceType)?.export());
+      break;
+    case 'evaluatableJavaScriptSubstring':
+      self.postMessage(evaluatableJavaScriptSubstring(params.content));
+      break;
+    default:
+      throw new Error(`Unsupport method name: ${method satisfies never}`);
+  }
+}
+
+self.onmessage = (event: MessageEvent<FormatterRequest>) => {
+  if (event.data.method) {
+    answer(event.data);
   }
 };
 self.postMessage('workerReady');
