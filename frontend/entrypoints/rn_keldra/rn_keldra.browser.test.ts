@@ -10,7 +10,7 @@ const sources = import.meta.glob<string>(['/frontend/**/*.ts', '!**/*.test.ts', 
   import: 'default',
 });
 
-const ONLY_IN_OTHER_HOSTS = /^main\.zoom-/;
+const ONLY_IN_OTHER_HOSTS = /^main\.zoom-|^explain\./;
 const problems: unknown[] = [];
 
 beforeAll(async () => {
