@@ -24,4 +24,37 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     this.#listed = null;
     this.scheduleUpdateStructure();
   }
+
+  // All rows are equally high, so nothing has to be summed up.
+
+  override contentHeight(): number {
+    const nodes = this.filteredNodes();
+    return nodes.length && nodes.length * nodes[0].nodeSelfHeight();
+  }
+
+  override calculateVisibleNodes(viewHeight: number, scrollTop: number) {
+    const nodes = this.filteredNodes();
+    const height = nodes[0]?.nodeSelfHeight() ?? 1;
+    const offset = Math.min(nodes.length, Math.max(0, Math.ceil(scrollTop / height) - 1));
+    const end = Math.min(nodes.length, Math.max(offset, Math.ceil((scrollTop + viewHeight) / height)));
+    if (this.enableAutoScrollToBottom) {
+      this.keepScrollingToBottom = end === nodes.length;
+    }
+    return {
+      topPadding: offset * height,
+      bottomPadding: (nodes.length - end) * height,
+      contentHeight: (end - offset) * height,
+      visibleNodes: nodes.slice(offset, end),
+      offset,
+    };
+  }
+
+  /** Whether a row that came or changed stands right beside its neighbours. */
+  isInOrder(node: NetworkNode): boolean {
+    const {previousSibling, nextSibling} = node;
+    return !(
+      (previousSibling && this.sortingFunction(previousSibling, node) > 0) ||
+      (nextSibling && this.sortingFunction(node, nextSibling) > 0)
+    );
+  }
 }

@@ -6,6 +6,7 @@ import {PageLoad} from '#models/logs/PageLoad.ts';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';
 import type {NetworkLogView} from './NetworkLogView.ts';
+import type {Counted} from './RequestTotals.ts';
 import {renderRequestCell} from './requestCells.ts';
 
 const UIStrings = {
@@ -38,6 +39,11 @@ const _backgroundColors = Object.freeze({
 export class NetworkNode extends SortableDataGridNode {
   declare parent: NetworkNode | null;
   declare children: NetworkNode[];
+  declare previousSibling: NetworkNode | null;
+  declare nextSibling: NetworkNode | null;
+  /** What the row was last sorted by, and by which order. */
+  sortKey: unknown;
+  sortedBy: unknown = null;
 
   readonly #parentView: NetworkLogView;
   #isHovered = false;
@@ -197,6 +203,14 @@ export class NetworkNode extends SortableDataGridNode {
 
   // Order
 
+  /** The row has changed, or what it holds. */
+  forgetSortKey(): void {
+    this.sortedBy = null;
+    if (this.parent && !this.parent.isRoot) {
+      this.parent.forgetSortKey();
+    }
+  }
+
   override clearFlatNodes(): void {
     super.clearFlatNodes();
     this.#requestOrFirstKnownChildRequest = null;
@@ -225,6 +239,8 @@ export class NetworkRequestNode extends NetworkNode {
   /** As last built; the log is sorted by what stands in them. */
   initiatorCell: HTMLElement | null = null;
   linkifiedInitiatorAnchor: HTMLElement | null = null;
+  /** Its part of the log's totals. */
+  counted: Counted | null = null;
   #isFilteredOut = false;
 
   readonly #request: NetworkRequest;
@@ -296,6 +312,7 @@ export class NetworkRequestNode extends NetworkNode {
 
   override createCells(element: Element): void {
     this.initiatorCell = null;
+    this.forgetSortKey();
     element.classList.toggle('network-warning-row', this.isWarning());
     element.classList.toggle('network-error-row', this.isError());
     super.createCells(element);
@@ -372,6 +389,11 @@ export class NetworkGroupNode extends NetworkNode {
       cell.classList.add('disclosure');
       this.setCellAccessibleName(cell.textContent ?? '', cell, columnId);
     }
+  }
+
+  override clearFlatNodes(): void {
+    super.clearFlatNodes();
+    this.sortedBy = null;
   }
 
   /** Its first request becomes the current one. */

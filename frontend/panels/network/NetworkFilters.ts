@@ -15,10 +15,10 @@ import {MoreFiltersDropDownUI} from './MoreFiltersDropDownUI.ts';
 import {
   FILTER_KEYS,
   FIXED_SUGGESTIONS,
+  forEachSuggestion,
   parseFilterQuery,
   type RequestFilter,
   sortSearchValues,
-  suggestionsFor,
 } from './requestFilters.ts';
 import {createRequestSwitches} from './requestSwitches.ts';
 
@@ -46,6 +46,7 @@ export class NetworkFilters {
   readonly #resourceCategoryFilterUI: NamedBitSetFilterUI;
   readonly #switches: readonly ActiveSwitch[];
   readonly #suggestionBuilder = new FilterSuggestionBuilder(FILTER_KEYS, sortSearchValues);
+  readonly #addSuggestion = (key: string, value: string) => this.#suggestionBuilder.addItem(key, value);
   #textFilters: RequestFilter[] = [];
   #timeFilter: RequestFilter | null = null;
 
@@ -103,13 +104,18 @@ export class NetworkFilters {
 
   // ---- What is listed
 
-  accepts(request: NetworkRequest): boolean {
-    return (
-      (!this.#timeFilter || this.#timeFilter(request)) &&
-      this.#resourceCategoryFilterUI.accept(request.resourceType().category().name) &&
-      this.#switches.every(({isOn, accepts}) => !isOn() || accepts(request)) &&
-      this.#textFilters.every(filter => filter(request))
-    );
+  /** What the controls let through now. */
+  current(): RequestFilter {
+    const categories = this.#resourceCategoryFilterUI;
+    const filters = [
+      ...(this.#timeFilter ? [this.#timeFilter] : []),
+      ...(categories.isActive()
+        ? [(request: NetworkRequest) => categories.accept(request.resourceType().category().name)]
+        : []),
+      ...this.#switches.filter(({isOn}) => isOn()).map(({accepts}) => accepts),
+      ...this.#textFilters,
+    ];
+    return request => filters.every(accepts => accepts(request));
   }
 
   /** Only what went on between two times in seconds; (0, 0) for all. */
@@ -151,9 +157,7 @@ export class NetworkFilters {
   }
 
   addSuggestions(request: NetworkRequest): void {
-    for (const [key, value] of suggestionsFor(request)) {
-      this.#suggestionBuilder.addItem(key, value);
-    }
+    forEachSuggestion(request, this.#addSuggestion);
   }
 }
 

@@ -84,12 +84,15 @@ export class NetworkLogView
   /** A request that comes back after a reset gets its row back. */
   readonly #nodes = new WeakMap<NetworkRequest, NetworkRequestNode>();
   #staleRequests = new Set<NetworkRequest>();
+  #allRowsAreStale = false;
   #needsRefresh = false;
   /** Runs the next refresh with a frame or, where there are no frames, after a while. */
   #refreshFrame = 0;
   #refreshTimer = 0;
-  /** Rows have changed that weren't drawn, because nobody saw them. */
-  #needsDrawing: {hasNewRows: boolean} | null = null;
+  /** Rows have changed that weren't drawn yet; while nobody sees them they aren't. */
+  #needsDrawing = false;
+  #hasNewRows = false;
+  #orderIsStale = false;
 
   readonly #groupLookups: ReadonlyMap<string, GroupLookupInterface> = new Map([
     ['Frame', new NetworkFrameGrouper(this)],
@@ -368,7 +371,7 @@ export class NetworkLogView
     const node = this.#nodes.get(request);
     if (node?.parent) {
       this.#removeNodeAndMaybeAncestors(node);
-      this.#totals.remove(request);
+      this.#totals.remove(node);
       this.scheduleRefresh();
     }
   }
@@ -401,9 +404,7 @@ export class NetworkLogView
 
   /** Filters and draws all rows anew. */
   invalidateAllItems(): void {
-    for (const request of this.#totals.requests()) {
-      this.#staleRequests.add(request);
-    }
+    this.#allRowsAreStale = true;
     this.scheduleRefresh();
   }
 
@@ -429,40 +430,53 @@ export class NetworkLogView
       calculator.updateBoundariesForEventTime(this.#mainRequestDOMContentLoadedTime);
     }
 
-    const requests = this.#staleRequests;
-    this.#staleRequests = new Set();
-    let hasNewRows = false;
-    let filteringChanged = false;
-    for (const request of requests) {
+    const changedNodes = Array.from(this.#staleRequests, request => {
       this.#filters.addSuggestions(request);
       const node = this.#nodeFor(request);
-      const isFilteredOut = !this.#filters.accepts(request);
+      node.forgetSortKey();
+      return node;
+    });
+    const nodes = this.#allRowsAreStale
+      ? [...this.#totals.nodes(), ...changedNodes.filter(({counted}) => !counted)]
+      : changedNodes;
+    this.#staleRequests = new Set();
+    this.#allRowsAreStale = false;
+
+    const isAccepted = this.#filters.current();
+    let hasNewRows = false;
+    let filteringChanged = false;
+    for (const node of nodes) {
+      const request = node.request();
       // Hidden requests count for the time axis too.
       for (const calculator of calculators) {
         calculator.updateBoundaries(request);
       }
-      this.#totals.update(request, !isFilteredOut);
-
-      const hasChanged = node.isFilteredOut !== isFilteredOut;
+      const wasFilteredOut = node.isFilteredOut;
+      node.isFilteredOut = !isAccepted(request);
+      const hasChanged = node.isFilteredOut !== wasFilteredOut;
       filteringChanged ||= hasChanged;
-      node.isFilteredOut = isFilteredOut;
-      const isPlaced = this.#placeNode(node);
-      if (isFilteredOut) {
+      const isNew = this.#placeNode(node);
+      this.#totals.update(node);
+      if (!node.isFilteredOut) {
+        hasNewRows ||= isNew || hasChanged;
+        if (node.existingElement()) {
+          node.refresh();
+        }
+      } else if (hasChanged) {
         if (node === this.#hoveredNode) {
           this.setHoveredNode(null);
         }
         if (node.selected) {
           node.deselect();
         }
-      } else {
-        hasNewRows ||= isPlaced || hasChanged;
-        node.refresh();
       }
     }
     if (filteringChanged) {
       this.#dataGrid.filteringChanged();
     }
-    this.#needsDrawing = {hasNewRows: hasNewRows || Boolean(this.#needsDrawing?.hasNewRows)};
+    this.#orderIsStale ||= changedNodes.some(node => !this.#dataGrid.isInOrder(node));
+    this.#hasNewRows ||= hasNewRows;
+    this.#needsDrawing = true;
     this.#drawIfSeen();
   }
 
@@ -470,12 +484,14 @@ export class NetworkLogView
     if (!this.#needsDrawing || !this.isShowing() || document.hidden) {
       return;
     }
-    const {hasNewRows} = this.#needsDrawing;
-    this.#needsDrawing = null;
+    this.#needsDrawing = false;
     this.#updateSummary();
-    if (hasNewRows) {
+    // Rows that change stay where they are until new ones come.
+    if (this.#hasNewRows && this.#orderIsStale) {
       this.#columns.sortByCurrentColumn();
+      this.#orderIsStale = false;
     }
+    this.#hasNewRows = false;
     this.#dataGrid.updateInstantly();
   }
 

@@ -1,12 +1,7 @@
 import {resourceTypes} from '#core/common/ResourceType.ts';
 import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
 import {Type} from '#core/sdk/Target.ts';
-
-interface Counted {
-  transferSize: number;
-  resourceSize: number;
-  isListed: boolean;
-}
+import type {NetworkRequestNode} from './NetworkDataGridNode.ts';
 
 export interface Sums {
   count: number;
@@ -14,11 +9,18 @@ export interface Sums {
   resourceSize: number;
 }
 
+/** What a row was counted as. */
+export interface Counted {
+  transferSize: number;
+  resourceSize: number;
+  isListed: boolean;
+}
+
 const nothing = (): Sums => ({count: 0, transferSize: 0, resourceSize: 0});
 
 /** What the requests of the log come to. A change of one request costs the same however many there are. */
 export class RequestTotals {
-  readonly #counted = new Map<NetworkRequest, Counted>();
+  readonly #nodes = new Set<NetworkRequestNode>();
   #all = nothing();
   #listed = nothing();
   #pageRequest: NetworkRequest | null = null;
@@ -47,21 +49,24 @@ export class RequestTotals {
     return request.fromPrefetchCache() ? request.issueTime() : request.startTime;
   }
 
-  /** All that are counted, in the order in which they came. */
-  requests(): Iterable<NetworkRequest> {
-    return this.#counted.keys();
+  /** The rows of all that are counted, in the order in which they came. */
+  nodes(): ReadonlySet<NetworkRequestNode> {
+    return this.#nodes;
   }
 
-  /** Counts a new request, or a known one anew. */
-  update(request: NetworkRequest, isListed: boolean): void {
-    const counted = this.#counted.get(request);
-    if (counted) {
-      this.#add(counted, -1);
+  /** Counts a new row, or a known one anew. */
+  update(node: NetworkRequestNode): void {
+    const request = node.request();
+    if (node.counted) {
+      this.#add(node.counted, -1);
+    } else {
+      node.counted = {transferSize: 0, resourceSize: 0, isListed: false};
+      this.#nodes.add(node);
     }
-    const {transferSize, resourceSize} = request;
-    const now = {transferSize, resourceSize, isListed};
-    this.#counted.set(request, now);
-    this.#add(now, 1);
+    node.counted.transferSize = request.transferSize;
+    node.counted.resourceSize = request.resourceSize;
+    node.counted.isListed = !node.isFilteredOut;
+    this.#add(node.counted, 1);
 
     this.#maxEndTime = Math.max(this.#maxEndTime, request.endTime);
     if (isOfInspectedPage(request) && !(this.#pageRequest && this.#pageRequest.identityCompare(request) > 0)) {
@@ -69,29 +74,37 @@ export class RequestTotals {
     }
   }
 
-  remove(request: NetworkRequest): void {
-    const others = [...this.#counted].filter(([other]) => other !== request);
+  remove(node: NetworkRequestNode): void {
+    const others = [...this.#nodes].filter(other => other !== node);
     this.clear();
-    for (const [other, {isListed}] of others) {
-      this.update(other, isListed);
+    for (const other of others) {
+      this.update(other);
     }
   }
 
   clear(): void {
-    this.#counted.clear();
+    for (const node of this.#nodes) {
+      node.counted = null;
+    }
+    this.#nodes.clear();
     this.#all = nothing();
     this.#listed = nothing();
     this.#pageRequest = null;
     this.#maxEndTime = -1;
   }
 
-  #add({transferSize, resourceSize, isListed}: Counted, sign: 1 | -1): void {
-    for (const sums of isListed ? [this.#all, this.#listed] : [this.#all]) {
-      sums.count += sign;
-      sums.transferSize += sign * transferSize;
-      sums.resourceSize += sign * resourceSize;
+  #add(counted: Counted, sign: 1 | -1): void {
+    addTo(this.#all, counted, sign);
+    if (counted.isListed) {
+      addTo(this.#listed, counted, sign);
     }
   }
+}
+
+function addTo(sums: Sums, {transferSize, resourceSize}: Counted, sign: 1 | -1): void {
+  sums.count += sign;
+  sums.transferSize += sign * transferSize;
+  sums.resourceSize += sign * resourceSize;
 }
 
 function isOfInspectedPage(request: NetworkRequest): boolean {

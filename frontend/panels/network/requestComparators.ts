@@ -5,56 +5,60 @@ import type {NetworkNode, NetworkRequestNode} from './NetworkDataGridNode.ts';
 /** Orders the rows of the request log; equal requests stand in the order in which they were made. */
 export type RowComparator = (a: NetworkNode, b: NetworkNode) => number;
 
-type RequestComparator = (a: NetworkRequest, b: NetworkRequest) => number;
+type KeyReader<K> = (request: NetworkRequest, node: NetworkNode) => K;
+
+/** Reads what a row is sorted by once, not for each comparison; the row says when it has changed. */
+function remember<K>(read: KeyReader<K>): KeyReader<K> {
+  return (request, node) => {
+    if (node.sortedBy !== read) {
+      node.sortedBy = read;
+      node.sortKey = read(request, node);
+    }
+    return node.sortKey as K;
+  };
+}
 
 /** What is missing comes first; where both miss it, the rows stay as they are. */
 const presence = (value: unknown): number => Number(Boolean(value));
 
-/** Rows without a request come first. */
-function byRequest(compare: (a: NetworkRequest, b: NetworkRequest, nodeA: NetworkNode, nodeB: NetworkNode) => number) {
-  return (a: NetworkNode, b: NetworkNode): number => {
+function compareByKeys<K>(
+  read: KeyReader<K>,
+  compare: (a: K, b: K) => number,
+  whenEqual: (a: NetworkRequest, b: NetworkRequest) => number = (a, b) => a.identityCompare(b),
+): RowComparator {
+  const keyOf = remember(read);
+  return (a, b) => {
     const requestA = a.requestOrFirstKnownChildRequest();
     const requestB = b.requestOrFirstKnownChildRequest();
     if (!requestA || !requestB) {
       return presence(requestA) - presence(requestB);
     }
-    return compare(requestA, requestB, a, b);
+    return compare(keyOf(requestA, a), keyOf(requestB, b)) || whenEqual(requestA, requestB);
   };
 }
 
+const asTheyStand = () => 0;
+
 /** Numbers by value, texts by code units. */
-function byKey(keyOf: (request: NetworkRequest, node: NetworkNode) => string | number): RowComparator {
-  return byRequest((a, b, nodeA, nodeB) => {
-    const keyA = keyOf(a, nodeA);
-    const keyB = keyOf(b, nodeB);
-    return keyA === keyB ? a.identityCompare(b) : keyA > keyB ? 1 : -1;
-  });
-}
+const compareValues = (a: string | number, b: string | number): number => (a === b ? 0 : a > b ? 1 : -1);
 
-const byNumber = (numberOf: (request: NetworkRequest) => number): RowComparator =>
-  byRequest((a, b) => numberOf(a) - numberOf(b) || a.identityCompare(b));
-
-/** As the reader's language orders texts. One collator, as `localeCompare` would look it up for each pair. */
+/** As the reader's language orders texts. */
 const {compare: compareTexts} = new Intl.Collator();
 
-const byText = (textOf: (request: NetworkRequest) => string, whenEqual: RequestComparator): RowComparator =>
-  byRequest((a, b) => compareTexts(textOf(a), textOf(b)) || whenEqual(a, b));
+const compareKnownTexts = (a: string | undefined, b: string | undefined): number =>
+  a === undefined || b === undefined ? Number(a !== undefined) - Number(b !== undefined) : compareTexts(a, b);
 
-const inOrderOfRequests: RequestComparator = (a, b) => a.identityCompare(b);
-const asTheyStand: RequestComparator = () => 0;
+const nameOf = remember((_request, node) => node.displayName().toLowerCase());
 
+/** Among rows of one name those of requests come first. */
 export const NameComparator: RowComparator = (a, b) => {
-  const nameA = a.displayName().toLowerCase();
-  const nameB = b.displayName().toLowerCase();
-  if (nameA !== nameB) {
-    return nameA < nameB ? -1 : 1;
-  }
-  const requestA = a.requestOrFirstKnownChildRequest();
-  const requestB = b.requestOrFirstKnownChildRequest();
-  if (requestA && requestB) {
-    return requestA.identityCompare(requestB);
-  }
-  return presence(requestB) - presence(requestA);
+  const requestA = a.requestOrFirstKnownChildRequest() as NetworkRequest;
+  const requestB = b.requestOrFirstKnownChildRequest() as NetworkRequest;
+  return (
+    compareValues(nameOf(requestA, a), nameOf(requestB, b)) ||
+    presence(requestB) - presence(requestA) ||
+    (requestA ? requestA.identityCompare(requestB) : 0)
+  );
 };
 
 /** The properties that columns and the waterfall sort by. */
@@ -73,62 +77,64 @@ export type SortableProperty =
   | 'latency';
 
 export const RequestPropertyComparator = (property: SortableProperty): RowComparator =>
-  byKey(request => request[property]);
+  compareByKeys(request => request[property], compareValues);
 
-export const RequestURLComparator = byKey(request => request.url());
-export const RemoteAddressComparator = byKey(request => request.remoteAddress());
-export const TypeComparator = byKey((_request, node) => node.displayType());
+export const RequestURLComparator = compareByKeys(request => request.url(), compareValues);
+export const RemoteAddressComparator = compareByKeys(request => request.remoteAddress(), compareValues);
+export const TypeComparator = compareByKeys((_request, node) => node.displayType(), compareValues);
 
-export const RemoteAddressSpaceComparator = byText(request => request.remoteAddressSpace(), asTheyStand);
-
-export const InitiatorAddressSpaceComparator = byRequest((a, b) => {
-  const stateA = a.clientSecurityState();
-  const stateB = b.clientSecurityState();
-  if (!stateA || !stateB) {
-    return presence(stateA) - presence(stateB);
-  }
-  return compareTexts(stateA.initiatorIPAddressSpace, stateB.initiatorIPAddressSpace);
-});
-
-/** By what the cells show. Rows that haven't been in view yet have none: they come first. */
-export const InitiatorComparator = byRequest((_requestA, _requestB, a, b) => {
-  const [cellA, cellB] = [a, b].map(node => (node as Partial<NetworkRequestNode>).initiatorCell);
-  if (!cellA || !cellB) {
-    return presence(cellA) - presence(cellB);
-  }
-  const [textA, textB] = [a, b].map(node => {
-    const {linkifiedInitiatorAnchor, initiatorCell} = node as NetworkRequestNode;
-    return linkifiedInitiatorAnchor?.textContent ?? initiatorCell?.title ?? '';
-  });
-  return compareTexts(textA, textB);
-});
-
-export const RequestCookiesCountComparator = byNumber(request => request.includedRequestCookies().length);
-export const ResponseCookiesCountComparator = byNumber(request => request.responseCookies?.length ?? 0);
-
-/** Cached responses first, then by what went over the network. */
-export const SizeComparator = byRequest(
-  (a, b) =>
-    Number(b.cached()) - Number(a.cached()) ||
-    a.transferSize - b.transferSize ||
-    a.resourceSize - b.resourceSize ||
-    a.identityCompare(b),
+export const RemoteAddressSpaceComparator = compareByKeys(
+  request => request.remoteAddressSpace(),
+  compareTexts,
+  asTheyStand,
 );
 
-export const PriorityComparator = byNumber(request => {
+export const InitiatorAddressSpaceComparator = compareByKeys(
+  request => request.clientSecurityState()?.initiatorIPAddressSpace,
+  compareKnownTexts,
+  asTheyStand,
+);
+
+/** By what the cells show. Rows that haven't been in view yet have none: they come first. */
+export const InitiatorComparator = compareByKeys(
+  (_request, node) => {
+    const {initiatorCell, linkifiedInitiatorAnchor} = node as Partial<NetworkRequestNode>;
+    return initiatorCell ? (linkifiedInitiatorAnchor?.textContent ?? initiatorCell.title) : undefined;
+  },
+  compareKnownTexts,
+  asTheyStand,
+);
+
+export const RequestCookiesCountComparator = compareByKeys(
+  request => request.includedRequestCookies().length,
+  compareValues,
+);
+export const ResponseCookiesCountComparator = compareByKeys(
+  request => request.responseCookies?.length ?? 0,
+  compareValues,
+);
+
+/** Cached responses first, then by what went over the network. */
+export const SizeComparator = compareByKeys(
+  request => request,
+  (a, b) =>
+    Number(b.cached()) - Number(a.cached()) || a.transferSize - b.transferSize || a.resourceSize - b.resourceSize,
+);
+
+export const PriorityComparator = compareByKeys(request => {
   const priority = request.priority();
   return priority ? networkPriorityWeight(priority) : 0;
-});
+}, compareValues);
 
 export const ResponseHeaderStringComparator = (header: string): RowComparator =>
-  byText(request => request.responseHeaderValue(header) ?? '', inOrderOfRequests);
+  compareByKeys(request => request.responseHeaderValue(header) ?? '', compareTexts);
 
 /** Values that can't be read come first, as missing ones. */
-const byHeader = (header: string, read: (value: string) => number): RowComparator =>
-  byKey(request => {
-    const value = read(request.responseHeaderValue(header) ?? '');
+const byHeader = (header: string, parse: (value: string) => number): RowComparator =>
+  compareByKeys(request => {
+    const value = parse(request.responseHeaderValue(header) ?? '');
     return Number.isNaN(value) ? -Infinity : value;
-  });
+  }, compareValues);
 
 export const ResponseHeaderNumberComparator = (header: string): RowComparator => byHeader(header, Number.parseFloat);
 export const ResponseHeaderDateComparator = (header: string): RowComparator => byHeader(header, Date.parse);

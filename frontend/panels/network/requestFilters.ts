@@ -1,3 +1,4 @@
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {createPlainTextSearchRegex, escapeForRegExp} from '#core/platform/StringUtilities.ts';
 import type {Cookie} from '#core/sdk/Cookie.ts';
 import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
@@ -187,56 +188,57 @@ function mixedContentClasses(request: NetworkRequest): string[] {
   }
 }
 
-/** The domain, and patterns for it with its siblings. */
-function subdomains(domain: string): string[] {
-  const parts = domain.split('.');
+/** Patterns that take in the domain's siblings. */
+function parentPatterns(domain: string): string[] {
   const isAddress = domain.includes(':') || /^[\d.]+$/.test(domain);
-  const parents = isAddress ? [] : parts.slice(1, -1).map((_, index) => `*.${parts.slice(index + 1).join('.')}`);
-  return [domain, ...parents];
+  const parts = domain.split('.');
+  return isAddress ? [] : parts.slice(1, -1).map((_, index) => `*.${parts.slice(index + 1).join('.')}`);
 }
 
-/** What can be suggested because of a request: each value lets it through. */
-export function* suggestionsFor(request: NetworkRequest): Generator<[key: FilterType, value: string]> {
-  for (const [key, value] of valuesOf(request)) {
-    // A term ends at a blank.
-    if (!/\s/.test(value)) {
-      yield [key, value];
-    }
-  }
-}
+const patternsByDomain = new Map<string, string[]>();
 
-function* valuesOf(request: NetworkRequest): Generator<[key: FilterType, value: string]> {
-  for (const domain of subdomains(request.domain)) {
-    yield ['domain', domain];
+/** Names what can be suggested because of a request: each value lets it through. */
+export function forEachSuggestion(request: NetworkRequest, add: (key: FilterType, value: string) => void): void {
+  const {domain} = request;
+  add('domain', domain);
+  for (const pattern of getWithDefault(patternsByDomain, domain, parentPatterns)) {
+    add('domain', pattern);
   }
-  yield ['method', request.requestMethod];
-  yield ['mime-type', request.mimeType];
-  yield ['scheme', request.scheme];
+  add('method', request.requestMethod);
+  add('mime-type', request.mimeType);
+  add('scheme', request.scheme);
   if (request.statusCode) {
-    yield ['status-code', String(request.statusCode)];
+    add('status-code', String(request.statusCode));
   }
-  yield ['resource-type', request.resourceType().name()];
-  yield ['url', request.securityOrigin()];
+  add('resource-type', request.resourceType().name());
+  add('url', request.securityOrigin());
   const priority = request.priority();
   if (priority) {
-    yield ['priority', uiLabelForNetworkPriority(priority)];
+    add('priority', uiLabelForNetworkPriority(priority));
   }
   for (const value of mixedContentClasses(request)) {
-    yield ['mixed-content', value];
+    add('mixed-content', value);
   }
   for (const {name} of request.responseHeaders) {
-    yield ['has-response-header', name];
+    add('has-response-header', name);
   }
+
+  const addOfCookie = (key: FilterType, value: string | undefined) => {
+    // A term ends at a blank.
+    if (value && !/\s/.test(value)) {
+      add(key, value);
+    }
+  };
   for (const cookie of request.responseCookies) {
-    yield ['set-cookie-domain', cookie.domain() ?? ''];
-    yield ['set-cookie-name', cookie.name()];
-    yield ['set-cookie-value', cookie.value()];
+    addOfCookie('set-cookie-domain', cookie.domain());
+    addOfCookie('set-cookie-name', cookie.name());
+    addOfCookie('set-cookie-value', cookie.value());
   }
   for (const cookie of request.allCookiesIncludingBlockedOnes()) {
-    yield ['cookie-domain', cookie.domain() ?? ''];
-    yield ['cookie-name', cookie.name()];
-    yield ['cookie-path', cookie.path() ?? ''];
-    yield ['cookie-value', cookie.value()];
+    addOfCookie('cookie-domain', cookie.domain());
+    addOfCookie('cookie-name', cookie.name());
+    addOfCookie('cookie-path', cookie.path());
+    addOfCookie('cookie-value', cookie.value());
   }
 }
 

@@ -23,7 +23,9 @@ export class SortableDataGridNode extends ViewportDataGridNode {
     for (const [index, child] of this.children.entries()) {
       child.previousSibling = this.children[index - 1] ?? null;
       child.nextSibling = this.children[index + 1] ?? null;
-      child.sortChildren();
+      if (child.children.length) {
+        child.sortChildren();
+      }
     }
     this.clearFlatNodes();
   }
