@@ -26,7 +26,7 @@ export function languageModes(): Plugin {
         'mode/xml/xml.js',
       ].map(read);
       return `const CodeMirror = {};
-(function (globalThis, exports, module, define) {
+(function (globalThis, exports, module, define, require) {
 ${scripts.join('\n')}
 })({});
 export default CodeMirror;`;

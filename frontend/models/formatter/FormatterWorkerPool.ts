@@ -36,7 +36,7 @@ export class FormatterWorkerPool {
   }
 
   createWorker(): WorkerWrapper {
-    const worker = WorkerWrapper.fromURL(new URL(workerURL, import.meta.url));
+    const worker = WorkerWrapper.fromURL(workerURL);
     worker.onmessage = event => this.onWorkerMessage(worker, event);
     worker.onerror = event => this.onWorkerError(worker, event);
     return worker;
@@ -76,6 +76,7 @@ export class FormatterWorkerPool {
   }
 
   onWorkerError(worker: WorkerWrapper, event: ErrorEvent): void {
+    event.preventDefault();
     console.error('A formatter worker failed:', event.message);
     const task = this.#workers.get(worker);
     worker.terminate();

@@ -54,23 +54,23 @@ it('evaluates nothing that is empty, or too long for a mere preview', async () =
   expect((await JavaScriptREPL.evaluateAndBuildPreview(long, false, true)).preview.textContent).toBe('1');
 });
 
-it('takes the text as typed when its names cannot be translated', async () => {
+it('evaluates authored names as those of the running code, and the text as typed where that fails', async () => {
   const evaluate = vi.fn(async () => ({error: 'gone'}));
   vi.spyOn(DebuggerModel.prototype, 'selectedCallFrame').mockReturnValue({
     script: {isJavaScript: () => true},
     evaluate,
   } as never);
   vi.spyOn(DebuggerModel.prototype, 'evaluateOnSelectedCallFrame').mockImplementation(evaluate as never);
-  const answers = [async () => 'b', async () => '', () => Promise.reject(new Error('worker failed'))];
-  for (const answer of answers) {
-    JavaScriptREPL.setNameSubstitution(answer);
-    await JavaScriptREPL.evaluateAndBuildPreview('a +', false, true);
-  }
-  JavaScriptREPL.setNameSubstitution(async text => text);
+  JavaScriptREPL.setNamesInCallFrame(async () => new Map([['a', 'b']]));
+  await JavaScriptREPL.evaluateAndBuildPreview('a + 1', false, true);
+  await JavaScriptREPL.evaluateAndBuildPreview('a +', false, true);
+  JavaScriptREPL.setNamesInCallFrame(() => Promise.reject(new Error('no source map')));
+  await JavaScriptREPL.evaluateAndBuildPreview('a', false, true);
+  JavaScriptREPL.setNamesInCallFrame(async () => new Map());
   expect(evaluate.mock.calls.map(([options]: unknown[]) => (options as {expression: string}).expression)).toEqual([
-    'b',
+    'b + 1',
     'a +',
-    'a +',
+    'a',
   ]);
   vi.restoreAllMocks();
 });

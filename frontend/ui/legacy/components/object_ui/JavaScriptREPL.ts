@@ -3,6 +3,8 @@ import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
 import type {CallFrame} from '#core/sdk/CallFrame.ts';
 import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
 import type {EvaluationResult} from '#core/sdk/RuntimeModel.ts';
+import type {NameMapping} from '#models/formatter/FormatterActions.ts';
+import {formatterWorkerPool} from '#models/formatter/FormatterWorkerPool.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {RemoteObjectPreviewFormatter} from './RemoteObjectPreviewFormatter.ts';
 
@@ -10,8 +12,8 @@ import {RemoteObjectPreviewFormatter} from './RemoteObjectPreviewFormatter.ts';
 const MAX_LENGTH_FOR_EVALUATION = 2000;
 const MAX_DESCRIPTION_LENGTH = 400;
 
-/** Rewrites an expression from the names of the authored sources to those of the running code. */
-export type NameSubstitution = (expression: string, callFrame: CallFrame) => Promise<string>;
+/** Tells what the variables of the authored sources are called in the running code. */
+export type NamesInCallFrame = (callFrame: CallFrame) => Promise<NameMapping>;
 
 export interface EvaluationPreview {
   preview: DocumentFragment;
@@ -19,13 +21,23 @@ export interface EvaluationPreview {
   result: EvaluationResult | null;
 }
 
-let substituteNames: NameSubstitution = async expression => expression;
+let namesInCallFrame: NamesInCallFrame = async () => new Map();
 
 /** What a developer types, made ready to be evaluated, and what came of it, on one line. */
 export class JavaScriptREPL {
   /** For what knows the variables of source maps. */
-  static setNameSubstitution(substitution: NameSubstitution): void {
-    substituteNames = substitution;
+  static setNamesInCallFrame(names: NamesInCallFrame): void {
+    namesInCallFrame = names;
+  }
+
+  /** The expression in the names of the running code, where the debugger stands in it. */
+  static async substituteNames(text: string, context: ExecutionContext): Promise<string> {
+    const callFrame = context.debuggerModel.selectedCallFrame();
+    if (!callFrame?.script.isJavaScript()) {
+      return text;
+    }
+    // Without an answer the text counts as it was typed: its own error says more than an empty expression.
+    return (await substituteNames(text, callFrame).catch(() => '')) || text;
   }
 
   /** Puts an object literal in parentheses, so that its braces don't count as those of a block. */
@@ -64,8 +76,10 @@ export class JavaScriptREPL {
     let expression = text;
     const callFrame = context.debuggerModel.selectedCallFrame();
     if (callFrame?.script.isJavaScript()) {
-      // Without an answer the text counts as it was typed: its own error says more than an empty expression.
-      expression = (await substituteNames(text, callFrame).catch(() => '')) || text;
+      const names = await namesInCallFrame(callFrame).catch(() => null);
+      if (names?.size) {
+        expression = await formatterWorkerPool().javaScriptSubstitute(text, names);
+      }
     }
     const result = await context.evaluate(
       {
