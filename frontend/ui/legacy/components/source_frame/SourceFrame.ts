@@ -105,7 +105,7 @@ interface RevealRequest {
 /** How long a search may hold the page before it goes on in slices. */
 const FIRST_SEARCH_SLICE = 50;
 
-const fillsFrame = EditorView.theme({'&.cm-editor': {position: 'absolute', inset: '0'}});
+const fillsFrame = EditorView.theme({'&.cm-editor': {flex: '1 1 0', minHeight: '0'}});
 const indentMarkers = indentationMarkers({
   colors: {
     light: 'var(--sys-color-divider)',
@@ -185,7 +185,7 @@ export class SourceFrameImpl
     this.prettyToggle.setVisible(false);
 
     this.textEditorInternal = new TextEditor(this.#placeholderState(''));
-    this.textEditorInternal.style.cssText = 'flex: auto; position: relative';
+    this.textEditorInternal.style.cssText = 'display: flex; flex: auto; flex-direction: column; min-height: 0';
     this.baseDoc = this.textEditorInternal.state.doc;
     this.element.append(this.textEditorInternal);
     this.element.addEventListener('keydown', event => {

@@ -1,0 +1,89 @@
+import {decode} from '#core/common/Base64.ts';
+import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
+import {
+  type AddressChangedEvent,
+  LinearMemoryInspector,
+  type MemoryRequestEvent,
+} from '#ui/components/linear_memory_inspector/LinearMemoryInspector.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import {followChunks} from './followChunks.ts';
+
+const BYTES_BEFORE_ADDRESS = 500;
+const WINDOW_SIZE = 4000;
+
+/** Bytes, of which the viewer has only a window at a time. */
+export class MemoryHexView extends VBox {
+  #memory = new Uint8Array([0]);
+  #address = 0;
+  readonly #inspector = new LinearMemoryInspector();
+
+  constructor() {
+    super(false);
+    this.#inspector.addEventListener('memoryrequest', event => this.#onMemoryRequest(event as MemoryRequestEvent));
+    this.#inspector.addEventListener('addresschanged', event => {
+      this.#address = (event as AddressChangedEvent).data;
+    });
+    this.contentElement.append(this.#inspector);
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    this.refreshData();
+  }
+
+  setMemory(memory: Uint8Array<ArrayBuffer>): void {
+    this.#memory = memory;
+    this.refreshData();
+  }
+
+  refreshData(): void {
+    const start = Math.max(0, this.#address - BYTES_BEFORE_ADDRESS);
+    this.#show(start, start + WINDOW_SIZE, this.#address);
+  }
+
+  #show(start: number, end: number, address: number): void {
+    this.#inspector.data = {
+      memory: this.#memory.subarray(start, end),
+      address,
+      memoryOffset: start,
+      outerMemoryLength: this.#memory.length,
+      hideValueInspector: true,
+    };
+  }
+
+  #onMemoryRequest({data: {start, end, address}}: MemoryRequestEvent): void {
+    if (address < start || address >= end) {
+      throw new Error('Requested address is out of bounds.');
+    }
+    if (start < 0 || start > end || start >= this.#memory.length) {
+      throw new Error('Requested range is out of bounds.');
+    }
+    this.#show(start, Math.max(end, start + WINDOW_SIZE), address);
+  }
+}
+
+/** The bytes of a body. The reader's place stays while the body grows. */
+export class StreamingContentHexView extends MemoryHexView {
+  readonly #streamingContent: StreamingContentData;
+  #stopFollowing?: () => void;
+
+  constructor(streamingContent: StreamingContentData) {
+    super();
+    this.#streamingContent = streamingContent;
+  }
+
+  override wasShown(): void {
+    this.#updateMemory();
+    super.wasShown();
+    this.#stopFollowing = followChunks(this.#streamingContent, () => this.#updateMemory());
+  }
+
+  override willHide(): void {
+    super.willHide();
+    this.#stopFollowing?.();
+  }
+
+  #updateMemory(): void {
+    this.setMemory(new Uint8Array(decode(this.#streamingContent.content().base64)));
+  }
+}

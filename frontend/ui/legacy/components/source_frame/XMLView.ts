@@ -1,0 +1,55 @@
+import type {SearchableView} from '#ui/legacy/SearchableView.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
+import {SearchedTreeView} from './SearchedTreeView.ts';
+import {XMLViewNode} from './XMLViewNode.ts';
+import xmlTreeStyles from './xmlTree.css?inline';
+import xmlViewStyles from './xmlView.css?inline';
+
+const XML_TYPES: ReadonlySet<string> = new Set<DOMParserSupportedType>([
+  'application/xhtml+xml',
+  'application/xml',
+  'image/svg+xml',
+  'text/html',
+  'text/xml',
+]);
+
+/** An XML document as a tree of its elements. */
+export class XMLView extends SearchedTreeView {
+  constructor(parsedXML: Document) {
+    super(true);
+    this.registerRequiredCSS(xmlViewStyles);
+    this.contentElement.classList.add('shadow-xml-view', 'source-code');
+    const treeOutline = new TreeOutlineInShadow();
+    treeOutline.contentElement.classList.add('source-code');
+    treeOutline.setShowSelectionOnKeyboardFocus(true);
+    treeOutline.registerRequiredCSS(xmlTreeStyles);
+    this.treeOutline = treeOutline;
+    this.contentElement.append(treeOutline.element);
+    void XMLViewNode.populate(treeOutline, parsedXML, this);
+    treeOutline.firstChild()?.select(true, false);
+  }
+
+  static createSearchableView(parsedXML: Document): SearchableView {
+    return XMLView.wrap(new XMLView(parsedXML));
+  }
+
+  /** Null for other types than those of XML, and for pages. What is not well formed shows where it fails. */
+  static parseXML(text: string, mimeType: string): Document | null {
+    if (!XML_TYPES.has(mimeType)) {
+      return null;
+    }
+    try {
+      const parsedXML = new DOMParser().parseFromString(text, mimeType as DOMParserSupportedType);
+      return parsedXML.body ? null : parsedXML;
+    } catch {
+      return null;
+    }
+  }
+
+  /** The highlights follow rows whose text has changed. */
+  refreshSearch(): void {
+    if (this.searchConfig) {
+      this.performSearch(this.searchConfig, false);
+    }
+  }
+}
