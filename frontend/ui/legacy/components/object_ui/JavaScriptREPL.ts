@@ -33,11 +33,8 @@ export class JavaScriptREPL {
   /** The expression in the names of the running code, where the debugger stands in it. */
   static async substituteNames(text: string, context: ExecutionContext): Promise<string> {
     const callFrame = context.debuggerModel.selectedCallFrame();
-    if (!callFrame?.script.isJavaScript()) {
-      return text;
-    }
-    // Without an answer the text counts as it was typed: its own error says more than an empty expression.
-    return (await substituteNames(text, callFrame).catch(() => '')) || text;
+    const names = callFrame?.script.isJavaScript() ? await namesInCallFrame(callFrame).catch(() => null) : null;
+    return names?.size ? formatterWorkerPool().javaScriptSubstitute(text, names) : text;
   }
 
   /** Puts an object literal in parentheses, so that its braces don't count as those of a block. */
@@ -73,14 +70,7 @@ export class JavaScriptREPL {
     if (!text || !context || (throwOnSideEffect && text.length > MAX_LENGTH_FOR_EVALUATION)) {
       return {preview: document.createDocumentFragment(), result: null};
     }
-    let expression = text;
-    const callFrame = context.debuggerModel.selectedCallFrame();
-    if (callFrame?.script.isJavaScript()) {
-      const names = await namesInCallFrame(callFrame).catch(() => null);
-      if (names?.size) {
-        expression = await formatterWorkerPool().javaScriptSubstitute(text, names);
-      }
-    }
+    const expression = await JavaScriptREPL.substituteNames(text, context);
     const result = await context.evaluate(
       {
         expression: JavaScriptREPL.wrapObjectLiteral(expression),
