@@ -1,13 +1,24 @@
+import {FrontendMessageType, MessageSourceDisplayName} from '#core/sdk/ConsoleMessage.ts';
 import type {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
-import type {ParsedFilter} from '#models/text_utils/FilterParser.ts';
+import {FilterParser, type ParsedFilter} from '#models/text_utils/FilterParser.ts';
+import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 
 /** Which levels are shown; one that is absent is hidden. */
 export type LevelsMask = Record<string, boolean>;
 
-/** STOPGAP: shows every row. */
+/** What a filter text can ask for by name, as `url:cart.ts`. */
+export const FilterType = Object.freeze({
+  Context: 'context',
+  Source: 'source',
+  Url: 'url',
+} as const);
+export type FilterType = (typeof FilterType)[keyof typeof FilterType];
+
+/** Tells which rows are shown: those of one execution context or of all, of some levels, with certain texts. */
 export class ConsoleFilter {
   name: string;
+  /** A row must pass all of them. */
   parsedFilters: ParsedFilter[];
   executionContext: ExecutionContext | null;
   levelsMask: LevelsMask;
@@ -32,7 +43,68 @@ export class ConsoleFilter {
     return {verbose: false, info: true, warning: true, error: true};
   }
 
-  shouldBeVisible(_row: ConsoleViewMessage): boolean {
-    return true;
+  static singleLevelMask(level: string): LevelsMask {
+    return {[level]: true};
   }
+
+  clone(): ConsoleFilter {
+    return new ConsoleFilter(this.name, this.parsedFilters.map(FilterParser.cloneFilter), this.executionContext, {
+      ...this.levelsMask,
+    });
+  }
+
+  shouldBeVisible(row: ConsoleViewMessage): boolean {
+    const message = row.consoleMessage();
+    const context = this.executionContext;
+    if (
+      context &&
+      (context.runtimeModel !== message.runtimeModel() || context.id !== message.getExecutionContextId())
+    ) {
+      return false;
+    }
+    const {type, level} = message;
+    if (type === FrontendMessageType.Command || type === FrontendMessageType.Result || type === 'endGroup') {
+      return true;
+    }
+    if (level && !this.levelsMask[level]) {
+      return false;
+    }
+    return this.applyFilter(row) || this.parentGroupHasMatch(row.consoleGroup());
+  }
+
+  /** Whether the title of the group, or of one around it, has what is looked for. */
+  parentGroupHasMatch(group: ConsoleGroupViewMessage | null): boolean {
+    return group !== null && (this.applyFilter(group) || this.parentGroupHasMatch(group.consoleGroup()));
+  }
+
+  applyFilter(row: ConsoleViewMessage): boolean {
+    return this.parsedFilters.every(filter => passes(row, filter));
+  }
+}
+
+function passes(row: ConsoleViewMessage, {key, text, regex, negative}: ParsedFilter): boolean {
+  const {context, source, url} = row.consoleMessage();
+  switch (key) {
+    case FilterType.Context:
+      return passesByField(context, text, negative, (field, part) => field.includes(part));
+    case FilterType.Source:
+      return passesByField(MessageSourceDisplayName.get(source), text, negative, (field, whole) => field === whole);
+    case FilterType.Url:
+      return passesByField(url, text, negative, (field, part) => field.includes(part));
+  }
+  if (regex) {
+    return row.matchesFilterRegex(regex) !== negative;
+  }
+  return !text || row.matchesFilterText(text) !== negative;
+}
+
+/** Without a text, the filter asks for messages that have nothing in the field. */
+function passesByField(
+  field: string | null | undefined,
+  text: string | undefined,
+  negative: boolean,
+  matches: (field: string, text: string) => boolean,
+): boolean {
+  const isMatch = field && text ? matches(field.toLowerCase(), text.toLowerCase()) : !field && !text;
+  return isMatch !== negative;
 }

@@ -1,12 +1,101 @@
+import {Settings} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
 import type {ToolbarButton} from '#ui/legacy/Toolbar.ts';
+import {ConsolePin} from './ConsolePin.ts';
+import styles from './consolePinPane.css?inline';
 
-/** STOPGAP: without its expressions. */
+const UIStrings = {
+  removeExpression: 'Remove expression',
+  removeAllExpressions: 'Remove all expressions',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/ConsolePinPane', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** The least time between two evaluations of the expressions, in milliseconds. */
+const UPDATE_INTERVAL = 250;
+/** An expression whose answer takes longer is waited for apart from the others, in milliseconds. */
+const LONGEST_PASS = 1000;
+
+/** Expressions above the messages whose values are kept up to date while they are on the screen. */
 export class ConsolePinPane extends ThrottledWidget {
+  readonly liveExpressionButton: ToolbarButton;
+  readonly focusOut: () => void;
+  /** In the order in which they were added. */
+  readonly pins = new Set<ConsolePin>();
+  readonly pinsSetting = Settings.instance().createLocalSetting<string[]>('console-pins', []);
+
   /** The button takes the focus when the last expression goes, the callback when an expression is left. */
-  constructor(_liveExpressionButton: ToolbarButton, _focusOut: () => void) {
-    super(true, 250);
+  constructor(liveExpressionButton: ToolbarButton, focusOut: () => void) {
+    super(true, UPDATE_INTERVAL);
+    this.liveExpressionButton = liveExpressionButton;
+    this.focusOut = focusOut;
+    this.registerRequiredCSS(styles);
+    this.contentElement.classList.add('console-pins', 'monospace');
+    this.contentElement.addEventListener('contextmenu', event => void this.#showContextMenu(event));
+    for (const expression of this.pinsSetting.get()) {
+      this.addPin(expression);
+    }
   }
 
-  addPin(_expression: string, _userGesture?: boolean): void {}
+  addPin(expression: string, userGesture = false): void {
+    const pin = new ConsolePin(expression, this, this.focusOut);
+    this.contentElement.append(pin.element);
+    this.pins.add(pin);
+    this.savePins();
+    if (userGesture) {
+      pin.focus();
+    }
+    this.update();
+  }
+
+  removePin(pin: ConsolePin): void {
+    const pins = [...this.pins];
+    const index = pins.indexOf(pin);
+    const neighbour = pins[index + 1] ?? pins[index - 1];
+    this.pins.delete(pin);
+    pin.element.remove();
+    pin.dispose();
+    this.savePins();
+    (neighbour ?? this.liveExpressionButton).focus();
+  }
+
+  removeAllPins(): void {
+    for (const pin of [...this.pins]) {
+      this.removePin(pin);
+    }
+  }
+
+  savePins(): void {
+    this.pinsSetting.set(Array.from(this.pins, pin => pin.expression));
+  }
+
+  override async doUpdate(): Promise<void> {
+    if (!this.pins.size || !this.isShowing()) {
+      return;
+    }
+    // The next pass waits for the end of this one.
+    this.update();
+    const {promise: timeIsUp, resolve} = Promise.withResolvers<void>();
+    const timer = window.setTimeout(resolve, LONGEST_PASS);
+    await Promise.race([Promise.all(Array.from(this.pins, pin => pin.updatePreview())), timeIsUp]);
+    window.clearTimeout(timer);
+  }
+
+  async #showContextMenu(event: MouseEvent): Promise<void> {
+    const menu = new ContextMenu(event);
+    const pinElement = (event.target as Element).closest('.console-pin');
+    const pin = [...this.pins].find(({element}) => element === pinElement);
+    if (pin) {
+      menu.editSection().appendItem(i18nString(UIStrings.removeExpression), () => this.removePin(pin), {
+        jslogContext: 'remove-expression',
+      });
+      pin.appendToContextMenu(menu);
+    }
+    menu.editSection().appendItem(i18nString(UIStrings.removeAllExpressions), () => this.removeAllPins(), {
+      jslogContext: 'remove-all-expressions',
+    });
+    await menu.show();
+  }
 }

@@ -81,9 +81,13 @@ export async function completeInContext(textBefore: string, word: string, force 
     .map(({label, boost = 0}) => ({text: label, priority: boost}));
 }
 
+let parser: Promise<typeof import('acorn')> | undefined;
+
 /** Whether the text can be sent as it is. One that no further line could mend counts as complete: its error is told. */
 export async function isExpressionComplete(text: string): Promise<boolean> {
-  const {parse} = await import('acorn');
+  // Once it is there, the answer comes before the next key.
+  parser ??= import('acorn');
+  const {parse} = await parser;
   try {
     // With a line end, a last token that could go on is read as it stands.
     parse(`${text}\n`, {ecmaVersion: 'latest', allowAwaitOutsideFunction: true});

@@ -1,0 +1,227 @@
+import {completionStatus} from '@codemirror/autocomplete';
+import {javascriptLanguage} from '@codemirror/lang-javascript';
+import {EditorState} from '@codemirror/state';
+import {EditorView, keymap, placeholder} from '@codemirror/view';
+import {reveal} from '#core/common/Revealer.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {Runtime} from '#core/root/Runtime.ts';
+import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
+import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {type EvaluationResult, RuntimeModel} from '#core/sdk/RuntimeModel.ts';
+import {Button} from '#ui/components/buttons/Button.ts';
+import * as Config from '#ui/components/text_editor/config.ts';
+import * as JavaScript from '#ui/components/text_editor/javascript.ts';
+import {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {JavaScriptREPL} from '#ui/legacy/components/object_ui/JavaScriptREPL.ts';
+import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {ConsolePinPane} from './ConsolePinPane.ts';
+
+const UIStrings = {
+  removeBlankExpression: 'Remove blank expression',
+  /** @example {document.title} PH1 */
+  removeExpressionS: 'Remove expression: {PH1}',
+  liveExpressionEditor: 'Live expression editor',
+  expression: 'Expression',
+  evaluateAllowingSideEffects: 'Evaluate, allowing side effects',
+  notAvailable: 'not available',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/ConsolePin', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** For the time in which an expression is typed, in milliseconds. */
+const TIMEOUT_WHILE_EDITED = 250;
+
+/** One live expression: its editor and, below it, what it evaluates to. */
+export class ConsolePin {
+  readonly pinPane: ConsolePinPane;
+  readonly focusOut: () => void;
+  readonly pinElement = document.createElement('div');
+  readonly editor: TextEditor;
+  readonly deletePinIcon = new Button();
+  readonly #previewElement: HTMLElement;
+  committedExpression: string;
+  lastResult: EvaluationResult | null = null;
+  lastExecutionContext: ExecutionContext | null = null;
+  lastNode: RemoteObject | null = null;
+  /** What is being evaluated, and where. */
+  #pending: {text: string; executionContext: ExecutionContext | null} | null = null;
+
+  constructor(expression: string, pinPane: ConsolePinPane, focusOut: () => void) {
+    this.committedExpression = expression;
+    this.pinPane = pinPane;
+    this.focusOut = focusOut;
+
+    this.pinElement.className = 'console-pin';
+    this.deletePinIcon.data = {variant: 'icon', iconName: 'cross', size: 'SMALL'};
+    this.deletePinIcon.classList.add('close-button');
+    this.deletePinIcon.setAttribute('jslog', `${VisualLogging.close().track({click: true})}`);
+    this.deletePinIcon.addEventListener('click', () => this.pinPane.removePin(this));
+    this.#nameDeleteButton();
+
+    this.editor = new TextEditor(this.#createState());
+    const nameElement = document.createElement('div');
+    nameElement.className = 'console-pin-name';
+    nameElement.append(this.editor);
+    nameElement.addEventListener('keydown', event => {
+      if (event.key === 'Escape') {
+        event.stopPropagation();
+      }
+    });
+
+    this.#previewElement = document.createElement('div');
+    this.#previewElement.className = 'console-pin-preview source-code';
+    this.#previewElement.addEventListener('click', event => {
+      if (this.lastNode) {
+        event.stopPropagation();
+        reveal(this.lastNode).catch(error => console.warn(error));
+      }
+    });
+    this.pinElement.append(this.deletePinIcon, nameElement, this.#previewElement);
+  }
+
+  get expression(): string {
+    return this.committedExpression;
+  }
+
+  get element(): HTMLElement {
+    return this.pinElement;
+  }
+
+  focus(): void {
+    this.editor.focus();
+    this.editor.dispatch({selection: {anchor: this.editor.state.doc.length}});
+  }
+
+  #createState(): EditorState {
+    const leave = (): boolean => {
+      this.focusOut();
+      return true;
+    };
+    const takeBack = (): boolean => {
+      this.#setText(this.committedExpression);
+      return leave();
+    };
+    const leaveUnlessCompleting = ({state}: EditorView): boolean => completionStatus(state) === null && takeBack();
+    return EditorState.create({
+      doc: this.committedExpression,
+      extensions: [
+        EditorView.contentAttributes.of({'aria-label': i18nString(UIStrings.liveExpressionEditor)}),
+        EditorView.lineWrapping,
+        keymap.of([
+          {key: 'Escape', run: takeBack},
+          {key: 'Enter', run: leave},
+          {key: 'Mod-Enter', run: leave},
+          {key: 'Tab', run: leaveUnlessCompleting, shift: leaveUnlessCompleting},
+        ]),
+        EditorView.domEventHandlers({blur: () => this.#commit()}),
+        placeholder(i18nString(UIStrings.expression)),
+        javascriptLanguage,
+        Runtime.queryParam('noJavaScriptCompletion') === 'true' ? [] : JavaScript.completion(),
+        Config.showCompletionHint,
+        Config.baseConfiguration(this.committedExpression),
+        Config.closeBrackets.instance(),
+        Config.autocompletion.instance(),
+      ],
+    });
+  }
+
+  #commit(): void {
+    this.committedExpression = this.editor.state.doc.toString().trim();
+    this.#setText(this.committedExpression);
+    this.#nameDeleteButton();
+    this.pinPane.savePins();
+  }
+
+  #setText(text: string): void {
+    this.editor.dispatch({
+      changes: {from: 0, to: this.editor.state.doc.length, insert: text},
+      selection: {anchor: text.length},
+    });
+  }
+
+  #nameDeleteButton(): void {
+    const name = this.committedExpression
+      ? i18nString(UIStrings.removeExpressionS, {PH1: this.committedExpression})
+      : i18nString(UIStrings.removeBlankExpression);
+    ARIAUtils.setLabel(this.deletePinIcon, name);
+    Tooltip.install(this.deletePinIcon, name);
+  }
+
+  appendToContextMenu(menu: ContextMenu): void {
+    if (this.lastResult && 'object' in this.lastResult && this.lastResult.object) {
+      menu.appendApplicableItems(this.lastResult.object);
+      // The items may still need it when the next answer has come.
+      this.lastResult = null;
+    }
+  }
+
+  /** Evaluates the expression and shows what came of it. One that is still being evaluated is left to that. */
+  async updatePreview(): Promise<void> {
+    const text = Config.contentIncludingHint(this.editor.editor);
+    const executionContext = Context.instance().flavor(ExecutionContext);
+    if (this.#pending?.text === text && this.#pending.executionContext === executionContext) {
+      return;
+    }
+    const evaluation = {text, executionContext};
+    this.#pending = evaluation;
+    const isEdited = this.pinElement.hasFocus() && text !== this.committedExpression;
+    const {preview, result} = await JavaScriptREPL.evaluateAndBuildPreview(
+      text,
+      isEdited,
+      true,
+      isEdited ? TIMEOUT_WHILE_EDITED : undefined,
+      !this.pinElement.hasFocus(),
+      'live-expression',
+      true,
+      true,
+    );
+    if (this.#pending !== evaluation) {
+      // The expression has changed, or is gone.
+      release(result, executionContext);
+      return;
+    }
+    this.#pending = null;
+    release(this.lastResult, this.lastExecutionContext);
+    this.lastResult = result;
+    this.lastExecutionContext = executionContext;
+    this.#showPreview(preview, result);
+  }
+
+  #showPreview(preview: DocumentFragment, result: EvaluationResult | null): void {
+    const hasSideEffect = result !== null && RuntimeModel.isSideEffectFailure(result);
+    if (hasSideEffect) {
+      const element = document.createElement('span');
+      element.textContent = '(…)';
+      Tooltip.install(element, i18nString(UIStrings.evaluateAllowingSideEffects));
+      preview.replaceChildren(element);
+    } else if (!preview.textContent && !this.pinElement.hasFocus()) {
+      preview.replaceChildren(i18nString(UIStrings.notAvailable));
+    }
+    // What stays the same isn't touched, so that it can be selected.
+    if (preview.textContent !== this.#previewElement.textContent) {
+      Tooltip.install(this.#previewElement, hasSideEffect ? '' : preview.textContent);
+      this.#previewElement.replaceChildren(preview);
+    }
+    const object = result && 'object' in result ? result.object : null;
+    this.lastNode = object?.subtype === 'node' ? object : null;
+    const hasException = result !== null && 'exceptionDetails' in result && Boolean(result.exceptionDetails);
+    this.pinElement.classList.toggle('error-level', hasException && !hasSideEffect);
+  }
+
+  /** Frees what the app keeps for it. */
+  dispose(): void {
+    this.#pending = null;
+    release(this.lastResult, this.lastExecutionContext);
+    this.lastResult = null;
+  }
+}
+
+function release(result: EvaluationResult | null, executionContext: ExecutionContext | null): void {
+  if (result) {
+    executionContext?.runtimeModel.releaseEvaluationResult(result);
+  }
+}
