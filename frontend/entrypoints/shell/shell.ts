@@ -1,6 +1,7 @@
 import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
 import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
+import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
@@ -10,6 +11,7 @@ import {register as registerMain} from '../main/main-meta.ts';
 export function register(): void {
   registerSources();
   registerConsole();
+  registerConsoleCounters();
   registerNetworkLog();
   registerMain();
   registerCoreSettings();
