@@ -1,30 +1,19 @@
-import {
-  Compartment,
-  EditorSelection,
-  EditorState,
-  type Extension,
-  Prec,
-  Text,
-  type TransactionSpec,
-} from '@codemirror/state';
+import {Compartment, EditorSelection, EditorState, type Extension, Prec, Text} from '@codemirror/state';
 import {EditorView, lineNumbers, type ViewUpdate} from '@codemirror/view';
 import {indentationMarkers} from '@replit/codemirror-indentation-markers';
 import {eventMixin} from '#core/common/ObjectWrapper.ts';
 import {moduleSetting} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {lowerBound} from '#core/platform/ArrayUtilities.ts';
-import {mod} from '#core/platform/NumberUtilities.ts';
-import {disassembleWasm} from '#core/sdk/disassembleWasm.ts';
 import {
   type FormatterSourceMapping,
   formatScriptContent,
   type ScriptFormatterResult,
 } from '#models/formatter/ScriptFormatter.ts';
-import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {TextRange} from '#models/text_utils/TextRange.ts';
 import {isMinified} from '#models/text_utils/TextUtils.ts';
-import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
+import type {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
 import {languageFromMIME} from '#ui/components/code_highlighter/CodeHighlighter.ts';
 import * as Config from '#ui/components/text_editor/config.ts';
 import {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
@@ -35,6 +24,7 @@ import {ToolbarItem, ToolbarText, ToolbarToggle} from '#ui/legacy/Toolbar.ts';
 import {SimpleView} from '#ui/legacy/View.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {nonBreakableLines} from './breakableLines.ts';
+import {EditorSearch} from './EditorSearch.ts';
 import {infobarArea} from './infobars.ts';
 import {
   byBytecodeOffset,
@@ -45,17 +35,9 @@ import {
 } from './lineNumbers.ts';
 import {hasEndlessLine, LONG_TEXT, toDocument} from './longText.ts';
 import {selfXssWarningDisabledSetting, showSelfXssWarning} from './pasteWarning.ts';
-import {
-  ActiveSearch,
-  activeSearch,
-  findMatches,
-  replacementOf,
-  type SearchRegex,
-  searchHighlighting,
-  setActiveSearch,
-  type TextMatch,
-} from './textSearch.ts';
-import {WorkSlices} from './WorkSlices.ts';
+import {readContent} from './readContent.ts';
+import {searchHighlighting} from './textSearch.ts';
+import {updateEditor} from './updateEditor.ts';
 
 const UIStrings = {
   source: 'Source',
@@ -102,9 +84,6 @@ interface RevealRequest {
   shouldHighlight?: boolean;
 }
 
-/** How long a search may hold the page before it goes on in slices. */
-const FIRST_SEARCH_SLICE = 50;
-
 const fillsFrame = EditorView.theme({'&.cm-editor': {flex: '1 1 0', minHeight: '0'}});
 const indentMarkers = indentationMarkers({
   colors: {
@@ -140,16 +119,11 @@ export class SourceFrameImpl
   protected readonly textEditorInternal: TextEditor;
   protected baseDoc: Text;
   protected prettyBaseDoc: Text | null = null;
-  protected searchConfig: SearchConfig | null = null;
-  protected searchRegex: SearchRegex | null = null;
   protected delayedFindSearchMatches: (() => void) | null = null;
-  protected currentSearchResultIndex = -1;
-  protected searchResults: TextMatch[] = [];
   protected loadError = false;
   /** The document is being replaced, which is no edit. */
   protected muteChangeEventsForSetContent = false;
   protected readonly sourcePosition = new ToolbarText();
-  protected searchableView: SearchableView | null = null;
   protected editable = false;
   protected positionToReveal: RevealRequest | null = null;
   protected lineToScrollTo: number | null = null;
@@ -168,7 +142,7 @@ export class SourceFrameImpl
   #shownLoad = 0;
   /** Changes with every wish to show another text; who comes late is dropped. */
   #wish = 0;
-  #search = 0;
+  readonly #search: EditorSearch;
   #wrapsLines = false;
   /** How the text was laid out. */
   #indent = '';
@@ -187,6 +161,7 @@ export class SourceFrameImpl
     this.textEditorInternal = new TextEditor(this.#placeholderState(''));
     this.textEditorInternal.style.cssText = 'display: flex; flex: auto; flex-direction: column; min-height: 0';
     this.baseDoc = this.textEditorInternal.state.doc;
+    this.#search = new EditorSearch(this.textEditorInternal);
     this.element.append(this.textEditorInternal);
     this.element.addEventListener('keydown', event => {
       if (event.defaultPrevented) {
@@ -288,15 +263,6 @@ export class SourceFrameImpl
       .map(lineNumber => doc.line(lineNumber + 1).from);
   }
 
-  /** An editor that is off the page has no view. */
-  #update(transaction: TransactionSpec): void {
-    if (this.textEditor.isConnected) {
-      this.textEditor.dispatch(transaction);
-    } else {
-      this.textEditor.state = this.textEditor.state.update(transaction).state;
-    }
-  }
-
   protected getLineNumberFormatter(): Extension {
     const formatter = this.options.lineNumbers === false ? null : this.#lineNumberFormatter();
     return formatter ? numberLinesBy(formatter) : [];
@@ -312,14 +278,14 @@ export class SourceFrameImpl
   /** Highlights the text as another type from now on. */
   async updateLanguageMode(mimeType: string): Promise<void> {
     const language = await languageFromMIME(mimeType);
-    this.#update({effects: this.#languageSlot.reconfigure(language ?? [])});
+    updateEditor(this.textEditor, {effects: this.#languageSlot.reconfigure(language ?? [])});
   }
 
   setEditable(editable: boolean): void {
     if (this.editable !== editable) {
       this.editable = editable;
       if (this.loaded) {
-        this.#update({effects: this.#editableSlot.reconfigure(EditorState.readOnly.of(!editable))});
+        updateEditor(this.textEditor, {effects: this.#editableSlot.reconfigure(EditorState.readOnly.of(!editable))});
       }
     }
   }
@@ -347,8 +313,13 @@ export class SourceFrameImpl
   }
 
   protected onTextChanged(): void {
-    if (this.searchConfig) {
-      this.performSearch(this.searchConfig, false);
+    this.#searchAgain();
+  }
+
+  /** The matches lie elsewhere in another text. */
+  #searchAgain(): void {
+    if (this.#search.config) {
+      this.performSearch(this.#search.config, false);
     }
   }
 
@@ -434,7 +405,7 @@ export class SourceFrameImpl
   }
 
   setSearchableView(view: SearchableView | null): void {
-    this.searchableView = view;
+    this.#search.searchableView = view;
   }
 
   // ---- Content
@@ -448,7 +419,7 @@ export class SourceFrameImpl
     progress.show(this.progressToolbarItem.element);
     progress.setWorked(1);
 
-    const content = await contentPromise.then(readContent).catch(failedContent);
+    const content = await readContent(contentPromise, i18nString(UIStrings.binaryContent));
     progress.setWorked(100);
     progress.done();
     if (load < this.#shownLoad) {
@@ -497,8 +468,7 @@ export class SourceFrameImpl
     }
 
     this.muteChangeEventsForSetContent = true;
-    const scrollDOM = this.loaded && this.isShowing() ? this.textEditor.editor.scrollDOM : null;
-    const {scrollTop = 0, scrollLeft = 0} = scrollDOM ?? {};
+    const place = this.loaded && this.isShowing() ? this.textEditor.editor.scrollSnapshot() : null;
     this.loadedInternal = true;
     this.formattedMap = mapping;
     this.#wrapsLines = typeof text === 'string' && hasEndlessLine(text);
@@ -514,8 +484,8 @@ export class SourceFrameImpl
     this.baseDoc = state.doc;
     this.textEditor.state = state;
     this.contentSet = true;
-    if (scrollDOM) {
-      scrollDOM.scrollTo(scrollLeft, scrollTop);
+    if (place) {
+      this.textEditor.dispatch({effects: place});
     }
     this.displayedSelection = null;
     this.updateSourcePosition();
@@ -523,8 +493,8 @@ export class SourceFrameImpl
     if (this.delayedFindSearchMatches) {
       this.delayedFindSearchMatches();
       this.delayedFindSearchMatches = null;
-    } else if (this.searchConfig) {
-      this.performSearch(this.searchConfig, false);
+    } else {
+      this.#searchAgain();
     }
     this.muteChangeEventsForSetContent = false;
   }
@@ -726,8 +696,7 @@ export class SourceFrameImpl
   }
 
   performSearch(searchConfig: SearchConfig, shouldJump: boolean, jumpBackwards?: boolean): void {
-    const search = () => void this.doFindSearchMatches(searchConfig, shouldJump, Boolean(jumpBackwards));
-    this.searchConfig = searchConfig;
+    const search = () => void this.#search.perform(searchConfig, shouldJump, jumpBackwards);
     if (this.contentSet) {
       search();
     } else {
@@ -735,147 +704,32 @@ export class SourceFrameImpl
     }
   }
 
-  /** What takes long is counted with the page staying alive; the latest search wins. */
-  protected async doFindSearchMatches(
-    searchConfig: SearchConfig,
-    shouldJump: boolean,
-    jumpBackwards: boolean,
-  ): Promise<void> {
-    const run = ++this.#search;
-    const search = searchConfig.toSearchRegex(true);
-    this.currentSearchResultIndex = -1;
-    this.searchRegex = search;
-    const matches: TextMatch[] = [];
-    this.searchResults = [];
-    const slices = new WorkSlices(FIRST_SEARCH_SLICE);
-    let steps = 0;
-    for (const match of findMatches(this.textEditor.state.doc, search.regex)) {
-      if (match) {
-        matches.push(match);
-      }
-      if ((!match || ++steps % 1000 === 0) && slices.isOver()) {
-        await slices.next();
-        if (run !== this.#search) {
-          return;
-        }
-      }
-    }
-
-    this.searchResults = matches;
-    this.searchableView?.updateSearchMatchesCount(matches.length);
-    if (matches.length && shouldJump) {
-      if (jumpBackwards) {
-        this.jumpToPreviousSearchResult();
-      } else {
-        this.jumpToNextSearchResult();
-      }
-    } else {
-      this.#highlight(matches.length ? new ActiveSearch(search, null) : null);
-    }
-  }
-
-  #highlight(search: ActiveSearch | null): void {
-    if (!ActiveSearch.eq(activeSearch(this.textEditor.state), search)) {
-      this.#update({effects: setActiveSearch.of(search)});
-    }
-  }
-
   onSearchCanceled(): void {
-    this.#search++;
     this.delayedFindSearchMatches = null;
-    this.searchConfig = null;
-    this.searchRegex = null;
-    this.searchResults = [];
-    this.currentSearchResultIndex = -1;
-    if (this.contentSet) {
-      this.#highlight(null);
-    }
+    this.#search.cancel();
   }
 
-  /** The next one after the cursor. */
   jumpToNextSearchResult(): void {
-    const {head} = this.textEditor.state.selection.main;
-    const next = lowerBound(this.searchResults, head, (offset, match) => offset - match.from);
-    this.jumpToSearchResult(next);
+    this.#search.jumpToNext();
   }
 
   jumpToPreviousSearchResult(): void {
-    const {from} = this.textEditor.state.selection.main;
-    this.jumpToSearchResult(lowerBound(this.searchResults, from, (offset, match) => offset - match.from) - 1);
+    this.#search.jumpToPrevious();
   }
 
   jumpToLastSearchResult(): void {
-    this.jumpToSearchResult(this.searchResults.length - 1);
+    this.#search.jumpToLast();
   }
 
-  /** Any index: they go round. */
   jumpToSearchResult(index: number): void {
-    if (!this.loaded || !this.searchResults.length || !this.searchRegex) {
-      return;
-    }
-    this.currentSearchResultIndex = mod(index, this.searchResults.length);
-    this.searchableView?.updateCurrentMatchIndex(this.currentSearchResultIndex);
-    const match = this.searchResults[this.currentSearchResultIndex];
-    this.#update({
-      effects: setActiveSearch.of(new ActiveSearch(this.searchRegex, match)),
-      selection: {anchor: match.from, head: match.to},
-      scrollIntoView: true,
-      userEvent: 'select.search',
-    });
+    this.#search.jumpTo(index);
   }
 
   replaceSelectionWith(_searchConfig: SearchConfig, replacement: string): void {
-    const match = this.searchResults[this.currentSearchResultIndex];
-    if (!match || !this.searchRegex) {
-      return;
-    }
-    const insert = replacementOf(this.textEditor.state.doc, match, this.searchRegex, replacement);
-    this.textEditor.dispatch({
-      changes: {from: match.from, to: match.to, insert},
-      selection: {anchor: match.from + insert.length},
-      userEvent: 'input.replace',
-    });
+    this.#search.replaceCurrent(replacement);
   }
 
   replaceAllWith(searchConfig: SearchConfig, replacement: string): void {
-    const {doc} = this.textEditor.state;
-    const search = searchConfig.toSearchRegex(true);
-    const changes = [...findMatches(doc, search.regex)]
-      .filter(match => match !== null)
-      .map(match => ({...match, insert: replacementOf(doc, match, search, replacement)}));
-    if (changes.length) {
-      this.textEditor.dispatch({changes, scrollIntoView: true, userEvent: 'input.replace.all'});
-    }
+    this.#search.replaceAll(searchConfig, replacement);
   }
-}
-
-interface LoadedContent {
-  /** Null for binary content. */
-  text: string | null;
-  disassembly?: WasmDisassembly;
-  /** What is shown in place of the text. */
-  error?: string;
-}
-
-const failedContent = (error: unknown): LoadedContent => ({text: null, error: String(error)});
-
-async function readContent(content: ContentDataOrError): Promise<LoadedContent> {
-  if (ContentData.isError(content)) {
-    return {text: content.error, error: content.error};
-  }
-  if (content instanceof WasmDisassembly) {
-    return {text: content.text, disassembly: content};
-  }
-  if (content.isTextContent) {
-    return {text: content.text};
-  }
-  if (content.mimeType === 'application/wasm') {
-    try {
-      const disassembly = await disassembleWasm(content.base64);
-      return {text: disassembly.text, disassembly};
-    } catch (error) {
-      console.error(error);
-    }
-  }
-  return {text: null, error: i18nString(UIStrings.binaryContent)};
 }

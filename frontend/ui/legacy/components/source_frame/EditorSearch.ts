@@ -1,0 +1,141 @@
+import {lowerBound} from '#core/platform/ArrayUtilities.ts';
+import {mod} from '#core/platform/NumberUtilities.ts';
+import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
+import type {SearchableView, SearchConfig} from '#ui/legacy/SearchableView.ts';
+import {
+  ActiveSearch,
+  activeSearch,
+  findMatches,
+  replacementOf,
+  type SearchRegex,
+  setActiveSearch,
+  type TextMatch,
+} from './textSearch.ts';
+import {updateEditor} from './updateEditor.ts';
+import {WorkSlices} from './WorkSlices.ts';
+
+/** How long a search may hold the page before it goes on in slices. */
+const FIRST_SLICE = 50;
+
+/** The matches of a find bar's query in an editor's text. Counting them in a long text takes a while. */
+export class EditorSearch {
+  searchableView: SearchableView | null = null;
+  config: SearchConfig | null = null;
+  readonly #editor: TextEditor;
+  #regex: SearchRegex | null = null;
+  #matches: TextMatch[] = [];
+  #currentIndex = -1;
+  /** The latest search wins. */
+  #run = 0;
+
+  constructor(editor: TextEditor) {
+    this.#editor = editor;
+  }
+
+  async perform(config: SearchConfig, shouldJump: boolean, jumpBackwards = false): Promise<void> {
+    const run = ++this.#run;
+    const search = config.toSearchRegex(true);
+    this.config = config;
+    this.#regex = search;
+    this.#matches = [];
+    this.#currentIndex = -1;
+
+    const matches: TextMatch[] = [];
+    const slices = new WorkSlices(FIRST_SLICE);
+    let steps = 0;
+    for (const match of findMatches(this.#editor.state.doc, search.regex)) {
+      if (match) {
+        matches.push(match);
+      }
+      if ((!match || ++steps % 1000 === 0) && slices.isOver()) {
+        await slices.next();
+        if (run !== this.#run) {
+          return;
+        }
+      }
+    }
+
+    this.#matches = matches;
+    this.searchableView?.updateSearchMatchesCount(matches.length);
+    if (!matches.length || !shouldJump) {
+      this.#highlight(matches.length ? new ActiveSearch(search, null) : null);
+    } else if (jumpBackwards) {
+      this.jumpToPrevious();
+    } else {
+      this.jumpToNext();
+    }
+  }
+
+  cancel(): void {
+    this.#run++;
+    this.config = null;
+    this.#regex = null;
+    this.#matches = [];
+    this.#currentIndex = -1;
+    this.#highlight(null);
+  }
+
+  #highlight(search: ActiveSearch | null): void {
+    if (!ActiveSearch.eq(activeSearch(this.#editor.state), search)) {
+      updateEditor(this.#editor, {effects: setActiveSearch.of(search)});
+    }
+  }
+
+  /** The index of the first match that starts at the offset or behind it. */
+  #indexFrom(offset: number): number {
+    return lowerBound(this.#matches, offset, (needle, match) => needle - match.from);
+  }
+
+  /** From the cursor on. */
+  jumpToNext(): void {
+    this.jumpTo(this.#indexFrom(this.#editor.state.selection.main.to));
+  }
+
+  jumpToPrevious(): void {
+    this.jumpTo(this.#indexFrom(this.#editor.state.selection.main.from) - 1);
+  }
+
+  jumpToLast(): void {
+    this.jumpTo(-1);
+  }
+
+  /** Takes any index: they go round. */
+  jumpTo(index: number): void {
+    if (!this.#matches.length || !this.#regex) {
+      return;
+    }
+    this.#currentIndex = mod(index, this.#matches.length);
+    this.searchableView?.updateCurrentMatchIndex(this.#currentIndex);
+    const match = this.#matches[this.#currentIndex];
+    updateEditor(this.#editor, {
+      effects: setActiveSearch.of(new ActiveSearch(this.#regex, match)),
+      selection: {anchor: match.from, head: match.to},
+      scrollIntoView: true,
+      userEvent: 'select.search',
+    });
+  }
+
+  replaceCurrent(replacement: string): void {
+    const match = this.#matches[this.#currentIndex];
+    if (!match || !this.#regex) {
+      return;
+    }
+    const insert = replacementOf(this.#editor.state.doc, match, this.#regex, replacement);
+    updateEditor(this.#editor, {
+      changes: {from: match.from, to: match.to, insert},
+      selection: {anchor: match.from + insert.length},
+      userEvent: 'input.replace',
+    });
+  }
+
+  replaceAll(config: SearchConfig, replacement: string): void {
+    const {doc} = this.#editor.state;
+    const search = config.toSearchRegex(true);
+    const changes = [...findMatches(doc, search.regex)]
+      .filter(match => match !== null)
+      .map(match => ({...match, insert: replacementOf(doc, match, search, replacement)}));
+    if (changes.length) {
+      updateEditor(this.#editor, {changes, scrollIntoView: true, userEvent: 'input.replace.all'});
+    }
+  }
+}
