@@ -1,6 +1,7 @@
 import {Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import objectValueStyles from '#ui/legacy/components/object_ui/objectValue.css?inline';
 import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
 import type {ToolbarButton} from '#ui/legacy/Toolbar.ts';
 import {ConsolePin} from './ConsolePin.ts';
@@ -31,7 +32,7 @@ export class ConsolePinPane extends ThrottledWidget {
     super(true, UPDATE_INTERVAL);
     this.liveExpressionButton = liveExpressionButton;
     this.focusOut = focusOut;
-    this.registerRequiredCSS(styles);
+    this.registerRequiredCSS(objectValueStyles, styles);
     this.contentElement.classList.add('console-pins', 'monospace');
     this.contentElement.addEventListener('contextmenu', event => void this.#showContextMenu(event));
     for (const expression of this.pinsSetting.get()) {

@@ -89,6 +89,13 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
   }
 
   #createState(): EditorState {
+    // A source is known by its identity, so it must stay the same.
+    const historyCompletions = [
+      {
+        autocomplete: (context: CompletionContext) =>
+          this.#addCompletionsFromHistory ? this.#editorHistory.historyCompletions(context) : null,
+      },
+    ];
     return EditorState.create({
       extensions: [
         keymap.of(this.editorKeymap()),
@@ -98,12 +105,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
         Config.showCompletionHint,
         Config.baseConfiguration(''),
         Config.autocompletion.instance(),
-        EditorState.languageData.of(() => [
-          {
-            autocomplete: (context: CompletionContext) =>
-              this.#addCompletionsFromHistory ? this.#editorHistory.historyCompletions(context) : null,
-          },
-        ]),
+        EditorState.languageData.of(() => historyCompletions),
         EditorView.contentAttributes.of({'aria-label': i18nString(UIStrings.consolePrompt)}),
         EditorView.lineWrapping,
         autocompletion({aboveCursor: true}),

@@ -76,7 +76,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   readonly #search: ConsoleSearch;
   readonly #searchableView: SearchableView;
   readonly #toolbar: ConsoleToolbar;
-  readonly #splitWidget = new SplitWidget(true, false, 'console.sidebar.width', 100);
+  readonly #splitWidget = new SplitWidget(true, false, 'console.sidebar.width', 180);
   readonly #pinPane: ConsolePinPane;
   readonly #messagesElement: HTMLElement;
   readonly #messagesCountElement: HTMLElement;
