@@ -8,7 +8,7 @@ export interface ParsedFilter {
 }
 
 const KEY_TERM = /(?:^|\s)(-)?([\w-]+):([^\s]+)/;
-const REGEX_TERM = /(?:^|\s)(-)?\/([^/\\]+(\\.[^/]*)*)\//;
+const REGEX_TERM = /(?:^|\s)(-)?\/([^/\\]+(\\.[^/\\]*)*)\//;
 const WORD_TERM = /(?:^|\s)(-)?([^\s]+)/;
 
 /** Reads the text of a filter box: `key:value`, `/pattern/` and words, each with a "-" before it to exclude. */

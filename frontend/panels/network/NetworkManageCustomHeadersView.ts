@@ -51,6 +51,7 @@ export class NetworkManageCustomHeadersView extends VBox implements ListWidgetDe
     this.contentElement.tabIndex = 0;
     this.contentElement.createChild('div', 'header').textContent = i18nString(UIStrings.manageHeaderColumns);
     this.#list = new ListWidget(this);
+    this.#list.registerRequiredCSS(styles);
     this.#list.element.classList.add('custom-headers-list');
     const placeholder = document.createElement('div');
     placeholder.className = 'custom-headers-list-list-empty';

@@ -513,7 +513,9 @@ function whereServedFrom(
 function renderTimeCell(request: NetworkRequest, cell: HTMLElement): void {
   if (request.duration > 0) {
     setTextAndTitle(cell, secondsToString(request.duration));
-    appendSubtitle(cell, secondsToString(request.latency), false, i18nString(UIStrings.timeSubtitleTooltipText));
+    // A request that failed may have had no response.
+    const latency = request.latency < 0 ? '' : secondsToString(request.latency);
+    appendSubtitle(cell, latency, false, i18nString(UIStrings.timeSubtitleTooltipText));
   } else if (request.preserved) {
     setTextAndTitle(cell, i18nString(UIStrings.unknown), i18nString(UIStrings.unknownExplanation));
   } else {
