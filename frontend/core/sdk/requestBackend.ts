@@ -17,8 +17,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 // What can be asked of the backend that reported a request. `NetworkManager` offers these as its static operations.
 
-/** Those whose backends can't search, so that a search through the whole log asks them only once. */
-const withoutSearch = new WeakSet<NetworkManager>();
+/** Whether the backend can search. The first search finds out; those that begin meanwhile wait for it. */
+const canSearch = new WeakMap<NetworkManager, Promise<boolean>>();
 
 export function forRequest(request: NetworkRequest): NetworkManager | null {
   return request.networkManager;
@@ -118,12 +118,17 @@ export async function searchInRequest(
     return [];
   }
   const {manager, requestId} = source;
-  if (!withoutSearch.has(manager)) {
-    const response = await agentOf(source).invoke_searchInResponseBody({requestId, query, caseSensitive, isRegex});
-    if (!response.getError()?.startsWith('Method not found')) {
-      return performSearchInSearchMatches(response.result ?? [], query, caseSensitive, isRegex);
-    }
-    withoutSearch.add(manager);
+  const search = () => agentOf(source).invoke_searchInResponseBody({requestId, query, caseSensitive, isRegex});
+  const firstSearch = canSearch.has(manager) ? null : search();
+  if (firstSearch) {
+    canSearch.set(
+      manager,
+      firstSearch.then(response => !response.getError()?.startsWith('Method not found')),
+    );
+  }
+  if (await canSearch.get(manager)) {
+    const response = await (firstSearch ?? search());
+    return performSearchInSearchMatches(response.result ?? [], query, caseSensitive, isRegex);
   }
   return request.finished
     ? performSearchInContentData(await requestContentData(request), query, caseSensitive, isRegex)

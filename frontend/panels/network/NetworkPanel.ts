@@ -85,6 +85,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
 
     const main = new VBox();
     const progressContainer = document.createElement('div');
+    progressContainer.className = 'toolbar-progress';
     this.networkLogView = new NetworkLogView(this.#filterBar, progressContainer, this.#largeRowsSetting);
     main.contentElement.append(
       createToolbars({
