@@ -1,6 +1,18 @@
 import {defineConfig} from 'vite';
 
-/** The desktop program: one Node bundle; installed packages stay outside it. */
+/** The desktop program: a Node bundle that stands for itself, so that it can be installed anywhere. */
 export default defineConfig({
-  build: {ssr: 'app/src/main.ts', outDir: 'app/dist', emptyOutDir: true, target: 'node20'},
+  ssr: {noExternal: true},
+  build: {
+    ssr: 'app/src/main.ts',
+    outDir: 'app/dist',
+    emptyOutDir: true,
+    target: 'node20',
+    rollupOptions: {
+      output: {
+        chunkFileNames: ({moduleIds}) =>
+          moduleIds.every(id => id.includes('node_modules')) ? 'packages/[name].js' : '[name].js',
+      },
+    },
+  },
 });

@@ -1,17 +1,16 @@
-import {spawn} from 'node:child_process';
 import {once} from 'node:events';
 import {createServer} from 'node:http';
 import {chromium} from 'playwright';
 import {WebSocket} from 'ws';
 import {findBrowser} from '../scripts/browser.mjs';
+import {startProgram} from '../tests/program.mjs';
 
 const MESSAGES = 5000;
 const ROUNDS = 7;
-const PORT = 17_900 + (process.pid % 1000);
 
-/** An app whose whole replay buffer is full of entries as apps write them. */
-async function fillReplayBuffer() {
-  const reporter = new WebSocket(`ws://127.0.0.1:${PORT}/reporter`);
+/** An app whose whole replay buffer is full of entries as apps write them. @param {string} address */
+async function fillReplayBuffer(address) {
+  const reporter = new WebSocket(`ws://${address}/reporter`);
   await once(reporter, 'open');
   let sequence = 0;
   const send = (/** @type {string} */ type, /** @type {object} */ payload) =>
@@ -34,9 +33,9 @@ async function fillReplayBuffer() {
   return reporter;
 }
 
-/** What any page must do to have the messages. */
-const barePage = `<!doctype html><script>
-  const socket = new WebSocket('ws://127.0.0.1:${PORT}/cdp/start');
+/** What any page must do to have the messages. @param {string} address */
+const barePage = address => `<!doctype html><script>
+  const socket = new WebSocket('ws://${address}/cdp/start');
   let received = 0;
   socket.onopen = () => socket.send('{"id":1,"method":"Runtime.enable"}');
   socket.onmessage = ({data}) => {
@@ -68,19 +67,15 @@ function watchInspector(messages) {
 
 /** @type {import('./run.mjs').Measurement} */
 export default async function measure() {
-  const program = spawn(process.execPath, ['app/dist/main.js'], {
-    env: {...process.env, NVRA_ROREZUVU_HOST: '127.0.0.1', NVRA_ROREZUVU_PORT: String(PORT)},
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  await once(program.stdout, 'data');
+  const program = await startProgram();
   const bareServer = createServer((_request, response) => {
     response.setHeader('Content-Type', 'text/html');
-    response.end(barePage);
+    response.end(barePage(program.address));
   }).listen(0, '127.0.0.1');
-  const reporter = await fillReplayBuffer();
+  const reporter = await fillReplayBuffer(program.address);
   const browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
   try {
-    const address = /** @type {import('node:net').AddressInfo} */ (bareServer.address());
+    const bare = /** @type {import('node:net').AddressInfo} */ (bareServer.address());
     /** The best time from opening the page to the frame after the last message. */
     const best = {bare: Number.POSITIVE_INFINITY, inspector: Number.POSITIVE_INFINITY};
     const context = await browser.newContext({viewport: {width: 1440, height: 900}});
@@ -92,8 +87,8 @@ export default async function measure() {
         }
         await page.goto(
           kind === 'bare'
-            ? `http://127.0.0.1:${address.port}/`
-            : `http://127.0.0.1:${PORT}/rorezuvu/rn_keldra.html?ws=127.0.0.1:${PORT}/cdp/start&panel=console`,
+            ? `http://127.0.0.1:${bare.port}/`
+            : `http://${program.address}/rorezuvu/rn_keldra.html?ws=${program.address}/cdp/start&panel=console`,
         );
         const time = await page.waitForFunction(() => /** @type {any} */ (globalThis).finished);
         best[kind] = Math.min(best[kind], /** @type {number} */ (await time.jsonValue()));
@@ -112,6 +107,6 @@ export default async function measure() {
     reporter.terminate();
     await browser.close();
     bareServer.close();
-    program.kill();
+    await program.stop();
   }
 }

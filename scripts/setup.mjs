@@ -97,9 +97,10 @@ function newest(paths) {
 /** @param {boolean} force */
 function build(force) {
   const stamp = join(root, '.cache/built');
-  const sources = ['app/src', 'frontend', 'scripts', 'package-lock.json', 'vite.config.ts', 'vite.program.config.ts'];
-  const complete =
-    existsSync(join(root, 'app/dist/main.js')) && existsSync(join(root, 'app/frontend-dist/rn_keldra.html'));
+  const configs = ['vite.config.ts', 'vite.program.config.ts', 'vite.pages.config.ts'];
+  const sources = ['app/src', 'frontend', 'scripts', 'package-lock.json', ...configs];
+  const results = ['app/frontend-dist/rn_keldra.html', 'app/dist/main.js', 'app/dist/pages'];
+  const complete = results.every(path => existsSync(join(root, path)));
   if (
     !force &&
     complete &&
@@ -108,8 +109,9 @@ function build(force) {
     return;
   }
   rmSync(stamp, {force: true});
-  must(tool('vite'), ['build', '--logLevel', 'warn']);
-  must(tool('vite'), ['build', '--logLevel', 'warn', '--config', 'vite.program.config.ts']);
+  for (const config of configs) {
+    must(tool('vite'), ['build', '--logLevel', 'warn', '--config', config]);
+  }
   mkdirSync(join(root, '.cache'), {recursive: true});
   writeFileSync(stamp, '');
 }
@@ -145,7 +147,8 @@ switch (command) {
   case 'start':
     provideBrowser(false);
     build(false);
-    process.exit(run(process.execPath, ['app/dist/main.js', ...args]));
+    // In this very process, which then gets the signals that are meant for the program.
+    await import(new URL('../app/dist/main.js', import.meta.url).href);
     break;
   case 'test':
     provideBrowser(true);

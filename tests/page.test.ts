@@ -1,22 +1,10 @@
-import {spawn} from 'node:child_process';
-import {once} from 'node:events';
-import {type AddressInfo, createServer} from 'node:net';
 import {type Browser, chromium, type Page} from 'playwright';
 import {afterAll, beforeAll, expect, test} from 'vitest';
 import {findBrowser} from '../scripts/browser.mjs';
+import {startProgram} from './program.mjs';
 
 let browser: Browser;
-let program: ReturnType<typeof spawn>;
-let address: string;
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const {port} = server.address() as AddressInfo;
-  server.close();
-  await once(server, 'close');
-  return port;
-}
+let program: Awaited<ReturnType<typeof startProgram>>;
 
 /** Opens the workbench's page; what goes wrong in it fails the test. */
 async function open(runtimeId: string, problems: string[], language = 'en-US'): Promise<Page> {
@@ -25,24 +13,18 @@ async function open(runtimeId: string, problems: string[], language = 'en-US'): 
   const page = await context.newPage();
   page.on('pageerror', error => problems.push(String(error.stack)));
   page.on('console', message => message.type() === 'error' && problems.push(message.text()));
-  await page.goto(`http://${address}/rorezuvu/?ws=/cdp/${runtimeId}`);
+  await page.goto(`http://${program.address}/rorezuvu/?ws=/cdp/${runtimeId}`);
   return page;
 }
 
 beforeAll(async () => {
-  const port = await freePort();
-  address = `127.0.0.1:${port}`;
-  program = spawn(process.execPath, ['app/dist/main.js'], {
-    env: {...process.env, NVRA_ROREZUVU_HOST: '127.0.0.1', NVRA_ROREZUVU_PORT: String(port), NVRA_ROREZUVU_DEMO: '1'},
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  await once(program.stdout!, 'data');
+  program = await startProgram({NVRA_ROREZUVU_DEMO: '1'});
   browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
 });
 
 afterAll(async () => {
   await browser?.close();
-  program?.kill();
+  await program?.stop();
 });
 
 test.each([
@@ -52,7 +34,7 @@ test.each([
   const problems: string[] = [];
   const page = await open('welcome', problems, language);
   await page.getByRole('tab', {name: title}).waitFor();
-  await page.getByText(`ws://${address}/reporter`).waitFor();
+  await page.getByText(`ws://${program.address}/reporter`).waitFor();
   await page.getByText('已连接 1 个应用').waitFor();
   const image = page.getByAltText('Tavrin云服调试服务连接二维码');
   expect(
@@ -64,7 +46,7 @@ test.each([
 test('a lost connection is told, and a button leads back', async () => {
   const page = await open('welcome', []);
   await page.getByText('已连接 1 个应用').waitFor();
-  program.kill();
+  await program.stop();
   await page.getByRole('heading', {name: 'RorEzuvu is disconnected'}).waitFor();
   await page.getByText('Dismiss', {exact: true}).click();
   await page.getByText('Reconnect RorEzuvu').waitFor();

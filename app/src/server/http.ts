@@ -104,7 +104,7 @@ function discover(server: RorEzuvuServer, host: string): object[] {
 }
 
 /** Sends a file of the folder; answers false, with nothing sent, when there is no such file in it. */
-async function sendFile(
+export async function sendFile(
   folder: string,
   encodedPath: string,
   request: IncomingMessage,

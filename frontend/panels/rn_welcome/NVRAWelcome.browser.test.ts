@@ -10,7 +10,11 @@ const listening: PairingState = {
   reporterUrl: 'ws://10.0.0.5:17654/reporter',
   requirePairing: true,
   pairingToken: '870592',
-  runtimes: [{connected: true}, {connected: false}, {connected: true}],
+  runtimes: [
+    {runtimeId: 'shop', appName: '商城', connected: true},
+    {runtimeId: 'old', appName: 'Gone', connected: false},
+    {runtimeId: 'a/b', appName: 'Demo', connected: true},
+  ],
   qr: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=',
 };
 
@@ -150,6 +154,18 @@ test('on another machine the token is not known, and nothing without it is copie
   await settled();
   expect(writeText).not.toHaveBeenCalled();
   expect(text('.nvra-feedback')).toContain('仅在运行调试服务的电脑上可见');
+  vi.restoreAllMocks();
+});
+
+test('in a browser, which has no menu for it, links lead to the connected apps', async () => {
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(listening));
+  await open();
+  await vi.waitFor(() => expect(text('.nvra-status')).toBe('已连接 2 个应用'));
+  const links = [...panel.contentElement.querySelectorAll<HTMLAnchorElement>('.nvra-app')];
+  expect(links.map(link => [link.text, new URL(link.href).searchParams.get('ws')])).toEqual([
+    ['打开 商城', '/cdp/shop'],
+    ['打开 Demo', '/cdp/a%2Fb'],
+  ]);
   vi.restoreAllMocks();
 });
 

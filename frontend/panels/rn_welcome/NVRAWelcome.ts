@@ -8,7 +8,10 @@ import {VBox} from '#ui/legacy/Widget.ts';
 import {html, live, nothing, render, svg, type TemplateResult} from '#ui/lit/lit.ts';
 import {homepage} from '../../../package.json';
 import {
+  addressOfApp,
+  type ConnectedApp,
   desktopBridge,
+  followState,
   loadPairingState,
   type PairingState,
   pairingConfiguration,
@@ -59,7 +62,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     void this.#load();
     this.#removeStateListener?.();
     // What is pushed has neither token nor image, so it only says that it is time to ask.
-    this.#removeStateListener = desktopBridge().onState?.(() => void this.#load());
+    this.#removeStateListener = followState(() => void this.#load());
     if (!this.#isProfilingBuild && ViewManager.instance().hasViewsForLocation('drawer-view')) {
       InspectorView.instance().showDrawer({focus: true, hasTargetDrawer: false});
     }
@@ -88,8 +91,13 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     const state = await answer;
     if (request > this.#lastAnswered) {
       this.#lastAnswered = request;
+      const wasWaiting = this.#state?.runtimes && connectedIn(this.#state).length === 0;
       this.#state = state;
       this.#render();
+      const [app] = connectedIn(state);
+      if (wasWaiting && app && !desktopBridge().getState && isWelcomePage()) {
+        location.assign(addressOfApp(app));
+      }
     }
   }
 
@@ -196,15 +204,17 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
 
   #render(): void {
     const state = this.#state;
+    const hasBridge = Boolean(desktopBridge().getState);
     const isAvailable = state?.status !== 'unavailable';
-    const connectedCount = state?.runtimes?.filter(({connected}) => connected).length ?? 0;
+    const connectedApps = connectedIn(state);
+    const connectedCount = connectedApps.length;
     render(
       html`
         <main class="nvra-card" aria-labelledby="nvra-title">
           ${this.#renderHeader(isAvailable, connectedCount)}
           <section class="nvra-content">
             <figure class="nvra-qr">
-              <img src=${state?.qr ?? '/pairing.svg'} width="148" height="148" alt="Tavrin云服调试服务连接二维码" />
+              <img src=${state?.qr ?? (hasBridge ? nothing : '/pairing.svg')} width="148" height="148" alt="Tavrin云服调试服务连接二维码" />
               <figcaption>使用 App 扫码快速连接</figcaption>
             </figure>
             ${this.#renderFields()}
@@ -212,7 +222,17 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
           <div class="nvra-feedback" role="status" aria-live="polite" ?hidden=${!this.#feedback}>${this.#feedback}</div>
           <footer class="nvra-footer">
             <strong>${isAvailable ? '局域网调试服务运行中' : '调试服务不可用'}</strong>
-            <span>${connectedCount ? `${connectedCount} 个应用已连接，可从“运行时”菜单切换` : connectionHint()}</span>
+            <span
+              >${
+                !connectedCount
+                  ? connectionHint()
+                  : hasBridge
+                    ? `${connectedCount} 个应用已连接，可从“运行时”菜单切换`
+                    : connectedApps.map(
+                        app => html`<a class="nvra-app" href=${addressOfApp(app)}>打开 ${app.appName}</a>`,
+                      )
+              }</span
+            >
           </footer>
         </main>`,
       this.contentElement,
@@ -307,6 +327,14 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     this.#typedToken = (event.target as HTMLInputElement).value;
     this.#say('');
   }
+}
+
+const connectedIn = (state: PairingState | null): ConnectedApp[] =>
+  state?.runtimes?.filter(({connected}) => connected) ?? [];
+
+/** Whether the page shows no app, but waits for one. */
+function isWelcomePage(): boolean {
+  return new URLSearchParams(location.search).get('ws')?.endsWith('/cdp/welcome') ?? false;
 }
 
 function isTokenWithheld({requirePairing, pairingToken}: PairingState): boolean {

@@ -1,3 +1,9 @@
+export interface ConnectedApp {
+  runtimeId: string;
+  appName: string;
+  connected: boolean;
+}
+
 /** What the debug server says of itself, as far as the welcome panel shows it. */
 export interface PairingState {
   status: string;
@@ -6,7 +12,7 @@ export interface PairingState {
   requirePairing?: boolean;
   /** Only where pairing is required, and only for programs on the server's own machine. */
   pairingToken?: string;
-  runtimes?: ReadonlyArray<{connected: boolean}>;
+  runtimes?: readonly ConnectedApp[];
   /** The address of the QR code's image; the desktop program gives it. */
   qr?: string;
 }
@@ -38,6 +44,26 @@ export async function loadPairingState(): Promise<PairingState> {
   } catch {
     return {status: 'unavailable'};
   }
+}
+
+const LOOK_AGAIN_MS = 1000;
+
+/**
+ * Tells when there may be news of the server, and returns what ends that. The desktop program says so; a page in a browser has
+ * to look.
+ */
+export function followState(listener: () => void): () => void {
+  const {onState} = desktopBridge();
+  if (onState) {
+    return onState(listener);
+  }
+  const timer = setInterval(() => document.hidden || listener(), LOOK_AGAIN_MS);
+  return () => clearInterval(timer);
+}
+
+/** Where a browser finds an app; the desktop program has a menu for that. */
+export function addressOfApp({runtimeId}: ConnectedApp): string {
+  return `?${new URLSearchParams({ws: `/cdp/${encodeURIComponent(runtimeId)}`, panel: 'network'})}`;
 }
 
 /** Apps in the local network use the address that reaches the server from there. */

@@ -1,0 +1,112 @@
+import {followSystemColours} from '../../colours.ts';
+import type {EnvironmentState, EnvironmentVariable} from '../EnvironmentStore.ts';
+import {ValueField} from './ValueField.ts';
+
+declare const rorezuvuHost: {
+  getEnvironment(): Promise<EnvironmentState>;
+  setEnvironment(values: Record<string, string>): Promise<EnvironmentState>;
+  addEnvironmentVariable(variable: {key: string; description: string}): Promise<EnvironmentState>;
+  /** Null when the user has thought better of it. */
+  deleteEnvironmentVariable(key: string): Promise<EnvironmentState | null>;
+};
+
+const find = <T extends HTMLElement>(id: string) => document.getElementById(id) as T;
+const rows = find('rows');
+const addForm = find('add-form');
+const newKey = find<HTMLInputElement>('new-key');
+const newDescription = find<HTMLInputElement>('new-description');
+const status = find('status');
+let fields = new Map<string, ValueField>();
+
+async function load(): Promise<void> {
+  const {variables, values, history} = await rorezuvuHost.getEnvironment();
+  fields = new Map(
+    variables.map(({key}) => [key, new ValueField(key, values[key]?.value ?? '', history[key] ?? [])] as const),
+  );
+  rows.replaceChildren(...variables.map(createRow));
+}
+
+function createRow({key, description, custom}: EnvironmentVariable): HTMLElement {
+  const row = document.createElement('div');
+  row.className = 'row';
+  const name = document.createElement('div');
+  name.className = 'name';
+  for (const [tag, text] of [
+    ['code', key],
+    ['small', description],
+  ]) {
+    const line = document.createElement(tag);
+    line.textContent = text;
+    name.append(line);
+  }
+  row.append(name, fields.get(key)!.element);
+  if (custom) {
+    const button = document.createElement('button');
+    button.className = 'delete';
+    button.textContent = '删除';
+    button.setAttribute('aria-label', `删除 ${key}`);
+    button.addEventListener('click', () => deleteVariable(key, row, button));
+    row.append(button);
+  }
+  return row;
+}
+
+/** What the user is told of a failed operation; the words are the program's. */
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+async function addVariable(): Promise<void> {
+  const key = newKey.value.trim().toUpperCase();
+  status.textContent = '正在添加…';
+  try {
+    await rorezuvuHost.addEnvironmentVariable({key, description: newDescription.value});
+    newKey.value = newDescription.value = '';
+    addForm.hidden = true;
+    await load();
+    fields.get(key)?.input.focus();
+    status.textContent = `已添加 ${key}，填写值后请点击“保存到系统”。`;
+  } catch (error) {
+    status.textContent = `添加失败：${reasonOf(error)}`;
+  }
+}
+
+async function save(): Promise<void> {
+  const values = Object.fromEntries([...fields].map(([key, field]) => [key, field.takeValue()]));
+  status.textContent = '正在写入…';
+  try {
+    await rorezuvuHost.setEnvironment(values);
+    await load();
+    status.textContent = '已保存，请重启目标应用。';
+  } catch (error) {
+    status.textContent = `保存失败：${reasonOf(error)}`;
+  }
+}
+
+async function deleteVariable(key: string, row: HTMLElement, button: HTMLButtonElement): Promise<void> {
+  button.disabled = true;
+  try {
+    if (await rorezuvuHost.deleteEnvironmentVariable(key)) {
+      row.remove();
+      fields.delete(key);
+      status.textContent = `已删除 ${key}，历史值已保留，请重启目标应用。`;
+    }
+  } catch (error) {
+    status.textContent = `删除失败：${reasonOf(error)}`;
+  }
+  button.disabled = false;
+}
+
+followSystemColours();
+addForm.addEventListener('submit', event => {
+  event.preventDefault();
+  void addVariable();
+});
+find('add').addEventListener('click', () => {
+  addForm.hidden = false;
+  newKey.focus();
+});
+find('cancel-add').addEventListener('click', () => {
+  addForm.hidden = true;
+});
+find('save').addEventListener('click', save);
+find('refresh').addEventListener('click', () => load().catch(() => {}));
+load().catch(() => {});

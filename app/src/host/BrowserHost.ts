@@ -1,0 +1,353 @@
+import {spawn} from 'node:child_process';
+import {EventEmitter} from 'node:events';
+import {existsSync} from 'node:fs';
+import {createServer, type Server} from 'node:http';
+import type {AddressInfo} from 'node:net';
+import {networkInterfaces, tmpdir} from 'node:os';
+import {join} from 'node:path';
+import {findBrowser} from '../../../scripts/browser.mjs';
+import {type Deferred, deferred} from '../deferred.ts';
+import {settings} from '../settings.ts';
+import {FeedUpdateClient} from '../updater/FeedUpdateClient.ts';
+import {BrowserProcess} from './BrowserProcess.ts';
+import {BrowserWindow} from './BrowserWindow.ts';
+import {openInDefaultBrowser, proxyArguments, systemProxy} from './desktop.ts';
+import type {
+  HostEvent,
+  Menu,
+  MenuItem,
+  MenuRole,
+  MessageBoxOptions,
+  ShellHost,
+  ShellWindow,
+  WindowOptions,
+} from './ShellHost.ts';
+import {lockFolder} from './singleInstance.ts';
+import {userDataDir} from './userDataDir.ts';
+import type {DrawnItem, DrawnMenu} from './window/messages.ts';
+
+// biome-ignore lint/suspicious/noExplicitAny: the browser's protocol has a type for each of its hundreds of messages.
+type Json = any;
+
+/** How long what the program has left open may take to end by itself. */
+const END_TIMEOUT_MS = 5000;
+const WINDOW_ORIGIN = 'http://window.workbench.localhost';
+const WINDOW_PAGE = 'dist/pages/host/window/window.html';
+
+/** More than all menus hold together. */
+const ITEMS_KEPT = 10_000;
+
+/** What browsers do besides showing pages. */
+const QUIET = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter',
+  // Nothing here is a secret of the user's, so no key ring needs to be unlocked for it.
+  '--password-store=basic',
+  '--use-mock-keychain',
+];
+
+const ROLE_KEYS: Record<MenuRole, string> =
+  process.platform === 'darwin'
+    ? {
+        ...{quit: 'Cmd+Q', undo: 'Cmd+Z', redo: 'Shift+Cmd+Z', cut: 'Cmd+X', copy: 'Cmd+C', paste: 'Cmd+V'},
+        ...{selectAll: 'Cmd+A', reload: 'Cmd+R', toggleInspector: 'Alt+Cmd+I', toggleFullScreen: 'Ctrl+Cmd+F'},
+        ...{resetZoom: 'Cmd+0', zoomIn: 'Cmd++', zoomOut: 'Cmd+-'},
+      }
+    : {
+        ...{quit: 'Ctrl+Q', undo: 'Ctrl+Z', cut: 'Ctrl+X', copy: 'Ctrl+C', paste: 'Ctrl+V', selectAll: 'Ctrl+A'},
+        ...{redo: process.platform === 'win32' ? 'Ctrl+Y' : 'Ctrl+Shift+Z'},
+        ...{reload: 'Ctrl+R', toggleInspector: 'Ctrl+Shift+I', toggleFullScreen: 'F11'},
+        ...{resetZoom: 'Ctrl+0', zoomIn: 'Ctrl++', zoomOut: 'Ctrl+-'},
+      };
+
+/** The desktop by way of the Chromium-family browser that is installed: it draws the windows, this program leads it. */
+export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements ShellHost {
+  readonly userDataDir = userDataDir();
+  readonly tempDir = tmpdir();
+  readonly version = settings.desktopVersion;
+  readonly packaged: boolean;
+  readonly updates = new FeedUpdateClient(this);
+  menus: DrawnMenu[] = [];
+  userAgent = '';
+
+  /** The folder that holds the program and its pages. */
+  readonly programDir: string;
+  #sessionDir = join(this.userDataDir, 'browser');
+  #browser?: BrowserProcess;
+  #pages?: Server;
+  readonly #handlers = new Map<string, Parameters<ShellHost['handle']>[1]>();
+  /** By the number in the window's address. */
+  readonly #opening = new Map<number, {options: WindowOptions; opened: Deferred<BrowserWindow | null>}>();
+  readonly #windows = new Set<BrowserWindow>();
+  readonly #windowOfSession = new Map<string, BrowserWindow>();
+  #lastWindow = 0;
+  /** Items keep their numbers past their menu, for a choice may be on its way when it is replaced. */
+  readonly #items = new Map<number, MenuItem>();
+  #lastItem = 0;
+  #isEnding = false;
+
+  constructor(programDir: string) {
+    super();
+    this.programDir = programDir;
+    this.packaged = !existsSync(join(programDir, 'src'));
+  }
+
+  lock(onSecondInstance: () => void): Promise<boolean> {
+    return lockFolder(this.userDataDir, onSecondInstance);
+  }
+
+  setSessionDir(dir: string): void {
+    this.#sessionDir = dir;
+  }
+
+  async ready(): Promise<void> {
+    const {pathOf, sendFile} = await import('../server/http.ts');
+    const folders = ['frontend-dist', 'dist/pages'];
+    this.#pages = createServer(async (request, response) => {
+      const path = pathOf(request);
+      const folder = folders.find(name => path.startsWith(`/${name}/`));
+      if (path === '/blank') {
+        response.setHeader('Content-Type', 'text/html');
+        response.end('<!doctype html><meta name="color-scheme" content="light dark">');
+        return;
+      }
+      // The names of built files change with their content.
+      response.setHeader('Cache-Control', path.includes('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
+      // The frame gets a process of its own.
+      response.setHeader('Origin-Agent-Cluster', '?1');
+      const rest = folder && path.slice(folder.length + 2);
+      if (!folder || !(await sendFile(join(this.programDir, folder), rest!, request, response))) {
+        response.writeHead(404).end();
+      }
+    });
+    await new Promise<void>((resolve, reject) => {
+      this.#pages!.once('error', reject);
+      this.#pages!.listen(0, '127.0.0.1', resolve);
+    });
+  }
+
+  quit(): void {
+    void this.#end();
+  }
+
+  exit(status: number): void {
+    void this.#end(status);
+  }
+
+  async openWindow(options: WindowOptions): Promise<ShellWindow | null> {
+    const executable = hasDisplay() ? findBrowser() : null;
+    if (!executable) {
+      return null;
+    }
+    const number = ++this.#lastWindow;
+    const opened = deferred<BrowserWindow | null>();
+    this.#opening.set(number, {options, opened});
+    const args = [
+      `--app=${WINDOW_ORIGIN}/${WINDOW_PAGE}?window=${number}`,
+      `--user-data-dir=${this.#sessionDir}`,
+      `--window-size=${options.width},${options.height}`,
+      // As root, and only then, the browser cannot confine its pages.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ];
+    if (this.#browser) {
+      // A second call hands its address over to the running browser and ends.
+      spawn(executable, args, {stdio: 'ignore'}).once('error', () => opened.resolve(null));
+    } else {
+      await this.#start(executable, args);
+    }
+    return opened.promise;
+  }
+
+  handle(channel: string, handler: Parameters<ShellHost['handle']>[1]): void {
+    this.#handlers.set(channel, handler);
+  }
+
+  setMenu(menus: Menu[]): void {
+    this.menus = menus.map(({label, items}) => ({label, items: items.map(item => this.#draw(item))}));
+    this.#drawMenus();
+  }
+
+  async messageBox(owner: ShellWindow | null, options: MessageBoxOptions): Promise<number> {
+    const window = [owner, ...this.#windows].find(candidate => candidate?.alive);
+    if (window instanceof BrowserWindow) {
+      return window.ask(options);
+    }
+    console.log([options.title, options.message, options.detail].filter(Boolean).join('\n'));
+    return options.cancelId ?? (options.buttons?.length ?? 1) - 1;
+  }
+
+  async copyText(text: string): Promise<void> {
+    for (const window of this.#windows) {
+      if (await window.copyText(text)) {
+        return;
+      }
+    }
+    throw new Error('The clipboard cannot be written');
+  }
+
+  openExternal(url: string): Promise<void> {
+    return openInDefaultBrowser(url);
+  }
+
+  /** What a page asks for. */
+  answer(from: BrowserWindow, channel: string, argument: unknown): unknown {
+    const handler = this.#handlers.get(channel);
+    if (!handler) {
+      throw new Error(`Nobody answers on ${channel}`);
+    }
+    return handler(from, argument);
+  }
+
+  chooseItem(window: BrowserWindow, id: number): void {
+    const item = this.#items.get(id);
+    if (!item || item.type === 'separator') {
+      return;
+    }
+    if (item.type === 'radio') {
+      const menu = this.menus.find(({items}) => items.some(drawn => drawn.id === id));
+      for (const drawn of menu?.items ?? []) {
+        drawn.checked = drawn.isRadio && drawn.id === id;
+      }
+      this.#drawMenus();
+    }
+    if (item.role === 'quit') {
+      this.quit();
+    } else if (item.role) {
+      window.perform(item.role).catch(error => console.warn(`[desktop] ${item.label}:`, error.message));
+    } else {
+      item.click?.();
+    }
+  }
+
+  get browser(): BrowserProcess {
+    return this.#browser!;
+  }
+
+  #draw(item: MenuItem): DrawnItem {
+    if (item.type === 'separator') {
+      return {label: '', enabled: false, isRadio: false, checked: false};
+    }
+    const {label, accelerator, enabled = true, checked = false, role, type} = item;
+    const id = ++this.#lastItem;
+    this.#items.set(id, item);
+    this.#items.delete(id - ITEMS_KEPT);
+    return {id, label, accelerator: role ? ROLE_KEYS[role] : accelerator, enabled, checked, isRadio: type === 'radio'};
+  }
+
+  #drawMenus(): void {
+    for (const window of this.#windows) {
+      window.drawMenus();
+    }
+  }
+
+  async #start(executable: string, args: string[]): Promise<void> {
+    const {port} = this.#pages!.address() as AddressInfo;
+    const addresses = Object.values(networkInterfaces()).flatMap(entries => entries?.map(({address}) => address) ?? []);
+    const browser = new BrowserProcess(
+      executable,
+      [
+        ...args,
+        ...proxyArguments(await systemProxy(), addresses),
+        `--host-resolver-rules=MAP workbench.localhost:80 127.0.0.1:${port}, MAP *.workbench.localhost:80 127.0.0.1:${port}`,
+        ...QUIET,
+      ],
+      (method, params, sessionId) => this.#receive(method, params, sessionId),
+    );
+    this.#browser = browser;
+    void browser.ended.then(() => this.#browserEnded());
+    try {
+      const {product, userAgent} = await browser.send('Browser.getVersion');
+      this.userAgent = `${userAgent} Vavezo/${product.split('/')[1]}`;
+      await browser.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{type: 'page'}],
+      });
+    } catch {
+      // It has ended, which is dealt with there.
+    }
+  }
+
+  #browserEnded(): void {
+    for (const {opened} of this.#opening.values()) {
+      opened.resolve(null);
+    }
+    this.#opening.clear();
+    for (const window of this.#windows) {
+      window.detached(window.sessionId);
+    }
+  }
+
+  #receive(method: string, params: Json, sessionId: string | undefined): void {
+    if (method === 'Target.attachedToTarget') {
+      this.#attached(params, sessionId);
+    } else if (method === 'Target.detachedFromTarget') {
+      this.#windowOfSession.get(params.sessionId)?.detached(params.sessionId);
+      this.#windowOfSession.delete(params.sessionId);
+    } else if (sessionId) {
+      this.#windowOfSession.get(sessionId)?.receive(method, params, sessionId);
+    }
+  }
+
+  #attached({sessionId, targetInfo}: Json, parentSessionId: string | undefined): void {
+    const parent = parentSessionId && this.#windowOfSession.get(parentSessionId);
+    if (parent) {
+      this.#windowOfSession.set(sessionId, parent);
+      parent.attachFrame(sessionId, targetInfo).catch(() => {});
+      return;
+    }
+    const number = targetInfo.url.startsWith(WINDOW_ORIGIN) ? Number(targetInfo.url.split('?window=')[1]) : Number.NaN;
+    const opening = this.#opening.get(number);
+    if (!opening) {
+      // Nothing opens a window here but the program.
+      void this.browser.send('Target.closeTarget', {targetId: targetInfo.targetId}).catch(() => {});
+      return;
+    }
+    this.#opening.delete(number);
+    const window = new BrowserWindow(this, targetInfo.targetId, sessionId, opening.options);
+    this.#windows.add(window);
+    this.#windowOfSession.set(sessionId, window);
+    window.once('closed', () => {
+      this.#windows.delete(window);
+      opening.opened.resolve(null);
+      if (this.#windows.size === 0 && !this.#isEnding) {
+        this.emit('all-closed');
+      }
+    });
+    window.open().then(
+      () => opening.opened.resolve(window),
+      () => opening.opened.resolve(null),
+    );
+  }
+
+  /** A program that quits ends by itself when all is done, and after a while in any case. */
+  async #end(status?: number): Promise<void> {
+    if (this.#isEnding) {
+      return;
+    }
+    this.#isEnding = true;
+    if (status === undefined) {
+      this.emit('before-quit');
+    }
+    await this.#browser?.end();
+    this.#pages?.close();
+    this.#pages?.closeAllConnections();
+    this.emit('quit');
+    if (status === undefined) {
+      setTimeout(() => process.exit(), END_TIMEOUT_MS).unref();
+    } else {
+      process.exit(status);
+    }
+  }
+}
+
+function hasDisplay({platform, env} = process): boolean {
+  return platform === 'win32' || platform === 'darwin' || Boolean(env['DISPLAY'] || env['WAYLAND_DISPLAY']);
+}

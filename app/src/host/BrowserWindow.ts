@@ -1,0 +1,469 @@
+import {EventEmitter} from 'node:events';
+import {type Deferred, deferred} from '../deferred.ts';
+import type {BrowserProcess} from './BrowserProcess.ts';
+import {installBridge, RECEIVE, scriptOf, type ToPage, watchPage} from './pageScripts.ts';
+import type {
+  ConsoleMessage,
+  LoadFailure,
+  MenuRole,
+  MessageBoxOptions,
+  ShellWindow,
+  WindowOptions,
+} from './ShellHost.ts';
+import type {DrawnMenu, FromPage, FromWindow, ToWindow} from './window/messages.ts';
+
+export const PAGES_ORIGIN = 'http://workbench.localhost';
+const BRIDGE = 'workbenchBridge';
+const WATCHER = 'workbenchWatcher';
+/** The context of its own in which a page is watched. */
+const WATCHER_WORLD = 'workbench';
+
+/** What a window needs of the host. */
+export interface WindowOwner {
+  readonly browser: BrowserProcess;
+  readonly userAgent: string;
+  readonly menus: DrawnMenu[];
+  answer(window: BrowserWindow, channel: string, argument: unknown): unknown;
+  chooseItem(window: BrowserWindow, id: number): void;
+  openExternal(url: string): Promise<void>;
+}
+
+interface Bounds {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  windowState: string;
+}
+
+/** Completes when the awaited document has loaded. */
+interface Load extends Deferred<void> {
+  loaderId?: string;
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: the browser's protocol has a type for each of its hundreds of messages.
+type Json = any;
+
+/**
+ * A window of the browser. Its own page draws the menu bar and message boxes around a frame, which holds the page that is
+ * loaded. The frame has an origin and a process of its own: it cannot reach what lies around it, and a page that is busy
+ * leaves the menus alive.
+ */
+export class BrowserWindow
+  extends EventEmitter<{closed: []; 'load-failed': [LoadFailure]; console: [ConsoleMessage]}>
+  implements ShellWindow
+{
+  alive = true;
+  /** The session that leads the window's own page. */
+  readonly sessionId: string;
+  readonly #owner: WindowOwner;
+  readonly #targetId: string;
+  readonly #options: WindowOptions;
+  readonly #boxes = new Map<number, (button: number) => void>();
+  #lastBox = 0;
+  #title: string;
+  readonly #ready = deferred();
+  #isReady = false;
+  readonly #waiting: ToWindow[] = [];
+
+  /** The frame that holds the page, and the session that leads it; a page that crashes takes its session with it. */
+  #frame?: {id: string; sessionId: string};
+  #frameAttached = deferred();
+  /** The contexts of the page's scripts and of the watcher. */
+  #pageContext?: number;
+  #watcherContext?: number;
+  #load?: Load;
+  #lastLoadedDocument?: string;
+  #url = `${PAGES_ORIGIN}/blank`;
+
+  constructor(owner: WindowOwner, targetId: string, sessionId: string, options: WindowOptions) {
+    super();
+    this.#owner = owner;
+    this.#targetId = targetId;
+    this.sessionId = sessionId;
+    this.#options = options;
+    this.#title = options.title;
+    options.parent?.on('closed', () => this.close());
+  }
+
+  /** Completes when the window's own page can be led. */
+  async open(): Promise<void> {
+    const [, , , hasBegun] = await Promise.all([
+      this.#send('Runtime.enable'),
+      this.#send('Runtime.addBinding', {name: 'tell'}),
+      this.#send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{type: 'iframe'}],
+      }),
+      // The page may not have a script yet.
+      this.#send('Runtime.evaluate', {expression: 'Boolean(globalThis.receive)'}).catch(() => null),
+      this.#send('Runtime.runIfWaitingForDebugger'),
+    ]);
+    if (hasBegun?.result.value) {
+      // Its script ran before it could tell.
+      this.#ready.resolve();
+    }
+    await this.#ready.promise;
+    this.#isReady = true;
+    this.#tellWindow({type: 'title', title: this.#title});
+    if (this.#options.background) {
+      this.#tellWindow({type: 'background', color: this.#options.background});
+    }
+    this.drawMenus();
+    for (const message of this.#waiting.splice(0)) {
+      this.#tellWindow(message);
+    }
+    await this.#frameAttached.promise;
+    this.#post(this.#place());
+  }
+
+  get title(): string {
+    return this.#title;
+  }
+
+  set title(title: string) {
+    this.#title = title;
+    this.#tellWindow({type: 'title', title});
+  }
+
+  async load(page: string, query: Record<string, string> = {}): Promise<void> {
+    const load: Load = deferred();
+    this.#load?.reject(new Error('A newer load has taken the place of this one'));
+    this.#load = load;
+    const parameters = String(new URLSearchParams(query));
+    const url = `${PAGES_ORIGIN}/${page}${parameters && `?${parameters}`}`;
+    await this.#frameAttached.promise;
+    if (this.#load !== load) {
+      return load.promise;
+    }
+    this.#url = url;
+    const {loaderId, errorText} = await this.#send('Page.navigate', {url, frameId: this.#frame?.id});
+    if (errorText && this.#load === load) {
+      this.emit('load-failed', {code: errorText, description: 'The page could not be loaded', url});
+      load.reject(new Error(`${url}: ${errorText}`));
+    }
+    load.loaderId = loaderId;
+    this.#documentLoaded(this.#lastLoadedDocument);
+    return load.promise;
+  }
+
+  show(): void {
+    this.#post(this.#send('Target.activateTarget', {targetId: this.#targetId}, null));
+  }
+
+  focus(): void {
+    this.#post(this.#send('Page.bringToFront'));
+  }
+
+  async restore(): Promise<void> {
+    const {windowId, bounds} = await this.#bounds();
+    if (bounds.windowState === 'minimized') {
+      await this.#send('Browser.setWindowBounds', {windowId, bounds: {windowState: 'normal'}}, null);
+    }
+  }
+
+  close(): void {
+    this.#post(this.#send('Target.closeTarget', {targetId: this.#targetId}, null));
+  }
+
+  push(channel: string, data: unknown): void {
+    this.#tellPage({channel, data});
+  }
+
+  ask(options: MessageBoxOptions): Promise<number> {
+    const buttons = options.buttons ?? ['确定'];
+    const {defaultId = 0, cancelId = buttons.length - 1} = options;
+    const id = ++this.#lastBox;
+    this.#tellWindow({type: 'box', box: {...options, buttons, defaultId, cancelId, id}});
+    return new Promise(resolve => {
+      const answer = (button: number) => {
+        this.#boxes.delete(id);
+        this.off('closed', cancel);
+        resolve(button);
+      };
+      const cancel = () => answer(cancelId);
+      this.#boxes.set(id, answer);
+      this.once('closed', cancel);
+    });
+  }
+
+  drawMenus(): void {
+    this.#tellWindow({type: 'menus', menus: this.#owner.menus});
+  }
+
+  /** Writes to the clipboard from the window's own page, which needs no focus for that. */
+  async copyText(text: string): Promise<boolean> {
+    const expression = `copyText(${JSON.stringify(text)})`;
+    const {result} = await this.#send('Runtime.evaluate', {expression, userGesture: true, awaitPromise: true});
+    return result.value === true;
+  }
+
+  async perform(role: MenuRole): Promise<void> {
+    switch (role) {
+      case 'reload':
+        return this.#reload();
+      case 'resetZoom':
+        return this.#tellWindow({type: 'zoom', change: 'reset'});
+      case 'zoomIn':
+        return this.#tellWindow({type: 'zoom', change: 'in'});
+      case 'zoomOut':
+        return this.#tellWindow({type: 'zoom', change: 'out'});
+      case 'toggleFullScreen': {
+        const {windowId, bounds} = await this.#bounds();
+        const windowState = bounds.windowState === 'fullscreen' ? 'normal' : 'fullscreen';
+        await this.#send('Browser.setWindowBounds', {windowId, bounds: {windowState}}, null);
+        return;
+      }
+      case 'toggleInspector': {
+        const {targetId} = await this.#send('Target.getDevToolsTarget', {targetId: this.#targetId}, null);
+        await (targetId
+          ? this.#send('Target.closeTarget', {targetId}, null)
+          : this.#send('Target.openDevTools', {targetId: this.#targetId}, null));
+        return;
+      }
+      default:
+        // Editing commands go to where the focus is, as if a key had been pressed there.
+        await this.#sendToFrame('Input.dispatchKeyEvent', {type: 'rawKeyDown', commands: [role]});
+    }
+  }
+
+  /** An event of one of this window's sessions. */
+  receive(method: string, params: Json, sessionId: string): void {
+    if (sessionId === this.sessionId) {
+      if (method === 'Runtime.bindingCalled' && params.name === 'tell') {
+        this.#heardFromWindow(JSON.parse(params.payload));
+      }
+      return;
+    }
+    if (sessionId !== this.#frame?.sessionId) {
+      return;
+    }
+    switch (method) {
+      case 'Runtime.executionContextCreated':
+        this.#contextCreated(params.context);
+        break;
+      case 'Runtime.bindingCalled':
+        if (params.name === BRIDGE && params.executionContextId === this.#pageContext) {
+          void this.#answerPage(params.payload, params.executionContextId);
+        } else if (params.name === WATCHER && params.executionContextId === this.#watcherContext) {
+          this.#heardFromPage(JSON.parse(params.payload));
+        }
+        break;
+      case 'Page.lifecycleEvent':
+        if (params.name === 'load' && params.frameId === this.#frame.id) {
+          this.#documentLoaded(params.loaderId);
+        }
+        break;
+      case 'Page.windowOpen':
+        void this.#openExternal(params.url);
+        break;
+      case 'Runtime.consoleAPICalled':
+        this.#log(
+          params.type,
+          params.args.map((argument: Json) => argument.value ?? argument.description ?? '').join(' '),
+          params.stackTrace?.callFrames[0],
+        );
+        break;
+      case 'Runtime.exceptionThrown': {
+        const {text, exception, stackTrace, url, lineNumber} = params.exceptionDetails;
+        this.#log('error', exception?.description ?? text, stackTrace?.callFrames[0] ?? {url, lineNumber});
+        break;
+      }
+      case 'Log.entryAdded': {
+        const {level, source, text, url, lineNumber = 0} = params.entry;
+        // A blocked window has been opened elsewhere.
+        if (source !== 'security' || !text.startsWith('Blocked opening')) {
+          this.#log(level, text, {url, lineNumber});
+        }
+      }
+    }
+  }
+
+  /** Takes over the process that now holds the frame, before its page runs. */
+  async attachFrame(sessionId: string, {targetId}: {targetId: string}): Promise<void> {
+    this.#frame = {id: targetId, sessionId};
+    const {bridge} = this.#options;
+    await Promise.all([
+      this.#sendToFrame('Page.enable'),
+      this.#sendToFrame('Page.setLifecycleEventsEnabled', {enabled: true}),
+      this.#sendToFrame('Runtime.enable'),
+      this.#sendToFrame('Log.enable'),
+      this.#sendToFrame('Emulation.setUserAgentOverride', {userAgent: this.#owner.userAgent}),
+      this.#sendToFrame('Runtime.addBinding', {name: BRIDGE}),
+      this.#sendToFrame('Runtime.addBinding', {name: WATCHER, executionContextName: WATCHER_WORLD}),
+      this.#sendToFrame('Page.addScriptToEvaluateOnNewDocument', {
+        source: scriptOf(installBridge, bridge, BRIDGE, RECEIVE),
+      }),
+      this.#sendToFrame('Page.addScriptToEvaluateOnNewDocument', {
+        source: scriptOf(watchPage, WATCHER, process.platform === 'darwin'),
+        worldName: WATCHER_WORLD,
+      }),
+      this.#sendToFrame('Runtime.runIfWaitingForDebugger'),
+    ]);
+    this.#frameAttached.resolve();
+  }
+
+  detached(sessionId: string): void {
+    if (sessionId === this.#frame?.sessionId) {
+      this.#frame = undefined;
+      this.#frameAttached = deferred();
+    } else if (sessionId === this.sessionId) {
+      this.alive = false;
+      this.#load?.reject(new Error('The window has been closed'));
+      this.emit('closed');
+    }
+  }
+
+  #contextCreated({id, name, origin, auxData}: Json): void {
+    if (auxData.frameId !== this.#frame!.id) {
+      return;
+    }
+    if (name === WATCHER_WORLD) {
+      this.#watcherContext = id;
+    } else if (auxData.isDefault) {
+      // A page of any other origin has no bridge.
+      this.#pageContext = origin === PAGES_ORIGIN ? id : undefined;
+    }
+  }
+
+  #documentLoaded(loaderId: string | undefined): void {
+    this.#lastLoadedDocument = loaderId;
+    if (loaderId && this.#load?.loaderId === loaderId) {
+      this.#load.resolve();
+      this.#load = undefined;
+    }
+  }
+
+  async #answerPage(payload: string, contextId: number): Promise<void> {
+    const {id, channel, argument} = JSON.parse(payload);
+    try {
+      this.#tellPage({id, result: await this.#owner.answer(this, channel, argument)}, contextId);
+    } catch (error) {
+      this.#tellPage({id, error: error instanceof Error ? error.message : String(error)}, contextId);
+    }
+  }
+
+  #tellPage(message: ToPage, contextId = this.#pageContext): void {
+    if (contextId !== undefined) {
+      this.#post(
+        this.#sendToFrame('Runtime.callFunctionOn', {
+          functionDeclaration: 'function(name, receive, message) { globalThis[name]?.[Symbol.for(receive)](message); }',
+          arguments: [this.#options.bridge.name, RECEIVE, message].map(value => ({value})),
+          executionContextId: contextId,
+          silent: true,
+        }),
+      );
+    }
+  }
+
+  #heardFromWindow(message: FromWindow): void {
+    switch (message.type) {
+      case 'ready':
+        this.#ready.resolve();
+        break;
+      case 'resized':
+        this.#post(this.#keepMinimum(message));
+        break;
+      case 'menu':
+        if (this.#watcherContext !== undefined) {
+          this.#post(
+            this.#sendToFrame('Runtime.evaluate', {
+              expression: `isMenuOpen = ${message.isOpen}`,
+              contextId: this.#watcherContext,
+            }),
+          );
+        }
+        break;
+      case 'item':
+        this.#owner.chooseItem(this, message.id);
+        break;
+      case 'answer':
+        this.#boxes.get(message.id)?.(message.button);
+    }
+  }
+
+  #heardFromPage(message: FromPage): void {
+    switch (message.type) {
+      case 'title':
+        this.title = message.title;
+        break;
+      case 'open':
+        void this.#openExternal(message.url);
+        break;
+      default:
+        this.#tellWindow(message);
+    }
+  }
+
+  #tellWindow(message: ToWindow): void {
+    if (!this.#isReady) {
+      this.#waiting.push(message);
+      return;
+    }
+    this.#post(this.#send('Runtime.evaluate', {expression: `receive(${JSON.stringify(message)})`, silent: true}));
+  }
+
+  #openExternal(url: string): Promise<void> {
+    return this.#owner.openExternal(url).catch(error => console.warn('[desktop] address not opened', error.message));
+  }
+
+  async #reload(): Promise<void> {
+    if (this.#pageContext !== undefined) {
+      await this.#sendToFrame('Runtime.evaluate', {expression: 'location.reload()', contextId: this.#pageContext});
+    } else {
+      await this.#frameAttached.promise;
+      await this.#send('Page.navigate', {url: this.#url, frameId: this.#frame!.id});
+    }
+  }
+
+  #log(type: string, text: string, {url = '', lineNumber = 0}: {url?: string; lineNumber?: number} = {}): void {
+    const level = type === 'error' || type === 'assert' ? 'error' : type === 'warning' ? 'warning' : 'info';
+    this.emit('console', {level, text, source: url, line: lineNumber + 1});
+  }
+
+  #bounds(): Promise<{windowId: number; bounds: Bounds}> {
+    return this.#send('Browser.getWindowForTarget', {targetId: this.#targetId}, null);
+  }
+
+  /** A new window begins where the last one is, and as large. One with a parent comes before its middle. */
+  async #place(): Promise<void> {
+    const {windowId, bounds} = await this.#bounds();
+    const {width, height, parent} = this.#options;
+    const around = parent instanceof BrowserWindow ? (await parent.#bounds()).bounds : null;
+    const place = around && {
+      left: Math.max(0, around.left + ((around.width - width) >> 1)),
+      top: Math.max(0, around.top + ((around.height - height) >> 1)),
+    };
+    if (bounds.windowState === 'normal' && (place || bounds.width !== width || bounds.height !== height)) {
+      await this.#send('Browser.setWindowBounds', {windowId, bounds: {width, height, ...place}}, null);
+    }
+  }
+
+  async #keepMinimum({width, height}: {width: number; height: number}): Promise<void> {
+    const {minWidth, minHeight} = this.#options;
+    if (width >= minWidth && height >= minHeight) {
+      return;
+    }
+    const {windowId, bounds} = await this.#bounds();
+    if (bounds.windowState === 'normal') {
+      const atLeast = {width: Math.max(width, minWidth), height: Math.max(height, minHeight)};
+      await this.#send('Browser.setWindowBounds', {windowId, bounds: atLeast}, null);
+    }
+  }
+
+  /** What cannot be done because the window is going is no failure. */
+  #post(command: Promise<unknown>): void {
+    command.catch(() => {});
+  }
+
+  /** To the window's own page; with null to the browser. */
+  async #send(method: string, params: object = {}, sessionId: string | null = this.sessionId): Promise<Json> {
+    return this.#owner.browser.send(method, params, sessionId ?? undefined);
+  }
+
+  async #sendToFrame(method: string, params: object = {}): Promise<Json> {
+    return this.#frame && this.#owner.browser.send(method, params, this.#frame.sessionId);
+  }
+}

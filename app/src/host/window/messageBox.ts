@@ -1,0 +1,43 @@
+import type {DrawnBox} from './messages.ts';
+
+const SIGNS = {info: 'M8 7.2v4M8 4.8v.1', warning: 'M8 4.6v4M8 11.2v.1'};
+
+/** Shows a box over the window. Its texts come from outside the program and are never markup. */
+export function showMessageBox(box: DrawnBox, answer: (button: number) => void): void {
+  const dialog = document.createElement('dialog');
+  dialog.className = `message-box ${box.type}`;
+  dialog.setAttribute('role', 'alertdialog');
+  dialog.innerHTML = `
+    <svg viewBox="0 0 16 16" aria-hidden="true"><circle cx="8" cy="8" r="6.5" /><path d="${SIGNS[box.type]}" /></svg>
+    <h1></h1>
+    <p class="message"></p>
+    <p class="detail"></p>
+    <div class="buttons"></div>`;
+  const fill = (selector: string, text = '') => {
+    const element = dialog.querySelector<HTMLElement>(selector)!;
+    element.textContent = text;
+    element.hidden = !text;
+  };
+  fill('h1', box.title);
+  fill('.message', box.message);
+  fill('.detail', box.detail);
+  const buttons = box.buttons.map((label, index) => {
+    const button = document.createElement('button');
+    button.textContent = label;
+    button.className = index === box.defaultId && box.defaultId !== box.cancelId ? 'primary' : '';
+    button.autofocus = index === box.defaultId;
+    button.addEventListener('click', () => close(index));
+    return button;
+  });
+  dialog.querySelector('.buttons')!.append(...buttons);
+  dialog.addEventListener('cancel', event => {
+    event.preventDefault();
+    close(box.cancelId);
+  });
+  const close = (index: number) => {
+    dialog.remove();
+    answer(index);
+  };
+  document.body.append(dialog);
+  dialog.showModal();
+}

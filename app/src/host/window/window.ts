@@ -1,0 +1,101 @@
+import {followSystemColours, setDark} from '../../colours.ts';
+import {MenuBar} from './MenuBar.ts';
+import {showMessageBox} from './messageBox.ts';
+import type {FromWindow, Key, ToWindow} from './messages.ts';
+
+const globals = globalThis as typeof globalThis & {
+  /** Of the program, once it leads this page. */
+  tell?: (text: string) => void;
+  receive?: (message: ToWindow) => void;
+  copyText?: (text: string) => boolean;
+};
+const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3];
+const RESIZE_SETTLED_MS = 250;
+
+const page = document.querySelector('iframe')!;
+const menuBar = new MenuBar(document.querySelector('#menu-bar')!, tell);
+
+function tell(message: FromWindow): void {
+  globals.tell?.(JSON.stringify(message));
+}
+
+globals.receive = message => {
+  switch (message.type) {
+    case 'menus':
+      menuBar.setMenus(message.menus);
+      break;
+    case 'title':
+      document.title = message.title;
+      break;
+    case 'background':
+      document.body.style.setProperty('--page-background', message.color);
+      break;
+    case 'dark':
+      setDark(message.isDark);
+      break;
+    case 'key':
+      menuBar.takeKey(message.key);
+      break;
+    case 'blur':
+      menuBar.closeWithoutFocus();
+      break;
+    case 'zoom':
+      zoom(message.change);
+      break;
+    case 'box':
+      menuBar.close();
+      showMessageBox(message.box, button => {
+        tell({type: 'answer', id: message.box.id, button});
+        page.focus();
+      });
+  }
+};
+
+/** Unlike the clipboard's own interface, a copy command needs no focus. */
+globals.copyText = text => {
+  const put = (event: ClipboardEvent) => {
+    event.preventDefault();
+    event.clipboardData!.setData('text/plain', text);
+  };
+  document.addEventListener('copy', put, {once: true});
+  return document.execCommand('copy');
+};
+
+/** Only the page grows; the menu bar stays as it is. */
+function zoom(change: 'in' | 'out' | 'reset'): void {
+  const factor = Number(page.style.zoom || 1);
+  page.style.zoom = String(
+    {
+      in: ZOOM_STEPS.find(step => step > factor) ?? factor,
+      out: ZOOM_STEPS.findLast(step => step < factor) ?? factor,
+      reset: 1,
+    }[change],
+  );
+}
+
+addEventListener('keydown', event => {
+  const key: Key = event;
+  if (!document.querySelector('dialog[open]') && menuBar.takeKey(key)) {
+    event.preventDefault();
+  }
+});
+addEventListener('contextmenu', event => event.preventDefault());
+for (const type of ['dragover', 'drop']) {
+  addEventListener(type, event => event.preventDefault());
+}
+// Keys go to the page from the start and whenever the window is taken up again.
+addEventListener('focus', () => {
+  if (document.activeElement === document.body) {
+    page.focus();
+  }
+});
+page.focus();
+
+let resized: ReturnType<typeof setTimeout>;
+addEventListener('resize', () => {
+  clearTimeout(resized);
+  resized = setTimeout(() => tell({type: 'resized', width: outerWidth, height: outerHeight}), RESIZE_SETTLED_MS);
+});
+
+followSystemColours();
+tell({type: 'ready', width: screen.availWidth, height: screen.availHeight});

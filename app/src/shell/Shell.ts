@@ -1,0 +1,312 @@
+import {rmSync} from 'node:fs';
+import {join} from 'node:path';
+import {DemoRuntime} from '../demo/DemoRuntime.ts';
+import {EnvironmentStore} from '../environment/EnvironmentStore.ts';
+import type {ShellHost, ShellWindow, WindowOptions} from '../host/ShellHost.ts';
+import type {RorEzuvuServer, ServerState} from '../server/RorEzuvuServer.ts';
+import type {Runtime} from '../server/runtimes.ts';
+import {createAutoUpdateController} from '../updater/AutoUpdateController.ts';
+import {pageBridge, registerBridge} from './bridge.ts';
+import {buildMenu, versionLabel} from './menu.ts';
+
+const FRONTEND_PAGE = 'frontend-dist/rn_keldra.html';
+const ENVIRONMENT_PAGE = 'dist/pages/environment/page/environment.html';
+const WELCOME_TITLE = 'Tavrin开发助手 — 欢迎';
+
+const mainWindowOptions: WindowOptions = {
+  title: WELCOME_TITLE,
+  width: 1440,
+  height: 960,
+  minWidth: 900,
+  minHeight: 600,
+  background: '#f8f9fa',
+  bridge: pageBridge,
+};
+
+const environmentWindowOptions: WindowOptions = {
+  title: '系统环境变量 — Tavrin开发助手',
+  width: 820,
+  height: 680,
+  minWidth: 700,
+  minHeight: 560,
+  bridge: pageBridge,
+};
+
+/** The program around the debug server: its windows, and which app they show. */
+export class Shell {
+  readonly server: RorEzuvuServer;
+  readonly environment: EnvironmentStore;
+  readonly updater: ReturnType<typeof createAutoUpdateController>;
+  window: ShellWindow | null = null;
+  environmentWindow: ShellWindow | null = null;
+  /** The app that is shown; none while the welcome view is meant. */
+  activeRuntimeId: string | undefined;
+  demoRuntime: DemoRuntime | undefined;
+
+  readonly #host: ShellHost;
+  readonly #env: NodeJS.ProcessEnv;
+  readonly #demoSessionDir?: string;
+  /** How each app's plug-in was rated when it was last seen. */
+  readonly #compatibilityNotices = new Map<string, string>();
+  /** The server's address when the main window's page was loaded. */
+  #loadedFrontendEndpoint?: string;
+  #openingEnvironment?: Promise<void>;
+  #pendingWindowFocus = false;
+  #shutdown?: Promise<void>;
+
+  constructor(
+    host: ShellHost,
+    server: RorEzuvuServer,
+    env = process.env,
+    environment = new EnvironmentStore({directory: host.userDataDir}),
+  ) {
+    this.#host = host;
+    this.#env = env;
+    this.server = server;
+    this.environment = environment;
+    this.updater = createAutoUpdateController(() => this.window, host, env);
+    if (env['NVRA_ROREZUVU_DEMO'] === '1') {
+      this.#demoSessionDir = join(host.tempDir, `nvra-rorezuvu-demo-${process.pid}`);
+      host.setSessionDir(this.#demoSessionDir);
+    }
+  }
+
+  async start(): Promise<void> {
+    const {server} = this;
+    await this.#host.ready();
+    server.on('listening', () => this.#attempt(this.syncFrontendEndpoint()));
+    // The window opens while the server looks for its addresses.
+    const opening = this.#host.openWindow(mainWindowOptions);
+    opening.catch(() => {});
+    await server.start();
+    this.#printAddresses();
+    registerBridge(this, this.#host);
+    server.on('state', state => this.#stateChanged(state));
+    await this.#createWindow(await opening);
+    if (this.#pendingWindowFocus) {
+      this.focusMainWindow();
+    }
+    this.updater.start();
+    this.updateMenu();
+    // Apps may have come before the window.
+    this.#stateChanged(server.getState());
+    if (this.#env['NVRA_ROREZUVU_DEMO'] === '1') {
+      this.startDemo();
+    }
+  }
+
+  /** Ends everything but the windows, once; completes when the server has stopped. */
+  shutdown(): Promise<void> {
+    this.#shutdown ??= this.#stop();
+    return this.#shutdown;
+  }
+
+  removeSession(): void {
+    if (this.#demoSessionDir) {
+      rmSync(this.#demoSessionDir, {recursive: true, force: true});
+    }
+  }
+
+  async openWelcome(): Promise<void> {
+    if (!this.window?.alive) {
+      return;
+    }
+    this.#setActive(undefined);
+    this.window.title = WELCOME_TITLE;
+    await this.#loadFrontend({ws: this.#connection('welcome')});
+  }
+
+  /** The app may be one that the server doesn't know, or not any more. */
+  async openRuntime(runtimeId: string): Promise<void> {
+    if (!this.window?.alive) {
+      return;
+    }
+    this.#setActive(runtimeId);
+    const runtime = this.server.getState().runtimes.find(candidate => candidate.runtimeId === runtimeId);
+    const compatibility = runtime?.compatibility.status === 'compatible' ? '兼容' : '需检查';
+    const name = runtime?.appName || runtimeId;
+    this.window.title = `Tavrin开发助手 — ${name} · ${versionLabel(runtime)} · ${compatibility}`;
+    await this.#loadFrontend({ws: this.#connection(runtimeId), panel: 'network'});
+  }
+
+  /** Loads the page anew when the server is reached under another address. */
+  async syncFrontendEndpoint(): Promise<void> {
+    if (!this.window?.alive || this.#loadedFrontendEndpoint === this.#endpoint) {
+      return;
+    }
+    const {runtimes} = this.server.getState();
+    const active = runtimes.find(({runtimeId, connected}) => connected && runtimeId === this.activeRuntimeId);
+    await (active ? this.openRuntime(active.runtimeId) : this.openWelcome());
+  }
+
+  /** Completes once the window is there, before its page is. */
+  async openEnvironmentWindow(): Promise<void> {
+    if (this.environmentWindow?.alive) {
+      this.environmentWindow.show();
+      this.environmentWindow.focus();
+      return;
+    }
+    this.#openingEnvironment ??= this.#createEnvironmentWindow().finally(() => {
+      this.#openingEnvironment = undefined;
+    });
+    await this.#openingEnvironment;
+  }
+
+  async #createEnvironmentWindow(): Promise<void> {
+    const parent = this.window?.alive ? this.window : undefined;
+    const window = await this.#host.openWindow({...environmentWindowOptions, parent});
+    this.environmentWindow = window;
+    window?.on('closed', () => {
+      if (this.environmentWindow === window) {
+        this.environmentWindow = null;
+      }
+    });
+    window?.load(ENVIRONMENT_PAGE).catch(error => console.error('[environment] failed to open settings', error));
+  }
+
+  focusMainWindow(): void {
+    this.#pendingWindowFocus = !this.window?.alive;
+    if (this.window?.alive) {
+      this.window.restore();
+      this.window.show();
+      this.window.focus();
+    }
+  }
+
+  startDemo(): void {
+    if (this.demoRuntime) {
+      return;
+    }
+    const {reporterUrl} = this.server.getState();
+    const token = this.server.requirePairing ? this.server.pairingToken : undefined;
+    this.demoRuntime = new DemoRuntime({endpoint: reporterUrl, token});
+    this.demoRuntime.start();
+    this.updateMenu();
+  }
+
+  stopDemo(): void {
+    this.demoRuntime?.stop();
+    this.demoRuntime = undefined;
+    this.updateMenu();
+  }
+
+  updateMenu(state = this.server.getState()): void {
+    this.#host.setMenu(buildMenu(this, state));
+  }
+
+  async #stop(): Promise<void> {
+    this.demoRuntime?.stop();
+    this.demoRuntime = undefined;
+    this.updater.stop();
+    try {
+      await this.server.stop();
+    } catch (error) {
+      console.error('[desktop] shutdown failed', error);
+    }
+  }
+
+  async #createWindow(window: ShellWindow | null): Promise<void> {
+    this.window = window;
+    if (!window) {
+      return;
+    }
+    window.on('load-failed', ({code, description, url}) =>
+      console.error('[frontend] load failed', code, description, url),
+    );
+    window.on('console', ({level, text, source, line}) => {
+      if (level === 'error') {
+        console.error('[frontend]', text, `${source}:${line}`);
+      }
+    });
+    window.on('closed', () => {
+      this.window = null;
+    });
+    try {
+      await this.#loadFrontend({ws: this.#connection('welcome')});
+    } catch (error) {
+      // An app that has connected meanwhile is shown in its place, and the developer may have closed the window.
+      if (window.alive && this.activeRuntimeId === undefined) {
+        throw error;
+      }
+    }
+  }
+
+  /** Where no window can be opened, a browser of the developer's serves as well. */
+  #printAddresses(): void {
+    const {server} = this;
+    const host = server.host === '0.0.0.0' ? '127.0.0.1' : server.advertisedHost;
+    console.log(`Open http://${host}:${server.port}/rorezuvu/?ws=/cdp/welcome`);
+    console.log(`Apps report to ${server.getState().reporterUrl}`);
+  }
+
+  /** The menu marks the app that is shown. */
+  #setActive(runtimeId: string | undefined): void {
+    this.activeRuntimeId = runtimeId;
+    this.updateMenu();
+  }
+
+  async #loadFrontend(query: Record<string, string>): Promise<void> {
+    await this.window?.load(FRONTEND_PAGE, query);
+    this.#loadedFrontendEndpoint = this.#endpoint;
+  }
+
+  /** Where pages reach the server. */
+  get #endpoint(): string {
+    return new URL(this.server.getState().url).host;
+  }
+
+  #connection(runtimeId: string): string {
+    return `${this.#endpoint}/cdp/${encodeURIComponent(runtimeId)}`;
+  }
+
+  #stateChanged(state: ServerState): void {
+    // The close of a connection can be told after the window has gone.
+    if (!this.window?.alive) {
+      return;
+    }
+    this.window.push('rorezuvu:state', state);
+    this.updateMenu(state);
+    const connected = state.runtimes.filter(runtime => runtime.connected);
+    for (const runtime of connected) {
+      this.#noteCompatibility(runtime, state.desktopVersion);
+    }
+    if (this.activeRuntimeId === undefined) {
+      if (connected.length > 0) {
+        this.#attempt(this.openRuntime(connected[0].runtimeId));
+      }
+    } else if (!connected.some(({runtimeId}) => runtimeId === this.activeRuntimeId)) {
+      this.activeRuntimeId = undefined;
+      this.#attempt(this.#leaveLostRuntime());
+    }
+  }
+
+  /** The app may have gone because this machine has another address now. Then the server tells of it, and that reloads the page. */
+  async #leaveLostRuntime(): Promise<void> {
+    if (!(await this.server.refreshAdvertisedHost())) {
+      await this.openWelcome();
+    }
+  }
+
+  #noteCompatibility({runtimeId, appName, compatibility}: Runtime, desktopVersion: string): void {
+    const {status, reporterVersion, reporterPackage, message} = compatibility;
+    const notice = `${status}:${reporterVersion || 'unknown'}:${compatibility.desktopVersion || 'unknown'}`;
+    if (this.#compatibilityNotices.get(runtimeId) === notice) {
+      return;
+    }
+    this.#compatibilityNotices.set(runtimeId, notice);
+    if (status !== 'compatible') {
+      this.#host
+        .messageBox(this.window, {
+          type: 'warning',
+          title: '插件版本兼容性提示',
+          message: message || '无法确认接入插件与桌面端是否兼容。',
+          detail: [`应用：${appName}`, `插件：${reporterPackage || '未知'}`, `桌面端：v${desktopVersion}`].join('\n'),
+        })
+        .catch(error => console.warn('[desktop] compatibility notice failed', error));
+    }
+  }
+
+  #attempt(work: Promise<void>): void {
+    work.catch(error => console.error(error));
+  }
+}

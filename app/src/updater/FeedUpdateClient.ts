@@ -1,0 +1,160 @@
+import {spawn} from 'node:child_process';
+import {createHash, createPublicKey, verify} from 'node:crypto';
+import {EventEmitter} from 'node:events';
+import {mkdir, readFile, rename, stat, writeFile} from 'node:fs/promises';
+import {dirname, join} from 'node:path';
+import type {UpdateClient} from '../host/ShellHost.ts';
+import {installProgram, isNewer, updatesDir} from './installedProgram.ts';
+import {releaseKey} from './updateConfig.ts';
+
+/** What the client needs of the program that it updates. */
+export interface UpdatedProgram {
+  readonly programDir: string;
+  readonly userDataDir: string;
+  readonly version: string;
+  readonly packaged: boolean;
+  on(event: 'quit', listener: () => void): void;
+  quit(): void;
+}
+
+interface Release {
+  version: string;
+  /** The program's files, by their paths in its folder. */
+  files: Record<string, {size: number; sha512: string}>;
+}
+
+const REQUEST_TIMEOUT_MS = 60_000;
+const PARALLEL_DOWNLOADS = 6;
+
+/**
+ * Reads a feed: the file `release` holds a signature in its first line and describes, below it, the files of the newest
+ * version, which lie in a folder with that version's name. Nothing is believed that the release key has not signed, and only
+ * files that have changed are fetched.
+ */
+export class FeedUpdateClient
+  extends EventEmitter<{error: [unknown]; downloaded: [{version: string}]}>
+  implements UpdateClient
+{
+  forceDevelopment = false;
+  autoDownload = false;
+  installOnQuit = false;
+  feedUrl = '';
+  readonly #program: UpdatedProgram;
+  readonly #key: string;
+  #downloading?: string;
+  #downloaded?: string;
+  #startAgain = false;
+
+  constructor(program: UpdatedProgram, key = releaseKey) {
+    super();
+    this.#program = program;
+    this.#key = key;
+    program.on('quit', () => this.#install());
+  }
+
+  async check(): Promise<{version: string} | null> {
+    if (!this.#program.packaged && !this.forceDevelopment) {
+      return null;
+    }
+    const release = this.#read(await (await this.#fetch('release')).text());
+    if (!isNewer(release.version, this.#program.version)) {
+      return null;
+    }
+    if (this.autoDownload) {
+      void this.#download(release);
+    }
+    return {version: release.version};
+  }
+
+  quitAndInstall(): void {
+    this.installOnQuit = true;
+    this.#startAgain = true;
+    this.#program.quit();
+  }
+
+  #read(text: string): Release {
+    const end = text.indexOf('\n');
+    const signed = text.slice(end + 1);
+    if (!this.#key) {
+      throw new Error('No release key is built in, so no update can be trusted');
+    }
+    const key = createPublicKey({key: Buffer.from(this.#key, 'base64'), format: 'der', type: 'spki'});
+    if (!verify(null, Buffer.from(signed), key, Buffer.from(text.slice(0, end), 'base64'))) {
+      throw new Error('The update feed is not signed by the maker of this program');
+    }
+    return JSON.parse(signed);
+  }
+
+  async #download(release: Release): Promise<void> {
+    const {version} = release;
+    if (this.#downloading === version || this.#downloaded === version) {
+      return;
+    }
+    this.#downloading = version;
+    try {
+      const folder = join(updatesDir(this.#program.userDataDir), version);
+      if (!(await stat(folder).catch(() => null))) {
+        await this.#fetchProgram(release, `${folder}.part`);
+        await rename(`${folder}.part`, folder);
+      }
+      this.#downloaded = version;
+      this.emit('downloaded', {version});
+    } catch (error) {
+      this.emit('error', error);
+    } finally {
+      this.#downloading = undefined;
+    }
+  }
+
+  /** What an interrupted run has left in the folder is not fetched again. */
+  async #fetchProgram({version, files}: Release, folder: string): Promise<void> {
+    const waiting = Object.entries(files);
+    const fetchNext = async () => {
+      for (let next = waiting.pop(); next; next = waiting.pop()) {
+        const [path, {size, sha512}] = next;
+        const isRight = (content: Buffer) =>
+          content.length === size && createHash('sha512').update(content).digest('hex') === sha512;
+        const file = join(folder, path);
+        const known = await Promise.all([file, join(this.#program.programDir, path)].map(tryToRead));
+        let content = known.find(candidate => candidate && isRight(candidate));
+        if (!content) {
+          content = Buffer.from(await (await this.#fetch(`${version}/${path}`)).arrayBuffer());
+          if (!isRight(content)) {
+            throw new Error(`${path} of version ${version} is not what the maker has signed`);
+          }
+        }
+        await mkdir(dirname(file), {recursive: true});
+        await writeFile(file, content);
+      }
+    };
+    await Promise.all(Array.from({length: PARALLEL_DOWNLOADS}, fetchNext));
+  }
+
+  async #fetch(path: string): Promise<Response> {
+    const url = `${this.feedUrl}/${path}`;
+    const response = await fetch(url, {signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS), cache: 'no-store'});
+    if (!response.ok) {
+      throw new Error(`${url} answered ${response.status}`);
+    }
+    return response;
+  }
+
+  #install(): void {
+    if (this.installOnQuit && this.#downloaded) {
+      try {
+        installProgram(this.#program.userDataDir, this.#downloaded);
+      } catch (error) {
+        this.emit('error', error);
+      }
+    }
+    if (this.#startAgain) {
+      process.once('exit', () => {
+        spawn(process.execPath, process.argv.slice(1), {stdio: 'ignore', detached: true}).unref();
+      });
+    }
+  }
+}
+
+function tryToRead(file: string): Promise<Buffer | undefined> {
+  return readFile(file).catch(() => undefined);
+}
