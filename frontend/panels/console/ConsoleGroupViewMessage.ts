@@ -74,6 +74,11 @@ export class ConsoleGroupViewMessage extends ConsoleViewMessage {
     this.#placeIcon();
   }
 
+  override setRepeatCount(count: number): void {
+    super.setRepeatCount(count);
+    this.#placeIcon();
+  }
+
   override showRepeatCountElement(): void {
     super.showRepeatCountElement();
     this.#placeIcon();

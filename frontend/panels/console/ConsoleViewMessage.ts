@@ -327,7 +327,7 @@ export class ConsoleViewMessage {
   }
 
   #textChanged(): void {
-    this.#messageText = null;
+    this.#messageText = this.toMessageTextString();
     this.updateSearch();
   }
 
@@ -541,9 +541,9 @@ export class ConsoleViewMessage {
    */
   #texts(): string[] {
     const {message} = this;
-    this.#messageText ??= this.#contentElement
-      ? this.toMessageTextString()
-      : untruncatedText(new MessageFormatter(new RowContext(message, this.linkifier)).buildMessageText());
+    this.#messageText ??= untruncatedText(
+      new MessageFormatter(new RowContext(message, this.linkifier)).buildMessageText(),
+    );
     const texts = [this.#messageText, ...describePlaces(message)];
     if (this.anchorElement) {
       texts.push(untruncatedText(this.anchorElement));

@@ -1,4 +1,5 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {ExpandableTextPropertyValue} from '#ui/legacy/components/object_ui/ExpandableTextPropertyValue.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {tokenizeMessageText} from './messageTokens.ts';
@@ -47,13 +48,16 @@ export function linkifyWithCustomLinkifier(text: string, makeLink: LinkMaker): D
   return container;
 }
 
-/** The same with plain links, which join the row's parts. */
+/** The same with plain links, which join the row's parts. A path is one where it leads to a file that is known. */
 export function linkifyStringAsFragment(text: string, {parts, isTextOnly}: RowContext): DocumentFragment | string {
-  return isTextOnly
-    ? text
-    : linkifyWithCustomLinkifier(text, (text, url, lineNumber, columnNumber) =>
-        parts.addLink(Linkifier.linkifyURL(url, {text, lineNumber, columnNumber})),
-      );
+  if (isTextOnly) {
+    return text;
+  }
+  return linkifyWithCustomLinkifier(text, (text, url, lineNumber, columnNumber) =>
+    ParsedURL.isValidUrlString(url) || WorkspaceImpl.instance().uiSourceCodeForURL(url)
+      ? parts.addLink(Linkifier.linkifyURL(url, {text, lineNumber, columnNumber}))
+      : document.createTextNode(text),
+  );
 }
 
 /** The beginning of a long text, and what shows the rest. */

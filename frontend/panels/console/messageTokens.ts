@@ -102,13 +102,14 @@ const PATH_CHARACTER = /[\w./-]/;
 function* findPaths(text: string): Generator<Range> {
   let from = 0;
   for (const {0: line, index} of text.matchAll(/:\d+/g)) {
-    let start = index;
-    while (start > from && PATH_CHARACTER.test(text[start - 1])) {
-      start--;
+    let start = -1;
+    for (let i = index - 1; i >= from && PATH_CHARACTER.test(text[i]); i--) {
+      if (text[i] === '/') {
+        start = i;
+      }
     }
-    start = text.indexOf('/', start);
     const end = index + line.length;
-    if (start !== -1 && start < index) {
+    if (start !== -1) {
       yield [start, end];
     }
     from = end;
