@@ -1,7 +1,10 @@
-import type {FormatMapping} from '#models/formatter/FormatterActions.ts';
-
 const WORD_CHARACTER = /[$\p{ID_Continue}]|\u200C|\u200D/u;
+const ASCII_WORD_CHARACTERS = Array.from({length: 128}, (_, code) => WORD_CHARACTER.test(String.fromCharCode(code)));
 const MAX_CACHED_LEVEL = 20;
+const CHUNK_LENGTH = 8192;
+
+const isWordCharacter = (code: number) =>
+  code < 128 ? ASCII_WORD_CHARACTERS[code] : WORD_CHARACTER.test(String.fromCharCode(code));
 
 /**
  * Writes laid out text token by token, and keeps account of where each token came from. What is asked for between
@@ -9,7 +12,11 @@ const MAX_CACHED_LEVEL = 20;
  */
 export class FormattedContentBuilder {
   readonly #indentString: string;
-  readonly #pieces: string[] = [];
+  /** Joining the millions of tokens of a long text takes longer than copying their characters. */
+  readonly #chunk = new Uint16Array(CHUNK_LENGTH);
+  #chunkLength = 0;
+  readonly #chunks: string[] = [];
+  #lastCharacter = 0;
   readonly #indentations: string[] = [];
   #length = 0;
   #nestingLevel = 0;
@@ -20,7 +27,8 @@ export class FormattedContentBuilder {
   /** How far a token stands behind its place in the original, as of the last entry of the mapping. */
   #shift = 0;
 
-  readonly mapping: FormatMapping = {original: [0], formatted: [0]};
+  /** Has an entry only where the distance between the two places changes. */
+  readonly mapping = {original: [0], formatted: [0]};
 
   constructor(indentString: string) {
     this.#indentString = indentString;
@@ -56,8 +64,7 @@ export class FormattedContentBuilder {
   }
 
   #joinsWords(token: string): boolean {
-    const last = this.#pieces.at(-1)?.at(-1);
-    return last !== undefined && WORD_CHARACTER.test(last) && WORD_CHARACTER.test(token);
+    return isWordCharacter(this.#lastCharacter) && (isWordCharacter(token.charCodeAt(0)) || WORD_CHARACTER.test(token));
   }
 
   #indentation(): string {
@@ -68,8 +75,21 @@ export class FormattedContentBuilder {
   }
 
   #write(text: string): void {
-    this.#pieces.push(text);
-    this.#length += text.length;
+    for (let i = 0; i < text.length; i++) {
+      if (this.#chunkLength === CHUNK_LENGTH) {
+        this.#finishChunk();
+      }
+      this.#chunk[this.#chunkLength++] = text.charCodeAt(i);
+    }
+    if (text) {
+      this.#lastCharacter = text.charCodeAt(text.length - 1);
+      this.#length += text.length;
+    }
+  }
+
+  #finishChunk(): void {
+    this.#chunks.push(String.fromCharCode(...this.#chunk.subarray(0, this.#chunkLength)));
+    this.#chunkLength = 0;
   }
 
   /** At most one of them stands between two tokens. */
@@ -98,6 +118,7 @@ export class FormattedContentBuilder {
   }
 
   content(): string {
-    return this.#pieces.join('') + (this.#newLines ? '\n' : '');
+    this.#finishChunk();
+    return this.#chunks.join('') + (this.#newLines ? '\n' : '');
   }
 }

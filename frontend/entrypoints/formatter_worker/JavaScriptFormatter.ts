@@ -42,12 +42,12 @@ export class JavaScriptFormatter {
   }
 
   #writeTokens(end: number, node: AnyNode, parent: AnyNode | undefined): void {
-    const {types, starts, ends} = this.#tokens;
+    const tokens = this.#tokens;
     // The "${" of a template follows its text directly.
     const enforces = this.#builder.setEnforceSpaceBetweenWords(node.type !== 'TemplateLiteral');
-    while (starts[this.#index] < end) {
-      const type = types[this.#index];
-      const token = this.#text.slice(starts[this.#index], ends[this.#index]);
+    while (this.#index < tokens.length && tokens.start(this.#index) < end) {
+      const type = tokens.type(this.#index);
+      const token = this.#text.slice(tokens.start(this.#index), tokens.end(this.#index));
       if (type === lineComment) {
         this.#write('tn', token);
       } else if (type === blockComment) {
@@ -62,21 +62,22 @@ export class JavaScriptFormatter {
 
   /** Whether the comment stands where a line break doesn't end the statement, as it would behind `return`. */
   #mayBreakLine(): boolean {
-    const {types, starts, ends} = this.#tokens;
-    const isComment = (index: number) => types[index] === blockComment || types[index] === lineComment;
+    const tokens = this.#tokens;
+    const isComment = (index: number) => tokens.type(index) === blockComment || tokens.type(index) === lineComment;
     let before = this.#index - 1;
-    while (isComment(before)) {
+    while (before >= 0 && isComment(before)) {
       before--;
     }
+    // The end of the text is a token too.
     let after = this.#index + 1;
     while (isComment(after)) {
       after++;
     }
-    return !(
-      [_return, _throw, _break, _continue].includes(types[before]) ||
-      ['async', 'yield'].includes(this.#text.slice(starts[before], ends[before])) ||
-      [arrow, incDec].includes(types[after])
-    );
+    const isBound =
+      before >= 0 &&
+      ([_return, _throw, _break, _continue].includes(tokens.type(before)) ||
+        ['async', 'yield'].includes(this.#text.slice(tokens.start(before), tokens.end(before))));
+    return !isBound && ![arrow, incDec].includes(tokens.type(after));
   }
 
   #write(layout: Layout, token = ''): void {
@@ -87,7 +88,7 @@ export class JavaScriptFormatter {
           if (this.#isBehindBlankLine()) {
             builder.addNewLine(true);
           }
-          builder.addToken(token, this.#textOffset + this.#tokens.starts[this.#index]);
+          builder.addToken(token, this.#textOffset + this.#tokens.start(this.#index));
           break;
         case 's':
           builder.addSoftSpace();
@@ -108,9 +109,9 @@ export class JavaScriptFormatter {
   }
 
   #isBehindBlankLine(): boolean {
-    const {starts, ends} = this.#tokens;
+    const start = this.#tokens.start(this.#index);
     let lines = 0;
-    for (let i = this.#index ? ends[this.#index - 1] : 0; i < starts[this.#index]; i++) {
+    for (let i = this.#index ? this.#tokens.end(this.#index - 1) : 0; i < start; i++) {
       if (this.#text[i] === '\n') {
         lines++;
       }

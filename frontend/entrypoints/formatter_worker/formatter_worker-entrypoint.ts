@@ -12,9 +12,14 @@ if (new URLSearchParams(self.location.search).has('test')) {
 /** What an action throws reaches whoever asked as an error event of the worker. */
 function answer({method, params}: FormatterRequest): void {
   switch (method) {
-    case 'format':
-      self.postMessage(format(params.mimeType, params.content, params.indentString));
+    case 'format': {
+      const {content, mapping} = format(params.mimeType, params.content, params.indentString);
+      const original = Uint32Array.from(mapping.original);
+      const formatted = Uint32Array.from(mapping.formatted);
+      // Handed over whole, as the page would stand still while it read the lists of a long script one by one.
+      self.postMessage({content, mapping: {original, formatted}}, {transfer: [original.buffer, formatted.buffer]});
       break;
+    }
     case 'parseCSS':
       parseCSS(params.content, chunk => self.postMessage(chunk));
       break;

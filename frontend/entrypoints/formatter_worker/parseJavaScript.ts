@@ -1,4 +1,4 @@
-import {type Options, Parser, type Program, type TokenType} from 'acorn';
+import {type Options, Parser, type Program, type TokenType, tokTypes} from 'acorn';
 
 /** The language that is read everywhere here. What a console or a function body may hold is no error. */
 export const LANGUAGE = {
@@ -10,16 +10,37 @@ export const LANGUAGE = {
 export const lineComment: TokenType = {label: 'line comment', keyword: undefined};
 export const blockComment: TokenType = {label: 'block comment', keyword: undefined};
 
-/** Tokens and comments in the order of the source, in columns: a long script has millions of them. */
+const types = [...Object.values(tokTypes), lineComment, blockComment];
+const typeNumbers = new Map(types.map((type, number) => [type, number]));
+
+/** Tokens and comments in the order of the source, packed: a long script has millions of them. */
 export class TokenList {
-  readonly types: TokenType[] = [];
-  readonly starts: number[] = [];
-  readonly ends: number[] = [];
+  /** Three numbers each: the type's, the start and the end. */
+  #numbers = new Uint32Array(3 * 1024);
+  length = 0;
 
   add(type: TokenType, start: number, end: number): void {
-    this.types.push(type);
-    this.starts.push(start);
-    this.ends.push(end);
+    const index = 3 * this.length++;
+    if (index === this.#numbers.length) {
+      const numbers = this.#numbers;
+      this.#numbers = new Uint32Array(2 * index);
+      this.#numbers.set(numbers);
+    }
+    this.#numbers[index] = typeNumbers.get(type)!;
+    this.#numbers[index + 1] = start;
+    this.#numbers[index + 2] = end;
+  }
+
+  type(index: number): TokenType {
+    return types[this.#numbers[3 * index]];
+  }
+
+  start(index: number): number {
+    return this.#numbers[3 * index + 1];
+  }
+
+  end(index: number): number {
+    return this.#numbers[3 * index + 2];
   }
 }
 

@@ -13,8 +13,8 @@ export const FORMATTABLE_MEDIA_TYPES: readonly string[] = [
  * together.
  */
 export interface FormatMapping {
-  original: number[];
-  formatted: number[];
+  readonly original: ArrayLike<number>;
+  readonly formatted: ArrayLike<number>;
 }
 
 export interface FormatResult {

@@ -85,7 +85,7 @@ export class FormattedPositionMapping implements FormatterSourceMapping {
   }
 
   /** What one text has in excess between two listed places belongs to the second of them. */
-  convertPosition(from: readonly number[], to: readonly number[], offset: number): number {
+  convertPosition(from: ArrayLike<number>, to: ArrayLike<number>, offset: number): number {
     const index = upperBound(from, offset, DEFAULT_COMPARATOR) - 1;
     return Math.min(to[index] + offset - from[index], to[index + 1] ?? Number.POSITIVE_INFINITY);
   }
