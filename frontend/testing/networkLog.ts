@@ -15,8 +15,8 @@ import {setUpPage} from './page.ts';
 
 const EXPERIMENTS = ['react-native-specific-ui', 'network-panel-filter-bar-redesign'];
 
-/** The request log of one target, alone on the page, with its filter bar above. Nothing was requested yet. */
-export async function showNetworkLog(settings: Record<string, unknown> = {}) {
+/** A page with one target, whose log is empty. */
+export async function createLoggedTarget(settings: Record<string, unknown> = {}) {
   setUpPage({'network.group-by-frame': false, 'network-color-code-resource-types': false, ...settings});
   ZoomManager.instance({forceNew: true, win: window, frontendHost: {zoomFactor: () => 1}});
   const known = new Set(experiments.allConfigurableExperiments().map(({name}) => name));
@@ -24,8 +24,8 @@ export async function showNetworkLog(settings: Record<string, unknown> = {}) {
     if (!known.has(name)) {
       experiments.register(name, name);
     }
-    experiments.enableForTest(name);
   }
+  experiments.enableExperimentsByDefault(EXPERIMENTS);
   SDKModel.registeredModels.clear();
   registerModels();
   TargetManager.instance({forceNew: true});
@@ -39,11 +39,23 @@ export async function showNetworkLog(settings: Record<string, unknown> = {}) {
   root.element.style.cssText = 'position: absolute; inset: 0';
   root.markAsRoot();
   root.show(document.body);
+  return {root, target, peer, log: NetworkLog.instance()};
+}
+
+/** The request log of one target, with its filter bar above. Nothing was requested yet. Detach `root` at the end. */
+export async function showNetworkLog(settings: Record<string, unknown> = {}) {
+  const {root, target, peer, log} = await createLoggedTarget(settings);
   const filterBar = new FilterBar('network-panel', true);
   const largeRows = Settings.instance().createSetting('network-log-large-rows', false);
   const view = new NetworkLogView(filterBar, document.createElement('div'), largeRows);
   view.switchViewMode(true);
   filterBar.show(root.element);
   view.show(root.element);
-  return {view, filterBar, target, peer, log: NetworkLog.instance()};
+  return {root, view, filterBar, target, peer, log};
+}
+
+/** What an element says by itself, as a cell without its second line. */
+export function ownText(element: Element | null): string {
+  const texts = [...(element?.childNodes ?? [])].filter(node => node instanceof Text);
+  return texts.map(({data}) => data).join('');
 }

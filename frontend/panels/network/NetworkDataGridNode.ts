@@ -321,6 +321,13 @@ export class NetworkRequestNode extends NetworkNode {
 
   override renderCell(cell: HTMLElement, columnId: string): void {
     renderRequestCell(this, cell, columnId);
+    // Two lines aren't one word.
+    this.cellAccessibleTextMap.set(
+      columnId,
+      Array.from(cell.childNodes, node => node.textContent)
+        .join(' ')
+        .trim(),
+    );
   }
 
   override select(suppressSelectedEvent?: boolean): void {

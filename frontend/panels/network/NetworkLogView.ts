@@ -3,7 +3,6 @@ import {eventMixin} from '#core/common/ObjectWrapper.ts';
 import {moduleSetting, type Setting} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {isEnterOrSpaceKey} from '#core/platform/KeyboardUtilities.ts';
-import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {NetworkManager} from '#core/sdk/NetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
 import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
@@ -14,7 +13,6 @@ import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {DropTarget, Type} from '#ui/legacy/DropTarget.ts';
 import type {FilterBar} from '#ui/legacy/FilterBar.ts';
-import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
 import {VBox, type Widget} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {createRecordingHint} from './createRecordingHint.ts';
@@ -675,14 +673,6 @@ export class NetworkLogView
     // A selected row is drawn by whether its grid has the focus.
     this.#dataGrid.selectedNode?.updateBackgroundColor();
   }
-}
-
-/** A line for each call, with those before asynchronous calls below. */
-export function computeStackTraceText(stackTrace: Protocol.Runtime.StackTrace): string {
-  const lines = stackTrace.callFrames.map(
-    ({functionName, url, lineNumber}) => `${beautifyFunctionName(functionName)} @ ${url}:${lineNumber + 1}\n`,
-  );
-  return lines.join('') + (stackTrace.parent ? computeStackTraceText(stackTrace.parent) : '');
 }
 
 /** Whether the filters of the log hide the row. */
