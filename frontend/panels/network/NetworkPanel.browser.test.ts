@@ -1,0 +1,310 @@
+import {afterEach, beforeEach, expect, it, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
+import {RevealerRegistry, reveal} from '#core/common/Revealer.ts';
+import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
+import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {FileManager} from '#models/workspace/FileManager.ts';
+import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
+import {createLoggedTarget} from '#testing/networkLog.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {ContextMenu, type MenuItemDescriptor} from '#ui/legacy/ContextMenu.ts';
+import type {TimelineOverviewPane} from '#ui/legacy/components/perf_ui/TimelineOverviewPane.ts';
+import {MessageDialog} from '#ui/legacy/MessageDialog.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {registerLocationResolver, resetViewRegistration} from '#ui/legacy/ViewRegistration.ts';
+import {Widget} from '#ui/legacy/Widget.ts';
+import {NetworkRequestId} from './forward/NetworkRequestId.ts';
+import {UIRequestFilter} from './forward/UIFilter.ts';
+import {UIRequestLocation} from './forward/UIRequestLocation.ts';
+import {NetworkPanel} from './NetworkPanel.ts';
+import {register} from './network-meta.ts';
+import {SearchNetworkView} from './SearchNetworkView.ts';
+
+type Shown = Awaited<ReturnType<typeof createLoggedTarget>>;
+
+let panel: NetworkPanel;
+let shown: Shown;
+
+beforeEach(async () => {
+  shown = await createLoggedTarget({
+    'network.show-options-to-generate-har-with-sensitive-data': false,
+    'active-keybind-set': 'rorEzuvuDefault',
+    'user-shortcuts': [],
+  });
+  resetViewRegistration();
+  RevealerRegistry.removeInstance();
+  ActionRegistry.reset();
+  Context.instance({forceNew: true});
+  register();
+  ShortcutRegistry.instance({forceNew: true, actionRegistry: ActionRegistry.instance({forceNew: true})});
+  const viewManager = ViewManager.instance({forceNew: true});
+  const location = viewManager.createTabbedLocation(undefined, 'panel');
+  registerLocationResolver({name: 'panel', loadResolver: async () => ({resolveLocation: () => location})});
+  panel = NetworkPanel.instance({forceNew: true});
+  SearchNetworkView.instance({forceNew: true});
+  location.widget().show(shown.root.element);
+  await viewManager.showView('network');
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  experiments.setEnabled('react-native-specific-ui', true);
+  shown.root.detach();
+});
+
+async function addRequest(
+  id: string,
+  {body = '', at = 100}: {body?: string; at?: number} = {},
+): Promise<NetworkRequest> {
+  startRequest(shown.peer, id, {timestamp: at});
+  receiveResponse(shown.peer, id, {timestamp: at + 1, mimeType: 'text/plain', headers: {'x-served-by': id}});
+  finishRequest(shown.peer, id, body.length, at + 2);
+  panel.networkLogView.refresh();
+  return shown.log.requestsForId(id)[0];
+}
+
+const run = (actionId: string) => ActionRegistry.instance().getAction(actionId).execute();
+const rows = () =>
+  [...panel.element.querySelectorAll('.network-log-grid tr.data-grid-data-grid-node .name-column')].map(
+    // Without what stands below the name in large rows.
+    cell => [...cell.childNodes].find(node => node instanceof Text)?.data,
+  );
+const row = (name: string) =>
+  [...panel.element.querySelectorAll('.name-column')].find(({textContent}) =>
+    textContent?.includes(name),
+  ) as HTMLElement;
+
+it('shows the details of the selected request until they are closed', async () => {
+  const cart = await addRequest('cart');
+  const login = await addRequest('login');
+  await userEvent.click(row('cart'));
+  await vi.waitFor(() => expect(panel.networkItemView?.request()).toBe(cart));
+  expect(panel.element.querySelector('td.status-column'), 'one column is left beside them').toBeNull();
+  await userEvent.keyboard('{ArrowDown}');
+  await vi.waitFor(() => expect(panel.networkItemView?.request()).toBe(login));
+  expect(panel.element.querySelectorAll('.network-item-view')).toHaveLength(1);
+
+  expect(await run('network.hide-request-details')).toBe(true);
+  expect(panel.element.querySelector('.network-item-view')).toBeNull();
+  expect(document.activeElement?.classList).toContain('data-grid');
+  expect(await run('network.hide-request-details'), 'the key is free for others').toBe(false);
+  await userEvent.keyboard('{ArrowUp}');
+  expect(panel.currentRequest).toBe(cart);
+  expect(panel.networkItemView).toBeNull();
+
+  // Details that are still loading don't come back either.
+  const details = panel.showRequestPanel();
+  panel.networkLogView.setTextFilterValue('log');
+  expect(await details).toBeNull();
+  expect(panel.networkItemView).toBeNull();
+});
+
+it('records as its button, its action and the setting say', async () => {
+  const setting = moduleSetting<boolean>('network-log.record-log');
+  const action = ActionRegistry.instance().getAction('network.toggle-recording');
+  expect(action.title()).toBe('Stop recording network log');
+  await run('network.toggle-recording');
+  expect([setting.get(), action.toggled()]).toEqual([false, false]);
+  startRequest(shown.peer, 'unseen');
+  expect(shown.log.requests()).toEqual([]);
+  setting.set(true);
+  expect(action.toggled()).toBe(true);
+
+  moduleSetting<boolean>('network-log.preserve-log').set(true);
+  await addRequest('cart');
+  await vi.waitFor(() => expect(rows()).toEqual(['cart']));
+  await run('network.clear');
+  await vi.waitFor(() => expect(rows()).toEqual([]));
+});
+
+it('lists what the window of the overview spans', async () => {
+  for (const [index, id] of ['a', 'b', 'c'].entries()) {
+    await addRequest(id, {at: 100 + 10 * index});
+  }
+  const pane = Widget.get(panel.element.querySelector('#network-overview-panel')!) as TimelineOverviewPane;
+  const setWindow = vi.spyOn(panel.networkLogView, 'setWindow');
+  pane.setWindowTimes(109_000, 115_000);
+  expect(setWindow).toHaveBeenLastCalledWith(109, 115);
+  pane.setWindowTimes(0, Infinity);
+  expect(setWindow).toHaveBeenLastCalledWith(0, 0);
+
+  Settings.instance().createSetting('network-log-show-overview', true).set(false);
+  expect(panel.element.querySelector('#network-overview-panel')).toBeNull();
+});
+
+it('shows what other views hand over', async () => {
+  const cart = await addRequest('cart');
+  const login = await addRequest('login');
+  await reveal(
+    new UIRequestFilter([
+      {filterType: 'domain', filterValue: 'api.example'},
+      {filterType: null, filterValue: 'log'},
+    ]),
+  );
+  await vi.waitFor(() => expect(rows()).toEqual(['login']));
+
+  const location = UIRequestLocation.tab(cart, 'timing');
+  await reveal(location);
+  expect(panel.networkItemView?.request()).toBe(cart);
+  expect(rows(), 'the filter would have hidden it').toEqual(['cart', 'login']);
+
+  await reveal(new NetworkRequestId('login', login.networkManager!));
+  expect(panel.networkItemView).toBeNull();
+  expect(row('login').closest('.highlighted-row')).not.toBeNull();
+});
+
+it('finds a text in all requests and leads there', async () => {
+  shown.peer
+    .on('Network.searchInResponseBody', () => {
+      throw new Error('Method not found: Network.searchInResponseBody');
+    })
+    .on('Network.getResponseBody', ({requestId}: {requestId: string}) => ({
+      body: requestId === 'cart' ? 'one\ntwo coats' : 'nothing',
+      base64Encoded: false,
+    }));
+  vi.spyOn(console, 'error').mockReturnValue();
+  await addRequest('login');
+  const cart = await addRequest('cart');
+  await addRequest('coat-rack');
+
+  await SearchNetworkView.openSearch('COAT', true);
+  const search = SearchNetworkView.instance();
+  const deep = (selector: string) => {
+    const tree = search.contentElement
+      .querySelector('.search-results .vbox')
+      ?.shadowRoot?.querySelector('.widget > div');
+    return [...(tree?.shadowRoot?.querySelectorAll<HTMLElement>(selector) ?? [])];
+  };
+  await vi.waitFor(() => expect(deep('.search-match')).toHaveLength(3));
+  expect(deep('.search-match-link').map(({textContent}) => textContent)).toEqual([
+    '2two coats',
+    'URLhttps://api.example/coat-rack',
+    'x-served-by:coat-rack',
+  ]);
+  expect(search.contentElement.querySelector('.search-toolbar-summary')?.textContent).toBe(
+    'Search finished.Found 3 matching lines in 2 files.',
+  );
+  expect(shown.peer.sent('Network.searchInResponseBody')).toHaveLength(1);
+
+  const [link] = deep('.search-match-link');
+  link.click();
+  await vi.waitFor(() => expect(panel.networkItemView?.request()).toBe(cart));
+});
+
+// ---- The menu of a request
+
+function labelsOf(items: readonly MenuItemDescriptor[] = []): string[] {
+  return items.flatMap(({label, enabled, subItems}) => [
+    ...(label ? [enabled ? label : `(${label})`] : []),
+    ...labelsOf(subItems),
+  ]);
+}
+
+function menuOf(request: NetworkRequest): {labels: string[]; choose: (label: string) => void} {
+  const menu = new ContextMenu(new MouseEvent('contextmenu'));
+  panel.networkLogView.handleContextMenuForRequest(menu, request);
+  const {subItems} = menu.buildDescriptor();
+  const all = (items: readonly MenuItemDescriptor[] = []): MenuItemDescriptor[] =>
+    items.flatMap(item => [item, ...all(item.subItems)]);
+  return {
+    labels: labelsOf(subItems),
+    choose: label => menu.invokeHandler(all(subItems).find(item => item.label === label)!.id!),
+  };
+}
+
+it('offers to copy what there is', async () => {
+  const cart = await addRequest('cart');
+  await addRequest('login');
+  startRequest(shown.peer, 'slow');
+  panel.networkLogView.refresh();
+  const [slow] = shown.log.requestsForId('slow');
+  expect(menuOf(slow).labels).not.toContain('Copy response');
+  expect(menuOf(cart).labels).toEqual([
+    'Copy',
+    'Copy URL',
+    'Copy as cURL',
+    'Copy as PowerShell',
+    'Copy as fetch',
+    'Copy as fetch (Node.js)',
+    'Copy response',
+    'Copy all URLs',
+    'Copy all as cURL',
+    'Copy all as PowerShell',
+    'Copy all as fetch',
+    'Copy all as fetch (Node.js)',
+    'Copy all as HAR (sanitized)',
+  ]);
+
+  const copied = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockResolvedValue();
+  panel.networkLogView.setTextFilterValue('login');
+  moduleSetting('network.show-options-to-generate-har-with-sensitive-data').set(true);
+  panel.networkLogView.refresh();
+  const {labels, choose} = menuOf(cart);
+  expect(labels.slice(-2)).toEqual([
+    'Copy all listed as HAR (sanitized)',
+    'Copy all listed as HAR (with sensitive data)',
+  ]);
+  choose('Copy all listed URLs');
+  await vi.waitFor(() => expect(copied).toHaveBeenCalledWith('https://api.example/login'));
+});
+
+it('blocks what a browser requests', async () => {
+  const cart = await addRequest('cart');
+  experiments.setEnabled('react-native-specific-ui', false);
+  const manager = MultitargetNetworkManager.instance();
+  menuOf(cart).choose('Block request URL');
+  expect(manager.blockedPatterns()).toEqual([{enabled: true, url: 'api.example/cart'}]);
+  expect(manager.isBlocking()).toBe(true);
+  const {labels, choose} = menuOf(cart);
+  expect(labels).toEqual(
+    expect.arrayContaining(['Clear browser cache', 'Clear browser cookies', 'Block request domain']),
+  );
+  choose('Unblock api.example/cart');
+  expect(manager.blockedPatterns()).toEqual([]);
+});
+
+// ---- HAR files
+
+it('writes the log to a file and reads it back; a cancelled export leaves none', async () => {
+  await addRequest('cart', {body: 'x'});
+  await addRequest('login', {at: 105});
+  const files = new Map<string, string>();
+  const host = InspectorFrontendHostInstance;
+  vi.spyOn(host, 'save').mockImplementation(url => {
+    files.set(url, '');
+    host.events.dispatchEventToListeners('savedURL', {url, fileSystemPath: ''});
+  });
+  vi.spyOn(host, 'append').mockImplementation((url, text) => {
+    files.set(url, files.get(url) + text);
+    host.events.dispatchEventToListeners('appendedToURL', url);
+  });
+  const close = vi.spyOn(host, 'close').mockReturnValue();
+  FileManager.instance({forceNew: true});
+
+  const cancelled = panel.networkLogView.exportAll({sanitize: true});
+  panel.element
+    .querySelector('.progress-indicator')!
+    .shadowRoot!.querySelector<HTMLElement>('.progress-indicator-shadow-stop-button')!
+    .click();
+  await cancelled;
+  expect(files).toEqual(new Map());
+
+  await panel.networkLogView.exportAll({sanitize: true});
+  expect(close).toHaveBeenCalledWith('network-log.har');
+  expect(panel.element.querySelector('.progress-indicator')).toBeNull();
+  const har = files.get('network-log.har')!;
+
+  await panel.networkLogView.onLoadFromFile(new File([har], 'a.har'));
+  await vi.waitFor(() => expect(rows()).toEqual(['cart', 'login']));
+  expect(shown.log.requests().map(request => request.requestId())).toEqual(['har-0', 'har-1']);
+
+  const report = vi.spyOn(MessageDialog, 'show').mockResolvedValue();
+  await panel.networkLogView.onLoadFromFile(new File(['7'], 'b.har'));
+  expect(report).toHaveBeenCalledWith(expect.any(String), 'First parameter is expected to be an object');
+  expect(rows()).toEqual(['cart', 'login']);
+});
