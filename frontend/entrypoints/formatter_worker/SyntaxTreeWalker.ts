@@ -76,8 +76,9 @@ const WALK_ORDER: Readonly<Record<string, readonly string[]>> = {
 };
 
 type Visit = (node: AnyNode) => void;
-type Children = Record<string, AnyNode | ReadonlyArray<AnyNode | null> | null | undefined>;
+type Child = AnyNode | null | undefined;
 
+/** Goes through a tree without recursion: chains of thousands of calls or additions lie that deep. */
 export class SyntaxTreeWalker {
   readonly #beforeVisit: Visit;
   readonly #afterVisit: Visit;
@@ -89,37 +90,50 @@ export class SyntaxTreeWalker {
     this.#afterVisit = afterVisit;
   }
 
-  walk(node: AnyNode): void {
-    this.#beforeVisit(node);
-    this.ancestors.push(node);
-    if (node.type === 'TemplateLiteral') {
-      for (const [index, expression] of node.expressions.entries()) {
-        this.walk(node.quasis[index]);
-        this.walk(expression);
-      }
-      this.walk(node.quasis.at(-1)!);
-    } else {
-      const order = WALK_ORDER[node.type];
-      if (!order) {
-        // Its tokens are left to the nodes around it.
-        console.error(`Walk order not defined for ${node.type}`);
-        this.ancestors.pop();
-        return;
-      }
-      for (const key of order) {
-        const child = (node as unknown as Children)[key];
-        if (Array.isArray(child)) {
-          for (const element of child) {
-            if (element) {
-              this.walk(element);
-            }
-          }
-        } else if (child) {
-          this.walk(child as AnyNode);
-        }
+  walk(root: AnyNode): void {
+    /** The next one is the last. A null stands behind the children of the innermost node. */
+    const pending: Child[] = [root];
+    while (pending.length) {
+      const node = pending.pop();
+      if (node) {
+        this.#beforeVisit(node);
+        this.ancestors.push(node);
+        pending.push(null);
+        pushChildren(node, pending);
+      } else {
+        this.#afterVisit(this.ancestors.pop()!);
       }
     }
-    this.ancestors.pop();
-    this.#afterVisit(node);
+  }
+}
+
+/** From the last to the first. */
+function pushChildren(node: AnyNode, pending: Child[]): void {
+  if (node.type === 'TemplateLiteral') {
+    for (let i = node.quasis.length - 1; i >= 0; i--) {
+      if (i < node.expressions.length) {
+        pending.push(node.expressions[i]);
+      }
+      pending.push(node.quasis[i]);
+    }
+    return;
+  }
+  const order = WALK_ORDER[node.type];
+  if (!order) {
+    // Its tokens are taken for its own.
+    console.error(`Walk order not defined for ${node.type}`);
+    return;
+  }
+  for (let i = order.length - 1; i >= 0; i--) {
+    const child = (node as unknown as Record<string, Child | readonly Child[]>)[order[i]];
+    if (Array.isArray(child)) {
+      for (let j = child.length - 1; j >= 0; j--) {
+        if (child[j]) {
+          pending.push(child[j]);
+        }
+      }
+    } else if (child) {
+      pending.push(child as AnyNode);
+    }
   }
 }

@@ -1,0 +1,77 @@
+import {expect, it, vi} from 'vitest';
+import {resourceTypes} from '#core/common/ResourceType.ts';
+import {formatterWorkerPool} from './FormatterWorkerPool.ts';
+import {FormattedPositionMapping, format, formatScriptContent} from './ScriptFormatter.ts';
+
+it.each([
+  ['further on by as much', [0, 10], [0, 14], 12, 16],
+  ['no further than the next place', [0, 10], [0, 4], 8, 4],
+  ['back', [0, 14], [0, 10], 12, 10],
+])('leads %s', (_name, from, to, offset, expected) => {
+  expect(new FormattedPositionMapping([], [], {original: from, formatted: to}).convertPosition(from, to, offset)).toBe(
+    expected,
+  );
+});
+
+it('tells lines and columns of both texts, whatever breaks the lines', async () => {
+  const {formattedContent, formattedMapping} = await formatScriptContent(
+    'text/javascript',
+    '\uFEFFif(a)b();\r\nif(c){d=1}\rx\u2028y',
+    '  ',
+  );
+  expect(formattedContent).toBe('if (a)\n  b();\nif (c) {\n  d = 1\n}\nx\ny\n');
+  for (const [original, formatted] of [
+    [
+      [0, 0],
+      [0, 0],
+    ],
+    [
+      [0, 5],
+      [1, 2],
+    ],
+    [
+      [1, 6],
+      [3, 2],
+    ],
+    [
+      [1, 8],
+      [3, 6],
+    ],
+    [
+      [2, 0],
+      [5, 0],
+    ],
+    [
+      [3, 0],
+      [6, 0],
+    ],
+  ]) {
+    expect(formattedMapping.originalToFormatted(original[0], original[1])).toEqual(formatted);
+    expect(formattedMapping.formattedToOriginal(formatted[0], formatted[1])).toEqual(original);
+  }
+});
+
+it('leaves alone what is no code', async () => {
+  const {formattedContent, formattedMapping} = await format(resourceTypes.Image, 'image/svg+xml', '<svg>\r\n', '  ');
+  expect(formattedContent).toBe('<svg>\r\n');
+  expect(formattedMapping.originalToFormatted(3, 4)).toEqual([3, 4]);
+  expect(formattedMapping.formattedToOriginal(3)).toEqual([3, 0]);
+});
+
+it('goes on after a request that failed in the worker', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const pool = formatterWorkerPool();
+  const names = new Map([['a', null]]);
+  const [substituted, scopes, chain] = await Promise.all([
+    pool.javaScriptSubstitute('a', names),
+    pool.javaScriptScopeTree('let b'),
+    pool.evaluatableJavaScriptSubstring('c.d + e'),
+  ]);
+  expect(substituted).toBe('a');
+  expect(scopes?.variables).toEqual([{name: 'b', kind: 1, offsets: [4]}]);
+  expect(chain).toBe('c.d');
+  expect(log).toHaveBeenCalledTimes(1);
+  const rules = await new Promise(resolve => pool.parseCSS('a{}', (_isLastChunk, chunk) => resolve(chunk)));
+  expect(rules).toMatchObject([{selectorText: 'a'}]);
+  log.mockRestore();
+});
