@@ -63,6 +63,12 @@ const FLOOD = 50;
 const FLOOD_INTERVAL = 250;
 const SCROLL_KEYS: ReadonlySet<string> = new Set(['PageUp', 'PageDown', 'Home', 'End', 'ArrowUp', 'ArrowDown', ' ']);
 
+const ROW_CLASSES: ReadonlyMap<string, typeof ConsoleViewMessage> = new Map<string, typeof ConsoleViewMessage>([
+  [FrontendMessageType.Command, ConsoleCommand],
+  [FrontendMessageType.Result, ConsoleCommandResult],
+  ['table', ConsoleTableMessageView],
+]);
+
 let instance: ConsoleView | undefined;
 
 /** All that the connected apps log, and the prompt. There is one for the page, in the panel or in the drawer. */
@@ -92,6 +98,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     'Synced',
   );
 
+  readonly #onMessageResized = (event: EventTargetEvent<TreeElement>): void => void this.onMessageResized(event);
   #isSidebarOpen = false;
   #pendingSidebarMessages: ConsoleViewMessage[] = [];
   #needsFullUpdate = false;
@@ -294,21 +301,22 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   }
 
   createViewMessage(message: ConsoleMessage): ConsoleViewMessage {
-    const shared = [message, this.#linkifier, this.#requestResolver, this.#issueResolver] as const;
-    const onResize = (event: EventTargetEvent<TreeElement>): void => void this.onMessageResized(event);
-    switch (message.type) {
-      case FrontendMessageType.Command:
-        return new ConsoleCommand(...shared, onResize);
-      case FrontendMessageType.Result:
-        return new ConsoleCommandResult(...shared, onResize);
-      case 'startGroup':
-      case 'startGroupCollapsed':
-        return new ConsoleGroupViewMessage(...shared, () => this.updateMessageList(), onResize);
-      case 'table':
-        return new ConsoleTableMessageView(...shared, onResize);
-      default:
-        return new ConsoleViewMessage(...shared, onResize);
+    const linkifier = this.#linkifier;
+    const requests = this.#requestResolver;
+    const issues = this.#issueResolver;
+    const onResize = this.#onMessageResized;
+    if (message.isGroupStartMessage()) {
+      return new ConsoleGroupViewMessage(
+        message,
+        linkifier,
+        requests,
+        issues,
+        () => this.updateMessageList(),
+        onResize,
+      );
     }
+    const rowClass = ROW_CLASSES.get(message.type) ?? ConsoleViewMessage;
+    return new rowClass(message, linkifier, requests, issues, onResize);
   }
 
   #messageUpdated(message: ConsoleMessage): void {
@@ -340,7 +348,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   consoleCleared(): void {
     const hadFocus = this.viewport.element.hasFocus();
-    this.#visibility.cancel();
+    this.#visibility.clear();
     this.#list.clear();
     this.#search.listCleared();
     this.sidebar.clear();
@@ -472,7 +480,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     if (this.#needsFullUpdate) {
       this.updateMessageList();
     } else {
-      this.viewport.invalidate();
+      this.viewport.invalidate(this.viewport.itemCount);
       this.#toolbar.setHiddenCount(this.#list.hiddenByFilterCount);
       this.#search.updateMatchesCount();
     }

@@ -26,6 +26,12 @@ export interface ConsoleViewportSource {
   minimumRowHeight(): number;
 }
 
+interface ShownRow {
+  row: ConsoleViewportRow;
+  /** Its distance from the top of the visible part. */
+  top: number;
+}
+
 /** Beyond the end of any list; Chromium lays out no more than some 33 million pixels. */
 const FAR_DOWN = 10_000_000;
 
@@ -50,8 +56,10 @@ export class ConsoleViewport {
   readonly #provider: ConsoleViewportSource;
   readonly #selection: RowSelection;
   readonly #observer = new MutationObserver(() => this.refresh());
-  /** The height of each row together with all the rows above it. */
-  #cumulativeHeights = new Int32Array();
+  /** The rows in the page are those of a former list. */
+  #isNewList = false;
+  /** The height of each row together with all the rows above it; it has room for more rows. */
+  #cumulativeHeights = new Int32Array(1024);
   readonly #cachedProviderElements = new Map<number, ConsoleViewportRow | null>();
   #stickToBottom = false;
   /** The row that has the keyboard's focus, or -1. */
@@ -123,15 +131,17 @@ export class ConsoleViewport {
 
   // ---- Heights
 
-  /** To be called whenever the source has other rows than before. */
-  invalidate(): void {
+  /** To be called whenever the source has other rows than before. Those before the given index are the same. */
+  invalidate(firstChangedIndex = 0): void {
+    this.#isNewList ||= firstChangedIndex < this.itemCount;
+    const shownRows = this.#rowsInView();
     this.#cachedProviderElements.clear();
     this.itemCount = this.#provider.itemCount();
     if (this.#virtualSelectedIndex > this.itemCount - 1) {
       this.#virtualSelectedIndex = this.itemCount - 1;
     }
-    this.#rebuildCumulativeHeights();
-    this.refresh();
+    this.#rebuildCumulativeHeights(firstChangedIndex);
+    this.#update(shownRows);
   }
 
   #providerElement(index: number): ConsoleViewportRow | null {
@@ -143,37 +153,42 @@ export class ConsoleViewport {
     return row;
   }
 
-  #rebuildCumulativeHeights(): void {
-    const first = this.firstActiveIndex;
-    const last = first + this.renderedItems.length;
-    const heights = new Int32Array(this.itemCount);
-    let height = 0;
-    for (let i = 0; i < heights.length; i++) {
-      const isRendered = first >= 0 && i >= first && i < last;
-      height += isRendered ? this.renderedItems[i - first].element().offsetHeight : this.#provider.fastHeight(i);
-      heights[i] = height;
+  #rebuildCumulativeHeights(firstIndex: number): void {
+    if (this.itemCount > this.#cumulativeHeights.length) {
+      const larger = new Int32Array(this.itemCount * 2);
+      larger.set(this.#cumulativeHeights);
+      this.#cumulativeHeights = larger;
     }
-    this.#cumulativeHeights = heights;
-  }
-
-  #rebuildCumulativeHeightsIfNeeded(): void {
-    let cachedSum = 0;
-    let measuredSum = 0;
-    for (const [offset, row] of this.renderedItems.entries()) {
-      const cached = this.#cachedItemHeight(this.firstActiveIndex + offset);
-      const measured = row.element().offsetHeight;
-      cachedSum += cached;
-      measuredSum += measured;
-      if (Math.abs(cached - measured) > 1 || Math.abs(cachedSum - measuredSum) > 1) {
-        this.#rebuildCumulativeHeights();
-        return;
-      }
+    const rendered = new Set(this.renderedItems);
+    let height = this.#offsetOf(firstIndex);
+    for (let index = firstIndex; index < this.itemCount; index++) {
+      const row = this.#provider.itemElement(index);
+      const measured = row && rendered.has(row) ? row.element().offsetHeight : 0;
+      height += measured || this.#provider.fastHeight(index);
+      this.#cumulativeHeights[index] = height;
     }
   }
 
-  #cachedItemHeight(index: number): number {
+  /** Rows in the page may have grown; those that have just come had estimates only. */
+  #measureRenderedRows(): void {
     const heights = this.#cumulativeHeights;
-    return index === 0 ? heights[0] : heights[index] - heights[index - 1];
+    const end = Math.min(this.firstActiveIndex + this.renderedItems.length, this.itemCount);
+    if (this.firstActiveIndex < 0 || end <= 0) {
+      return;
+    }
+    const formerHeight = heights[end - 1];
+    let height = this.#offsetOf(this.firstActiveIndex);
+    for (let index = this.firstActiveIndex; index < end; index++) {
+      height += this.renderedItems[index - this.firstActiveIndex].element().offsetHeight;
+      heights[index] = height;
+    }
+    for (let index = end; index < this.itemCount && height !== formerHeight; index++) {
+      heights[index] += height - formerHeight;
+    }
+  }
+
+  #indexAt(position: number): number {
+    return lowerBound(this.#cumulativeHeights.subarray(0, this.itemCount), position);
   }
 
   /** The height of all the rows above this one. */
@@ -185,34 +200,38 @@ export class ConsoleViewport {
 
   /** Puts the rows near the visible part into the page, and takes the others out. */
   refresh(): void {
+    this.#update(this.#rowsInView());
+  }
+
+  #update(shownRows: readonly ShownRow[]): void {
     this.#observer.disconnect();
-    this.#refresh();
+    if (this.visibleHeight()) {
+      if (this.itemCount) {
+        this.#renderWindow(shownRows);
+      } else {
+        this.#removeAllRows();
+      }
+      this.#isNewList = false;
+    }
     if (this.#stickToBottom) {
       this.#observe();
     }
   }
 
-  #refresh(): void {
-    const visibleHeight = this.visibleHeight();
-    if (!visibleHeight) {
-      return;
-    }
-    if (!this.itemCount) {
-      this.#removeAllRows();
-      return;
-    }
+  #renderWindow(shownRows: readonly ShownRow[]): void {
     const selection = this.element.getComponentSelection();
     const hasSelection = this.#selection.update(selection);
-
-    this.#rebuildCumulativeHeightsIfNeeded();
-    const rowsInWindow = Math.ceil((visibleHeight * 2) / this.#provider.minimumRowHeight());
+    if (!this.#isNewList) {
+      this.#measureRenderedRows();
+    }
+    const rowsInWindow = Math.ceil((this.visibleHeight() * 2) / this.#provider.minimumRowHeight());
     const last = this.itemCount - 1;
     if (this.#stickToBottom) {
       this.firstActiveIndex = Math.max(this.itemCount - rowsInWindow, 0);
       this.lastActiveIndex = last;
     } else {
-      const windowTop = this.element.scrollTop + 1 - visibleHeight / 2;
-      this.firstActiveIndex = Math.min(Math.max(lowerBound(this.#cumulativeHeights, windowTop), 0), last);
+      const top = (this.#isNewList ? this.#findScrollTop(shownRows) : null) ?? this.element.scrollTop;
+      this.firstActiveIndex = Math.min(this.#indexAt(top + 1 - this.visibleHeight() / 2), last);
       this.lastActiveIndex = Math.min(this.firstActiveIndex + rowsInWindow - 1, last);
     }
     const topGapHeight = this.#offsetOf(this.firstActiveIndex);
@@ -228,6 +247,44 @@ export class ConsoleViewport {
     }
     if (this.#stickToBottom) {
       this.element.scrollTop = FAR_DOWN;
+    } else {
+      this.#keepInPlace(shownRows);
+    }
+  }
+
+  /** None while the list is pinned, which moves with its end. */
+  #rowsInView(): ShownRow[] {
+    if (this.#stickToBottom || !this.renderedItems.length) {
+      return [];
+    }
+    const {top, bottom} = this.element.getBoundingClientRect();
+    return this.renderedItems
+      .map(row => ({row, box: row.element().getBoundingClientRect()}))
+      .filter(({box}) => box.bottom > top && box.top < bottom)
+      .map(({row, box}) => ({row, top: box.top - top}));
+  }
+
+  /** Where a new list is to be scrolled to, so that a row in view stays there; null when none is left. */
+  #findScrollTop(shownRows: readonly ShownRow[]): number | null {
+    const tops = new Map(shownRows.map(({row, top}) => [row, top]));
+    for (let index = 0; index < this.itemCount && tops.size; index++) {
+      const top = tops.get(this.#provider.itemElement(index)!);
+      if (top !== undefined) {
+        return this.#offsetOf(index) - top;
+      }
+    }
+    return null;
+  }
+
+  /** The heights of the rows above were estimates, and there may be more rows above than before. */
+  #keepInPlace(shownRows: readonly ShownRow[]): void {
+    const shown = shownRows.find(({row}) => row.element().isConnected);
+    if (shown) {
+      const {top} = this.element.getBoundingClientRect();
+      const moved = shown.row.element().getBoundingClientRect().top - top - shown.top;
+      if (Math.abs(moved) >= 1) {
+        this.element.scrollTop += moved;
+      }
     }
   }
 
@@ -306,20 +363,19 @@ export class ConsoleViewport {
 
   /** The first row that touches the visible part; -1 without rows. */
   firstVisibleIndex(): number {
-    if (!this.#cumulativeHeights.length) {
+    if (!this.itemCount) {
       return -1;
     }
-    this.#rebuildCumulativeHeightsIfNeeded();
-    return lowerBound(this.#cumulativeHeights, this.element.scrollTop + 1);
+    this.#measureRenderedRows();
+    return this.#indexAt(this.element.scrollTop + 1);
   }
 
   lastVisibleIndex(): number {
-    if (!this.#cumulativeHeights.length) {
+    if (!this.itemCount) {
       return -1;
     }
-    this.#rebuildCumulativeHeightsIfNeeded();
-    const bottom = this.element.scrollTop + this.element.clientHeight;
-    return Math.min(lowerBound(this.#cumulativeHeights, bottom), this.itemCount - 1);
+    this.#measureRenderedRows();
+    return Math.min(this.#indexAt(this.element.scrollTop + this.element.clientHeight), this.itemCount - 1);
   }
 
   /** Moves the row to the nearest edge unless it is fully visible; `makeLast` moves it to the lower one. */
@@ -349,7 +405,7 @@ export class ConsoleViewport {
 
   #forceScroll(index: number, block: 'start' | 'end', scrollTop: () => number): void {
     this.setStickToBottom(false);
-    this.#rebuildCumulativeHeightsIfNeeded();
+    this.#measureRenderedRows();
     this.element.scrollTop = scrollTop();
     if (isScrolledToBottom(this.element)) {
       this.setStickToBottom(true);

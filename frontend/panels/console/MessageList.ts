@@ -34,7 +34,7 @@ export class MessageList {
   hiddenByFilterCount = 0;
 
   readonly #owner: MessageListOwner;
-  readonly #rowsByMessage = new Map<ConsoleMessage, ConsoleViewMessage>();
+  /** Of the rows whose place is not that of their time. */
   readonly #sortKeys = new Map<ConsoleViewMessage, number>();
   #consoleGroupStarts: ConsoleGroupViewMessage[] = [];
   readonly #groupableMessages = new Multimap<string, ConsoleViewMessage>();
@@ -48,14 +48,13 @@ export class MessageList {
   }
 
   rowFor(message: ConsoleMessage): ConsoleViewMessage | undefined {
-    return this.#rowsByMessage.get(message);
+    return this.consoleMessages.find(row => row.consoleMessage() === message);
   }
 
   clear(): void {
     this.consoleMessages = [];
     this.visibleViewMessages = [];
     this.hiddenByFilterCount = 0;
-    this.#rowsByMessage.clear();
     this.#sortKeys.clear();
     this.#consoleGroupStarts = [];
     this.#groupableMessages.clear();
@@ -68,9 +67,8 @@ export class MessageList {
   /** Files the row at its time. Whether it belongs at the end of the shown ones; if not, they are to be built anew. */
   add(row: ConsoleViewMessage): boolean {
     const message = row.consoleMessage();
-    this.#rowsByMessage.set(message, row);
     const belongsAtEnd = this.#insert(row);
-    if (!isCommandOrResult(message)) {
+    if (!isCommandOrResult(message) && (this.#consoleGroupStarts.length || message.isGroupStartMessage())) {
       this.#settleGroup(row);
     }
     if (!message.isGroupable()) {
@@ -88,8 +86,11 @@ export class MessageList {
     const lastRow = rows.at(-1);
     const lastKey = lastRow ? this.#sortKeyOf(lastRow) : 0;
     // What the developer typed goes to the end, whatever the app's clock says.
-    const key = isCommandOrResult(message) ? lastKey : message.timestamp;
-    this.#sortKeys.set(row, key);
+    let key = message.timestamp;
+    if (isCommandOrResult(message)) {
+      key = lastKey;
+      this.#sortKeys.set(row, key);
+    }
     if (!lastRow || key >= lastKey) {
       rows.push(row);
       return true;
@@ -99,7 +100,7 @@ export class MessageList {
   }
 
   #sortKeyOf(row: ConsoleViewMessage): number {
-    return this.#sortKeys.get(row) ?? 0;
+    return this.#sortKeys.get(row) ?? row.consoleMessage().timestamp;
   }
 
   /** Just after the last row whose key is not greater. */

@@ -6,9 +6,9 @@ const SLICE = 10;
 /** Remembers what the filters said about each row, and asks them anew without stopping the page. */
 export class RowVisibility {
   readonly #passesFilters: (row: ConsoleViewMessage) => boolean;
-  #hidden = new WeakSet<ConsoleViewMessage>();
+  #hidden = new Set<ConsoleViewMessage>();
   /** What the running pass has found. Until its end, the former answers hold, so that the list changes only once. */
-  #next: WeakSet<ConsoleViewMessage> | null = null;
+  #next: Set<ConsoleViewMessage> | null = null;
   #timer = 0;
 
   constructor(passesFilters: (row: ConsoleViewMessage) => boolean) {
@@ -33,7 +33,7 @@ export class RowVisibility {
   /** Asks about all the rows, then calls back. The next call, or `cancel`, ends it early. */
   updateAll(rows: readonly ConsoleViewMessage[], done: () => void): void {
     this.cancel();
-    const next = new WeakSet<ConsoleViewMessage>();
+    const next = new Set<ConsoleViewMessage>();
     this.#next = next;
     let index = 0;
     const runSlice = (): void => {
@@ -56,5 +56,10 @@ export class RowVisibility {
   cancel(): void {
     window.clearTimeout(this.#timer);
     this.#next = null;
+  }
+
+  clear(): void {
+    this.cancel();
+    this.#hidden.clear();
   }
 }

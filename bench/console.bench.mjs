@@ -1,0 +1,127 @@
+import {runInPage} from './page.mjs';
+
+const REPLAY = 5000;
+const ENTRIES = 100_000;
+const FRAMES = 60;
+const ROUNDS = 12;
+
+/**
+ * The best times of the Console, and of the same without it.
+ * @param {{root: string, replay: number, entries: number, frames: number, rounds: number}} options
+ */
+async function measureConsole({root, replay, entries, frames, rounds}) {
+  /** @type {typeof import('../frontend/testing/consoleView.ts')} */
+  const {connectApp, showConsole} = await import(`${root}testing/consoleView.ts`);
+  const {view, model, peer} = await showConsole();
+  const withoutView = await connectApp();
+
+  let next = 0;
+  const send = (/** @type {typeof peer} */ receiver) => {
+    const index = next++;
+    const args = [
+      {type: 'string', value: index % 100 ? 'cart updated' : 'payment failed'},
+      {type: 'number', value: index, description: String(index)},
+      {
+        type: 'object',
+        className: 'Object',
+        description: 'Object',
+        objectId: `app:${index}`,
+        preview: {type: 'object', overflow: false, properties: [{name: 'items', type: 'number', value: '3'}]},
+      },
+    ];
+    const type = index % 50 ? 'log' : 'error';
+    receiver.emit('Runtime.consoleAPICalled', {
+      type,
+      args,
+      executionContextId: 1,
+      timestamp: 1_700_000_000_000 + index,
+    });
+  };
+  const frame = () => new Promise(requestAnimationFrame);
+  /** Until what the last frame has drawn is on the screen. */
+  const painted = async () => {
+    await frame();
+    await new Promise(resolve => setTimeout(resolve));
+  };
+  const isAtEnd = () => {
+    const {element, renderedItems} = view.viewport;
+    const isLast = renderedItems.at(-1)?.consoleMessage() === model.messages().at(-1);
+    return isLast && Math.abs(element.scrollTop + element.clientHeight - element.scrollHeight) <= 2;
+  };
+  /** @type {Record<string, number>} */
+  const best = {};
+  const keepBest = (/** @type {string} */ name, /** @type {number} */ value) => {
+    best[name] = Math.min(best[name] ?? Number.POSITIVE_INFINITY, value);
+  };
+
+  for (let round = 0; round < rounds; round++) {
+    for (const kind of ['models', 'replay']) {
+      const receiver = kind === 'models' ? withoutView : {model, peer};
+      receiver.model.clear();
+      await painted();
+      await painted();
+      const start = performance.now();
+      for (let index = 0; index < replay; index++) {
+        send(receiver.peer);
+      }
+      do {
+        await painted();
+      } while (kind === 'replay' && !isAtEnd());
+      keepBest(kind, performance.now() - start);
+    }
+  }
+
+  while (model.messages().length < entries) {
+    send(peer);
+  }
+  await painted();
+  const {element} = view.viewport;
+  const editor = document.createElement('textarea');
+  document.body.prepend(editor);
+  /** @type {Record<string, () => void>} */
+  const works = {
+    empty() {},
+    scrolled() {
+      element.scrollTop += 200;
+    },
+    // At sixty frames a second, these are 500 entries.
+    followed() {
+      for (let index = 0; index < 8; index++) {
+        send(peer);
+      }
+    },
+  };
+  for (const [name, work] of Object.entries(works)) {
+    view.viewport.setStickToBottom(name !== 'scrolled');
+    element.scrollTop = name === 'scrolled' ? 0 : element.scrollHeight;
+    await painted();
+    for (let round = 0; round < rounds; round++) {
+      const start = await frame();
+      let now = start;
+      for (let index = 0; index < frames; index++) {
+        work();
+        now = await frame();
+      }
+      keepBest(name, now - start);
+    }
+  }
+
+  return best;
+}
+
+/** @type {import('./run.mjs').Measurement} */
+export default async function measure() {
+  const options = {replay: REPLAY, entries: ENTRIES, frames: FRAMES, rounds: ROUNDS};
+  const best = await runInPage(measureConsole, options);
+  const figure = (/** @type {string} */ name, /** @type {string} */ work, /** @type {string} */ limit, atMost = 2) => ({
+    name,
+    ratio: best[work] / best[limit],
+    atMost,
+    detail: `${best[work].toFixed(0)} ms against ${best[limit].toFixed(0)} ms`,
+  });
+  return [
+    figure(`a replay of ${REPLAY} console entries, on screen at its end, to their models alone`, 'replay', 'models'),
+    figure(`a scrolled frame of a Console with ${ENTRIES} entries to an empty one`, 'scrolled', 'empty', 1.1),
+    figure(`a frame in which 8 entries more come to an empty one`, 'followed', 'empty', 1.1),
+  ];
+}

@@ -1,0 +1,101 @@
+import {Console} from '#core/common/Console.ts';
+import {RevealerRegistry} from '#core/common/Revealer.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {Connection} from '#core/protocol_client/Connection.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ConsoleModel} from '#core/sdk/ConsoleModel.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {Type} from '#core/sdk/Target.ts';
+import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {ConsoleView} from '#panels/console/ConsoleView.ts';
+import {register} from '#panels/console/console-meta.ts';
+import {reset as resetActions} from '#ui/legacy/ActionRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {resetViewRegistration} from '#ui/legacy/ViewRegistration.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {ProtocolPeer} from './ProtocolPeer.ts';
+import {setUpPage} from './page.ts';
+
+interface LogOptions extends Partial<Omit<Protocol.Runtime.ConsoleAPICalledEvent, 'type'>> {
+  type?: string;
+}
+
+/** An app that can log, without anyone who would show it. */
+export async function connectApp() {
+  TargetManager.instance({forceNew: true});
+  const peer = new ProtocolPeer();
+  Connection.setFactory(() => peer);
+  const target = TargetManager.instance().createTarget('main', '', Type.FRAME, null);
+  await peer.settled();
+  let timestamp = 1_700_000_000_000;
+  return {
+    target,
+    peer,
+    model: target.model(ConsoleModel)!,
+    /** As an app logs a text; each is a millisecond later than the one before, unless `event` has a time. */
+    log(text: string, event: LogOptions = {}): void {
+      timestamp = event.timestamp ?? timestamp + 1;
+      peer.emit('Runtime.consoleAPICalled', {
+        type: 'log',
+        args: [{type: 'string', value: text}],
+        executionContextId: 1,
+        ...event,
+        timestamp,
+      });
+    },
+  };
+}
+
+/** The Console of one app, alone on the page. Nothing was logged yet. */
+export async function showConsole(settings: Record<string, unknown> = {}) {
+  setUpPage({
+    'hide-network-messages': false,
+    'selected-context-filter-enabled': false,
+    'console-timestamps-enabled': false,
+    'console-history-autocomplete': true,
+    'console-autocomplete-on-enter': false,
+    'console-group-similar': true,
+    'console-shows-cors-errors': true,
+    'console-trace-expand': true,
+    'search-as-you-type': true,
+    'active-keybind-set': 'rorEzuvuDefault',
+    'user-shortcuts': [],
+    'text-editor-tab-moves-focus': false,
+    'text-editor-auto-detect-indent': true,
+    'text-editor-autocompletion': true,
+    'text-editor-bracket-closing': true,
+    'text-editor-bracket-matching': true,
+    'text-editor-code-folding': true,
+    'text-editor-indent': '    ',
+    'show-whitespaces-in-editor': 'original',
+    'allow-scroll-past-eof': true,
+    'dom-word-wrap': true,
+    ...settings,
+  });
+  ZoomManager.instance({forceNew: true, win: window, frontendHost: InspectorFrontendHostInstance});
+  RevealerRegistry.removeInstance();
+  resetViewRegistration();
+  resetActions();
+  register();
+  ShortcutRegistry.instance({forceNew: true, actionRegistry: ActionRegistry.instance({forceNew: true})});
+
+  SDKModel.registeredModels.clear();
+  registerModels();
+  Console.removeInstance();
+  NetworkLog.removeInstance();
+  IssuesManager.removeInstance();
+  const app = await connectApp();
+
+  const root = new VBox();
+  root.element.style.cssText = 'position: absolute; inset: 0';
+  root.markAsRoot();
+  root.show(document.body);
+  const view = new ConsoleView();
+  view.show(root.element);
+  return {...app, root, view};
+}
