@@ -7,6 +7,7 @@ import {DebuggerModel} from '#core/sdk/ids.ts';
 import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
 import {type Target, Type} from '#core/sdk/Target.ts';
 import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {NetworkPanelIndicator} from '#panels/mobile_throttling/NetworkPanelIndicator.ts';
 import {TargetDetachedDialog} from '#ui/legacy/components/utils/TargetDetachedDialog.ts';
 import {BackendSettingsSync} from './BackendSettingsSync.ts';
 import {SourcesPanelIndicator} from './SourcesPanelIndicator.ts';
@@ -54,6 +55,7 @@ export class InspectorMainImpl implements Runnable {
 
     new SourcesPanelIndicator();
     new BackendSettingsSync();
+    new NetworkPanelIndicator();
     InspectorFrontendHostInstance.events.addEventListener('reloadInspectedPage', ({data: ignoreCache}) =>
       ResourceTreeModel.reloadAllPages(ignoreCache),
     );
