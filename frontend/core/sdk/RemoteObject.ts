@@ -260,7 +260,7 @@ export class LocalJSONObject extends RemoteObject {
 
   #describeChildren(open: string, describe: (property: RemoteObjectProperty) => string, close: string): string {
     let text = open;
-    for (const child of this.#properties()) {
+    for (const child of this.#firstProperties()) {
       const childText = describe(child);
       if (text.length + childText.length > MAX_DESCRIPTION_LENGTH) {
         text += ',\u2026';
@@ -276,13 +276,14 @@ export class LocalJSONObject extends RemoteObject {
   }
 
   #properties(): RemoteObjectProperty[] {
-    this.#children ??= this.hasChildren
-      ? Object.entries(this.#value as object).map(
-          ([name, value]) =>
-            new RemoteObjectProperty(name, value instanceof RemoteObject ? value : RemoteObject.fromLocalObject(value)),
-        )
-      : [];
+    this.#children ??= this.hasChildren ? Object.entries(this.#value as object).map(toProperty) : [];
     return this.#children;
+  }
+
+  /** All that a description has room for: of a long list only the start. */
+  #firstProperties(): RemoteObjectProperty[] {
+    const start = Array.isArray(this.#value) ? Object.entries(this.#value.slice(0, MAX_DESCRIPTION_LENGTH)) : [];
+    return start.length === MAX_DESCRIPTION_LENGTH ? start.map(toProperty) : this.#properties();
   }
 
   override async getOwnProperties(
@@ -290,11 +291,13 @@ export class LocalJSONObject extends RemoteObject {
     nonIndexedPropertiesOnly = false,
   ): Promise<GetPropertiesResult> {
     const isIndex = (name: string) => String(Number(name) >>> 0) === name;
-    const properties = this.#properties();
-    return {
-      properties: nonIndexedPropertiesOnly ? properties.filter(({name}) => !isIndex(name)) : properties,
-      internalProperties: null,
-    };
+    const object = (this.hasChildren ? this.#value : {}) as Record<string, unknown>;
+    const properties = nonIndexedPropertiesOnly
+      ? Object.keys(object)
+          .filter(name => !isIndex(name))
+          .map(name => toProperty([name, object[name]]))
+      : this.#properties();
+    return {properties, internalProperties: null};
   }
 
   override async getAllProperties(
@@ -336,6 +339,10 @@ export class LocalJSONObject extends RemoteObject {
   #call<Result>(functionForObject: FunctionForObject<Result>, args: Protocol.Runtime.CallArgument[] = []): Result {
     return functionForObject.apply(this.#value as never, args.map(({value}) => value) as never[]);
   }
+}
+
+function toProperty([name, value]: [name: string, value: unknown]): RemoteObjectProperty {
+  return new RemoteObjectProperty(name, value instanceof RemoteObject ? value : RemoteObject.fromLocalObject(value));
 }
 
 function describeName(name: string): string {

@@ -142,6 +142,8 @@ function lineEndsOf(text: string): Extension {
   return text.includes('\r\n') && !/\r(?!\n)|(?<!\r)\n/.test(text) ? onWindowsLines : [];
 }
 
+const LONG_TEXT = 1_000_000;
+
 /** What every editor has in common. */
 export function baseConfiguration(text: string | Text): Extension {
   const theme = editorTheme();
@@ -163,7 +165,8 @@ export function baseConfiguration(text: string | Text): Extension {
     Prec.lowest(EditorView.contentAttributes.of({'aria-label': i18nString(UIStrings.codeEditor)})),
     typeof text === 'string' ? lineEndsOf(text) : [],
     tooltipsInHost([theme, highlighting]),
-    bidiIsolates(),
+    // It reads the whole text first.
+    text.length > LONG_TEXT ? [] : bidiIsolates(),
   ];
 }
 

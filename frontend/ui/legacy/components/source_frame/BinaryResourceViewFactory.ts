@@ -4,11 +4,11 @@ import {ContentData} from '#models/text_utils/ContentData.ts';
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
 import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {followChunks} from './followChunks.ts';
+import {textOf} from './longText.ts';
 import {ResourceSourceFrame} from './ResourceSourceFrame.ts';
 import {StreamingContentHexView} from './StreamingContentHexView.ts';
 
-const hexOfByte = Array.from({length: 256}, (_, byte) => byte.toString(16).padStart(2, '0'));
-const HEX_STRETCH = 10_000;
+const HEX_DIGITS = new TextEncoder().encode('0123456789abcdef');
 
 /** Three views and three texts of content that is no text. The views follow the content while it arrives. */
 export class BinaryResourceViewFactory {
@@ -29,36 +29,41 @@ export class BinaryResourceViewFactory {
   /** Two digits for each byte. */
   hex(): string {
     const bytes = new Uint8Array(decode(this.base64()));
-    let text = '';
-    for (let start = 0; start < bytes.length; start += HEX_STRETCH) {
-      text += Array.from(bytes.subarray(start, start + HEX_STRETCH), byte => hexOfByte[byte]).join('');
+    const digits = new Uint8Array(2 * bytes.length);
+    for (let i = 0; i < bytes.length; i++) {
+      digits[2 * i] = HEX_DIGITS[bytes[i] >> 4];
+      digits[2 * i + 1] = HEX_DIGITS[bytes[i] & 15];
     }
-    return text;
+    return new TextDecoder('latin1').decode(digits);
   }
 
   utf8(): string {
-    return new ContentData(this.base64(), true, 'text/plain', 'utf-8').text;
+    return this.#asText().text;
+  }
+
+  #asText(): ContentData {
+    return new ContentData(this.base64(), true, 'text/plain', 'utf-8');
   }
 
   createBase64View(): ResourceSourceFrame {
-    return this.#createTextView(() => this.base64(), false);
+    return this.#createTextView(async () => this.base64(), false);
   }
 
   createUtf8View(): ResourceSourceFrame {
-    return this.#createTextView(() => this.utf8(), true);
+    return this.#createTextView(() => textOf(this.#asText()), true);
   }
 
   createHexView(): StreamingContentHexView {
     return new StreamingContentHexView(this.streamingContent);
   }
 
-  #createTextView(read: () => string, lineNumbers: boolean): ResourceSourceFrame {
+  #createTextView(read: () => Promise<string>, lineNumbers: boolean): ResourceSourceFrame {
     const mimeType = this.resourceType.canonicalMimeType();
     // Read when the view is first shown, which may be long after the first chunks.
-    const load = async () => new ContentData(read(), false, mimeType);
+    const load = async () => new ContentData(await read(), false, mimeType);
     const provider = new StaticContentProvider(this.contentUrl, this.resourceType, load);
     const frame = new ResourceSourceFrame(provider, mimeType, {lineNumbers, lineWrapping: true});
-    followChunks(this.streamingContent, () => frame.setContent(read()));
+    followChunks(this.streamingContent, () => frame.setContentDataOrError(load()));
     return frame;
   }
 }

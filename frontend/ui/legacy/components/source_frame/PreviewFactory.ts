@@ -7,6 +7,7 @@ import type {Widget} from '#ui/legacy/Widget.ts';
 import {FontView} from './FontView.ts';
 import {ImageView} from './ImageView.ts';
 import {JSONView} from './JSONView.ts';
+import {textOf} from './longText.ts';
 import {ResourceSourceFrame} from './ResourceSourceFrame.ts';
 import {XMLView} from './XMLView.ts';
 
@@ -39,14 +40,15 @@ export class PreviewFactory {
     if (!content.isTextContent) {
       return null;
     }
-    if (!content.text) {
+    const text = await textOf(content);
+    if (!text) {
       return new EmptyWidget(i18nString(UIStrings.nothingToPreview), '');
     }
-    const parsedXML = XMLView.parseXML(content.text, content.mimeType);
+    const parsedXML = XMLView.parseXML(text, content.mimeType);
     if (parsedXML) {
       return XMLView.createSearchableView(parsedXML);
     }
     const textType = mimeType.replace(/;.*/s, '').trim() || provider.contentType().canonicalMimeType();
-    return (await JSONView.createView(content.text)) ?? ResourceSourceFrame.createSearchableView(provider, textType);
+    return (await JSONView.createView(text)) ?? ResourceSourceFrame.createSearchableView(provider, textType);
   }
 }

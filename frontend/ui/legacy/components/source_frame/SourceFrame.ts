@@ -1,3 +1,4 @@
+import {bracketMatching} from '@codemirror/language';
 import {Compartment, EditorSelection, EditorState, type Extension, Prec, Text} from '@codemirror/state';
 import {EditorView, lineNumbers, type ViewUpdate} from '@codemirror/view';
 import {indentationMarkers} from '@replit/codemirror-indentation-markers';
@@ -43,6 +44,7 @@ const UIStrings = {
   source: 'Source',
   prettyPrint: 'Pretty print',
   loading: 'Loading…',
+  formatting: 'Formatting…',
   binaryContent: 'This content is binary and has no text to show.',
   copy: 'Copy',
   /** @example {2} PH1 */
@@ -85,14 +87,19 @@ interface RevealRequest {
 }
 
 const fillsFrame = EditorView.theme({'&.cm-editor': {flex: '1 1 0', minHeight: '0'}});
-const indentMarkers = indentationMarkers({
-  colors: {
-    light: 'var(--sys-color-divider)',
-    dark: 'var(--sys-color-divider)',
-    activeLight: 'var(--sys-color-divider-prominent)',
-    activeDark: 'var(--sys-color-divider-prominent)',
-  },
-});
+const markerColors = {
+  light: 'var(--sys-color-divider)',
+  dark: 'var(--sys-color-divider)',
+  activeLight: 'var(--sys-color-divider-prominent)',
+  activeDark: 'var(--sys-color-divider-prominent)',
+};
+const indentMarkers = indentationMarkers({colors: markerColors});
+/** The end of the active block may lie millions of lines away. */
+const plainIndentMarkers = indentationMarkers({colors: markerColors, highlightActiveBlock: false});
+/** For a line so long that looking for the other bracket in it would hold the page. */
+const endlessLines = [EditorView.lineWrapping, bracketMatching({brackets: '\uffff\uffff'})];
+/** What is longer is laid out only when the user asks for it. */
+const LONGEST_AUTO_PRETTY_PRINT = 5_000_000;
 
 /**
  * The text of one resource in an editor, read-only unless a subclass makes it editable. It can lay the text out, and
@@ -143,7 +150,7 @@ export class SourceFrameImpl
   /** Changes with every wish to show another text; who comes late is dropped. */
   #wish = 0;
   readonly #search: EditorSearch;
-  #wrapsLines = false;
+  #hasEndlessLine = false;
   /** How the text was laid out. */
   #indent = '';
   /** The user has switched off that the text is laid out. */
@@ -239,8 +246,9 @@ export class SourceFrameImpl
       searchHighlighting,
       this.#languageSlot.of([]),
       nonBreakableLines(this.#nonBreakableOffsets(text)),
-      this.options.lineWrapping || this.#wrapsLines ? EditorView.lineWrapping : [],
-      indentMarkers,
+      this.options.lineWrapping ? EditorView.lineWrapping : [],
+      this.#hasEndlessLine ? endlessLines : [],
+      text.length > LONG_TEXT ? plainIndentMarkers : indentMarkers,
       infobarArea,
       fillsFrame,
     ];
@@ -413,14 +421,9 @@ export class SourceFrameImpl
   /** Shows what the promise gives. A load that began earlier and ends later changes nothing. */
   async setContentDataOrError(contentPromise: Promise<ContentDataOrError>): Promise<void> {
     const load = ++this.#lastLoad;
-    const progress = new ProgressIndicator({showStopButton: false});
-    progress.setTitle(i18nString(UIStrings.loading));
-    progress.setTotalWork(100);
-    progress.show(this.progressToolbarItem.element);
-    progress.setWorked(1);
+    const progress = this.#showProgress(i18nString(UIStrings.loading));
 
     const content = await readContent(contentPromise, i18nString(UIStrings.binaryContent));
-    progress.setWorked(100);
     progress.done();
     if (load < this.#shownLoad) {
       return;
@@ -442,8 +445,12 @@ export class SourceFrameImpl
       return;
     }
     const text = content.text ?? '';
-    const isLaidOut = this.prettyInternal || (this.shouldAutoPrettyPrint && !this.#prefersOriginal && isMinified(text));
-    if (!isLaidOut) {
+    const isLaidOutAtOnce =
+      this.shouldAutoPrettyPrint &&
+      !this.#prefersOriginal &&
+      text.length <= LONGEST_AUTO_PRETTY_PRINT &&
+      isMinified(text);
+    if (!this.prettyInternal && !isLaidOutAtOnce) {
       await this.setContent(text);
       return;
     }
@@ -452,6 +459,15 @@ export class SourceFrameImpl
       await this.setContent(text);
     }
     await this.setPretty(true);
+  }
+
+  #showProgress(title: string): ProgressIndicator {
+    const progress = new ProgressIndicator({showStopButton: false});
+    progress.setTitle(title);
+    progress.setTotalWork(100);
+    progress.setWorked(1);
+    progress.show(this.progressToolbarItem.element);
+    return progress;
   }
 
   /** Replaces the document. Subclasses override it and await this. */
@@ -471,7 +487,7 @@ export class SourceFrameImpl
     const place = this.loaded && this.isShowing() ? this.textEditor.editor.scrollSnapshot() : null;
     this.loadedInternal = true;
     this.formattedMap = mapping;
-    this.#wrapsLines = typeof text === 'string' && hasEndlessLine(text);
+    this.#hasEndlessLine = typeof text === 'string' && hasEndlessLine(text);
     const state = EditorState.create({
       doc: document,
       extensions: [
@@ -537,11 +553,14 @@ export class SourceFrameImpl
   /** Null when the formatter fails, so that the original text stays. */
   async #format(text: string): Promise<ScriptFormatterResult | null> {
     this.#indent = moduleSetting<string>('text-editor-indent').get();
+    const progress = this.#showProgress(i18nString(UIStrings.formatting));
     try {
       return await formatScriptContent(this.contentType, text, this.#indent);
     } catch (error) {
       console.error(error);
       return null;
+    } finally {
+      progress.done();
     }
   }
 

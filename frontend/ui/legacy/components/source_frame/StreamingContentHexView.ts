@@ -1,4 +1,5 @@
 import {decode} from '#core/common/Base64.ts';
+import {base64ToSize} from '#core/platform/StringUtilities.ts';
 import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {
   type AddressChangedEvent,
@@ -11,9 +12,33 @@ import {followChunks} from './followChunks.ts';
 const BYTES_BEFORE_ADDRESS = 500;
 const WINDOW_SIZE = 4000;
 
+/** What an array of bytes offers, which may be had at less cost. */
+interface Memory {
+  readonly length: number;
+  subarray(start: number, end: number): Uint8Array;
+}
+
+/** Decodes no more than is asked for. */
+class Base64Memory implements Memory {
+  readonly length: number;
+  readonly #base64: string;
+
+  constructor(base64: string) {
+    this.length = base64ToSize(base64);
+    this.#base64 = base64;
+  }
+
+  subarray(start: number, end: number): Uint8Array {
+    // Four characters are three bytes.
+    const group = Math.floor(start / 3);
+    const text = this.#base64.slice(4 * group, 4 * Math.ceil(end / 3));
+    return new Uint8Array(decode(text)).subarray(start - 3 * group, end - 3 * group);
+  }
+}
+
 /** Bytes, of which the viewer has only a window at a time. */
 export class MemoryHexView extends VBox {
-  #memory = new Uint8Array([0]);
+  #memory: Memory = new Uint8Array([0]);
   #address = 0;
   readonly #inspector = new LinearMemoryInspector();
 
@@ -31,7 +56,7 @@ export class MemoryHexView extends VBox {
     this.refreshData();
   }
 
-  setMemory(memory: Uint8Array<ArrayBuffer>): void {
+  setMemory(memory: Memory): void {
     this.#memory = memory;
     this.refreshData();
   }
@@ -84,6 +109,6 @@ export class StreamingContentHexView extends MemoryHexView {
   }
 
   #updateMemory(): void {
-    this.setMemory(new Uint8Array(decode(this.#streamingContent.content().base64)));
+    this.setMemory(new Base64Memory(this.#streamingContent.content().base64));
   }
 }

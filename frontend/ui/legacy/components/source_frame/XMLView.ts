@@ -13,6 +13,9 @@ const XML_TYPES: ReadonlySet<string> = new Set<DOMParserSupportedType>([
   'text/xml',
 ]);
 
+/** The platform parses XML in one go, with the page standing still. */
+const LONGEST_XML = 3_000_000;
+
 /** An XML document as a tree of its elements. */
 export class XMLView extends SearchedTreeView {
   constructor(parsedXML: Document) {
@@ -33,9 +36,9 @@ export class XMLView extends SearchedTreeView {
     return XMLView.wrap(new XMLView(parsedXML));
   }
 
-  /** Null for other types than those of XML, and for pages. What is not well formed shows where it fails. */
+  /** Null for other types than XML, for pages, and for very long texts. What isn't well formed shows where it fails. */
   static parseXML(text: string, mimeType: string): Document | null {
-    if (!XML_TYPES.has(mimeType)) {
+    if (!XML_TYPES.has(mimeType) || text.length > LONGEST_XML) {
       return null;
     }
     try {

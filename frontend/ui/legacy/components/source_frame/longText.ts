@@ -1,4 +1,6 @@
 import {Text} from '@codemirror/state';
+import {decode} from '#core/common/Base64.ts';
+import type {ContentData} from '#models/text_utils/ContentData.ts';
 import {WorkSlices} from './WorkSlices.ts';
 
 /** Texts up to this length are taken in at once. */
@@ -6,6 +8,25 @@ export const LONG_TEXT = 1_000_000;
 const PIECE = 200_000;
 /** Further to the right an editor cannot scroll. */
 const LONGEST_SCROLLED_LINE = 250_000;
+
+/** The text of content; a long one that came as Base64 is decoded bit by bit, with the page staying alive. */
+export async function textOf(content: ContentData): Promise<string> {
+  if (!content.createdFromBase64 || content.base64.length <= LONG_TEXT) {
+    return content.text;
+  }
+  const {base64, charset} = content;
+  const decoder = new TextDecoder(charset);
+  const slices = new WorkSlices();
+  let text = '';
+  // Four characters are three bytes.
+  for (let from = 0; from < base64.length; from += 4 * PIECE) {
+    text += decoder.decode(decode(base64.slice(from, from + 4 * PIECE)), {stream: true});
+    if (slices.isOver()) {
+      await slices.next();
+    }
+  }
+  return text + decoder.decode();
+}
 
 /** The text as a document of an editor; a long one is cut into its lines bit by bit, with the page staying alive. */
 export async function toDocument(text: string): Promise<Text> {

@@ -1,6 +1,7 @@
 import {disassembleWasm} from '#core/sdk/disassembleWasm.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
+import {textOf} from './longText.ts';
 
 export interface ReadContent {
   /** Null for binary content. */
@@ -24,7 +25,7 @@ export async function readContent(
       return {text: content.text, disassembly: content};
     }
     if (content.isTextContent) {
-      return {text: content.text};
+      return {text: await textOf(content)};
     }
     if (content.mimeType === 'application/wasm') {
       const disassembly = await disassembleWasm(content.base64).catch(error => console.error(error));
