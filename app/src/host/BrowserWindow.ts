@@ -130,7 +130,7 @@ export class BrowserWindow
 
   async load(page: string, query: Record<string, string> = {}): Promise<void> {
     const load: Load = deferred();
-    this.#load?.reject(new Error('A newer load has taken the place of this one'));
+    this.#load?.reject(new DOMException('A newer load has taken the place of this one', 'AbortError'));
     this.#load = load;
     const parameters = String(new URLSearchParams(query));
     const url = `${PAGES_ORIGIN}/${page}${parameters && `?${parameters}`}`;

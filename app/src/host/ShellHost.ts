@@ -61,7 +61,10 @@ export interface ShellWindow {
   title: string;
   /** False once the window or its page has gone. */
   readonly alive: boolean;
-  /** Loads a page of the program, named by its path in the program's folder. A newer load makes the older one fail. */
+  /**
+   * Loads a page of the program, named by its path in the program's folder. A newer load makes the older one fail with an
+   * `AbortError`.
+   */
   load(page: string, query?: Record<string, string>): Promise<void>;
   show(): void;
   focus(): void;

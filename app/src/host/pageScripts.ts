@@ -84,21 +84,25 @@ export function watchPage(binding: string, isMac: boolean): void {
   const globals = globalThis as unknown as Record<string, unknown>;
   const tell = (message: FromPage) => (globals[binding] as (text: string) => void)(JSON.stringify(message));
   const tellKey = (event: KeyboardEvent) => {
-    event.preventDefault();
+    if (event.key !== '0') {
+      event.preventDefault();
+    } // Else the browser resets a zoom of its own, too.
     const {key, code, ctrlKey, shiftKey, altKey, metaKey} = event;
     tell({type: 'key', key: {key, code, ctrlKey, shiftKey, altKey, metaKey} satisfies Key});
   };
+
+  const isCommand = (event: KeyboardEvent) => (isMac ? event.metaKey : event.ctrlKey);
 
   /** What the page didn't use and is no editing would reach the browser, which knows commands that no window here has. */
   const isForDesktop = (event: KeyboardEvent) => {
     if (event.defaultPrevented || event.isComposing || event.getModifierState('AltGraph')) {
       return false;
     }
-    const isCommand = isMac ? event.metaKey : event.ctrlKey;
     const isEditing = event.shiftKey
       ? /^([vz]|Arrow\w+|Home|End|Backspace|Delete|Enter| )$/i.test(event.key)
       : /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter| )$/i.test(event.key);
-    return (isCommand && !isEditing) || /^F\d+$/.test(event.key);
+    const isModifier = /^(Control|Shift|Alt|Meta)$/.test(event.key);
+    return (isCommand(event) && !isEditing && !isModifier) || /^F\d+$/.test(event.key);
   };
   const afterPage = (event: KeyboardEvent) => {
     if (isForDesktop(event)) {
@@ -109,7 +113,8 @@ export function watchPage(binding: string, isMac: boolean): void {
     'keydown',
     event => {
       removeEventListener('keydown', afterPage);
-      if (globals['isMenuOpen']) {
+      // Zooming is not up to the page.
+      if (globals['isMenuOpen'] || (isCommand(event) && /^[-+=0]$/.test(event.key))) {
         event.stopImmediatePropagation();
         tellKey(event);
       } else {
@@ -119,6 +124,15 @@ export function watchPage(binding: string, isMac: boolean): void {
     },
     true,
   );
+
+  // With this key the wheel would zoom the whole window. A listener that can prevent that slows all scrolling down.
+  const keepZoom = (event: WheelEvent) => event.preventDefault();
+  addEventListener(
+    'keydown',
+    ({key}) => key === 'Control' && addEventListener('wheel', keepZoom, {passive: false}),
+    true,
+  );
+  addEventListener('keyup', () => removeEventListener('wheel', keepZoom), true);
 
   /** Links that lead out of the program, or would open a window of the browser. */
   const followLink = (event: MouseEvent) => {

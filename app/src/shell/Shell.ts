@@ -74,7 +74,7 @@ export class Shell {
   async start(): Promise<void> {
     const {server} = this;
     await this.#host.ready();
-    server.on('listening', () => this.#attempt(this.syncFrontendEndpoint()));
+    server.on('listening', () => this.attempt(this.syncFrontendEndpoint()));
     // The window opens while the server looks for its addresses.
     const opening = this.#host.openWindow(mainWindowOptions);
     opening.catch(() => {});
@@ -272,11 +272,11 @@ export class Shell {
     }
     if (this.activeRuntimeId === undefined) {
       if (connected.length > 0) {
-        this.#attempt(this.openRuntime(connected[0].runtimeId));
+        this.attempt(this.openRuntime(connected[0].runtimeId));
       }
     } else if (!connected.some(({runtimeId}) => runtimeId === this.activeRuntimeId)) {
       this.activeRuntimeId = undefined;
-      this.#attempt(this.#leaveLostRuntime());
+      this.attempt(this.#leaveLostRuntime());
     }
   }
 
@@ -306,7 +306,8 @@ export class Shell {
     }
   }
 
-  #attempt(work: Promise<void>): void {
-    work.catch(error => console.error(error));
+  /** Runs what nobody waits for. That a newer load takes the place of an older one is no failure. */
+  attempt(work: Promise<void>): void {
+    work.catch(error => error.name === 'AbortError' || console.error(error));
   }
 }

@@ -13,13 +13,12 @@ export function versionLabel(runtime: Runtime | undefined): string {
 /** The program's menus for the apps that the state lists. */
 export function buildMenu(shell: Shell, state: ServerState): Menu[] {
   const isDemoRunning = shell.demoRuntime !== undefined;
-  const attempt = (work: Promise<void>) => void work.catch(error => console.error(error));
   return [
     {
       label: 'Tavrin开发助手',
       items: [
-        {label: '欢迎页', accelerator: 'CmdOrCtrl+Shift+H', click: () => attempt(shell.openWelcome())},
-        {label: '系统环境变量…', accelerator: 'CmdOrCtrl+,', click: () => attempt(shell.openEnvironmentWindow())},
+        {label: '欢迎页', accelerator: 'CmdOrCtrl+Shift+H', click: () => shell.attempt(shell.openWelcome())},
+        {label: '系统环境变量…', accelerator: 'CmdOrCtrl+,', click: () => shell.attempt(shell.openEnvironmentWindow())},
         LINE,
         {label: '退出Tavrin开发助手', role: 'quit'},
       ],
@@ -45,7 +44,7 @@ export function buildMenu(shell: Shell, state: ServerState): Menu[] {
             label: labelOf(runtime),
             enabled: runtime.connected,
             checked: runtime.runtimeId === shell.activeRuntimeId,
-            click: () => attempt(shell.openRuntime(runtime.runtimeId)),
+            click: () => shell.attempt(shell.openRuntime(runtime.runtimeId)),
           }))
         : [{label: '暂无已连接应用', enabled: false}],
     },

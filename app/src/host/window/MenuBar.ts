@@ -1,5 +1,7 @@
 import type {DrawnItem, DrawnMenu, FromWindow, Key} from './messages.ts';
 
+const HELD_MS = 150;
+
 const isMac = navigator.platform.startsWith('Mac');
 
 /**
@@ -15,7 +17,7 @@ export class MenuBar {
   /** The indexes of the open menu and of its active item; -1 for none. */
   #open = -1;
   #active = -1;
-  #pressedAt = 0;
+  #titlePressedAt = 0;
 
   constructor(bar: HTMLElement, tell: (message: FromWindow) => void) {
     this.#bar = bar;
@@ -148,17 +150,18 @@ export class MenuBar {
   }
 
   #pressed(event: PointerEvent): void {
-    const {menu, item} = this.#at(event);
-    if (event.button === 0 && item < 0 && !isInsideItems(event)) {
-      this.#pressedAt = event.timeStamp;
+    this.#titlePressedAt = 0;
+    if (event.button === 0 && !isInsideItems(event)) {
+      const {menu} = this.#at(event);
+      this.#titlePressedAt = event.timeStamp;
       this.#openMenu(menu === this.#open ? -1 : menu);
     }
   }
 
-  /** A press on the bar that is let go over an item chooses it, like a click. */
+  /** A press on a title that is held and let go over an item chooses it, like a click. */
   #released(event: PointerEvent): void {
     const {item} = this.#at(event);
-    if (item >= 0 && event.timeStamp - this.#pressedAt > 150) {
+    if (item >= 0 && event.timeStamp - this.#titlePressedAt > HELD_MS) {
       this.#choose(this.#menus[this.#open]?.items[item]);
     }
   }

@@ -75,10 +75,11 @@ function zoom(change: 'in' | 'out' | 'reset'): void {
 
 addEventListener('keydown', event => {
   const key: Key = event;
-  if (!document.querySelector('dialog[open]') && menuBar.takeKey(key)) {
+  if (!document.querySelector('dialog[open]') && menuBar.takeKey(key) && key.key !== '0') {
     event.preventDefault();
   }
 });
+addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), {passive: false});
 addEventListener('contextmenu', event => event.preventDefault());
 for (const type of ['dragover', 'drop']) {
   addEventListener(type, event => event.preventDefault());
