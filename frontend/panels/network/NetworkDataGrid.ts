@@ -7,6 +7,19 @@ import type {NetworkNode} from './NetworkDataGridNode.ts';
 export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
   #listed: {readonly flatNodes: ViewportDataGridNode[]; readonly nodes: ViewportDataGridNode[]} | null = null;
 
+  readonly #ownScroller = this.scrollContainer;
+
+  /** Beside the waterfall, which has the scroll bar then, the columns reach to the edge. */
+  override setScrollContainer(scrollContainer: HTMLElement): void {
+    super.setScrollContainer(scrollContainer);
+    this.setCornerShown(!this.element.classList.contains('data-grid-fits-viewport'));
+    this.updateWidths();
+  }
+
+  protected override setCornerShown(isShown: boolean): void {
+    super.setCornerShown(isShown && this.scrollContainer === this.#ownScroller);
+  }
+
   override passesFilters(node: DataGridNode): boolean {
     return !(node as NetworkNode).isFilteredOut;
   }
