@@ -541,9 +541,7 @@ export class ConsoleViewMessage {
    */
   #texts(): string[] {
     const {message} = this;
-    this.#messageText ??= untruncatedText(
-      new MessageFormatter(new RowContext(message, this.linkifier)).buildMessageText(),
-    );
+    this.#messageText ??= new MessageFormatter(new RowContext(message, this.linkifier)).buildMessageText().textContent;
     const texts = [this.#messageText, ...describePlaces(message)];
     if (this.anchorElement) {
       texts.push(untruncatedText(this.anchorElement));

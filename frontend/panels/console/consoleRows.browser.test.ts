@@ -320,7 +320,9 @@ it('is explained where explanations are offered', async () => {
     document.createElement('rorezuvu-console-insight'),
     document.createElement('rorezuvu-console-insight'),
   ];
-  insights.forEach(insight => row.setInsight(insight));
+  for (const insight of insights) {
+    row.setInsight(insight);
+  }
   expect([insights[0].isConnected, classesOf(row)]).toEqual([false, ['console-warning-level', 'has-insight']]);
   insights[1].dispatchEvent(new Event('close'));
   expect([insights[1].isConnected, classesOf(row)]).toEqual([false, ['console-warning-level']]);

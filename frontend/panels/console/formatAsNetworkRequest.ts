@@ -4,13 +4,15 @@ import {linkifyWithCustomLinkifier} from './linkifyText.ts';
 import type {RowContext} from './RowContext.ts';
 
 /** A message about a request, with a link to it. Null when the request is not known. */
-export function formatAsNetworkRequest({message, parts}: RowContext): HTMLElement | null {
+export function formatAsNetworkRequest({message, parts, isTextOnly}: RowContext): HTMLElement | null {
   const request = NetworkLog.requestForConsoleMessage(message);
   if (!request) {
     return null;
   }
-  const linkToRequest = (text: string, url: string): HTMLElement =>
-    parts.addLink(Linkifier.linkifyRevealable(request, text, url, undefined, undefined, 'network-request'));
+  const linkToRequest = (text: string, url: string): Node =>
+    isTextOnly
+      ? document.createTextNode(text)
+      : parts.addLink(Linkifier.linkifyRevealable(request, text, url, undefined, undefined, 'network-request'));
 
   const element = document.createElement('span');
   if (message.level !== 'error') {
