@@ -47,7 +47,7 @@ it('tells where a rule and its declarations stand, also those in comments', () =
         name: 'b',
         value: ' c',
         disabled: true,
-        range: range(1, 1, 1, 11),
+        range: range(1, 1, 1, 10),
         nameRange: range(1, 3, 1, 4),
         valueRange: range(1, 5, 1, 7),
       },

@@ -3,11 +3,11 @@ import {AbortTokenization, createTokenizer} from './createTokenizer.ts';
 export class HTMLToken {
   value: string;
   /** The names of its styles; text has none. */
-  type: Set<string>;
+  type: ReadonlySet<string>;
   readonly startOffset: number;
   endOffset: number;
 
-  constructor(value: string, type: Set<string>, startOffset: number, endOffset: number) {
+  constructor(value: string, type: ReadonlySet<string>, startOffset: number, endOffset: number) {
     this.value = value;
     this.type = type;
     this.startOffset = startOffset;
@@ -64,11 +64,13 @@ const CLOSED_BY: ReadonlyMap<string, ReadonlySet<string>> = new Map(
   ].flatMap(([names, tags]) => names.split(' ').map(name => [name, new Set(tags.split(' '))] as const)),
 );
 
+const NO_ATTRIBUTES: ReadonlyMap<string, string> = new Map();
+
 const emptyCloseTag = (name: string, offset: number): HTMLTag => ({
   name,
   startOffset: offset,
   endOffset: offset,
-  attributes: new Map(),
+  attributes: NO_ATTRIBUTES,
   isOpenTag: false,
   selfClosingTag: false,
 });
@@ -76,6 +78,23 @@ const emptyCloseTag = (name: string, offset: number): HTMLTag => ({
 const isRaw = ({name}: HTMLModelElement) => name === 'script' || name === 'style';
 
 type TagState = 'Initial' | 'Tag' | 'AttributeName' | 'AttributeValue';
+
+const NO_STYLES: ReadonlySet<string> = new Set();
+const styleSets = new Map<string, ReadonlySet<string>>();
+
+/** Documents have many tokens and few styles. */
+function styleSet(style: string | null): ReadonlySet<string> {
+  if (!style) {
+    return NO_STYLES;
+  }
+  const known = styleSets.get(style);
+  if (known) {
+    return known;
+  }
+  const names = new Set(style.split(' '));
+  styleSets.set(style, names);
+  return names;
+}
 
 /** The tokens of a document and the tree of its elements. What scripts and style sheets hold is one token each. */
 export class HTMLModel {
@@ -123,7 +142,7 @@ export class HTMLModel {
       /** Waits for what may belong to it. */
       let held: HTMLToken | null = null;
       tokenize(text.slice(offset), (value, style, start, end) => {
-        const token = new HTMLToken(value, new Set(style?.split(' ')), offset + start, offset + end);
+        const token = new HTMLToken(value, styleSet(style), offset + start, offset + end);
         position = token.endOffset;
         if (held && joins(held, token)) {
           held.value += value;
@@ -152,7 +171,7 @@ export class HTMLModel {
       }
       position = this.#findEndOfRawText(element.name, position);
       const start = element.openTag!.endOffset;
-      this.#tokens.push(new HTMLToken(text.slice(start, position), new Set(), start, position));
+      this.#tokens.push(new HTMLToken(text.slice(start, position), NO_STYLES, start, position));
     }
     while (this.#stack.length > 1) {
       this.#closeInnermost(emptyCloseTag(this.#innermost().name, text.length));
