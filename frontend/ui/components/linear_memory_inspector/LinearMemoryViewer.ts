@@ -52,7 +52,6 @@ const textCellLog = VisualLogging.tableCell('linear-memory-inspector.text-cell')
 export class LinearMemoryViewer extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   readonly #resizeObserver = new ResizeObserver(() => this.#onResize());
-  #isObservingResize = false;
   #data: LinearMemoryViewerData = {memory: new Uint8Array(), address: 0, memoryOffset: 0, focus: false};
   #numBytesInRow = BYTE_GROUP_SIZE;
   #numRows = 1;
@@ -61,10 +60,10 @@ export class LinearMemoryViewer extends HTMLElement {
   connectedCallback(): void {
     this.style.setProperty('--byte-group-margin', `${BYTE_GROUP_MARGIN}px`);
     adoptStyles(this.#shadow, styles);
+    this.#resizeObserver.observe(this);
   }
 
   disconnectedCallback(): void {
-    this.#isObservingResize = false;
     this.#resizeObserver.disconnect();
   }
 
@@ -85,10 +84,6 @@ export class LinearMemoryViewer extends HTMLElement {
     this.#render();
     if (this.#data.focus) {
       this.#shadow.querySelector<HTMLElement>('.view')?.focus();
-    }
-    if (!this.#isObservingResize && this.isConnected) {
-      this.#isObservingResize = true;
-      this.#resizeObserver.observe(this);
     }
   }
 
