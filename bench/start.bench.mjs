@@ -45,24 +45,18 @@ const barePage = address => `<!doctype html><script>
   };
 </script>`;
 
-/** Notes when the inspector has taken in the last message. @param {number} messages */
+/** Notes when the inspector's Console shows the last message, in the frame that draws it. @param {number} messages */
 function watchInspector(messages) {
   const page = /** @type {any} */ (globalThis);
-  let received = 0;
-  const hook = setInterval(() => {
-    const hooks = page.ProtocolClient?.test;
-    if (hooks) {
-      clearInterval(hook);
-      hooks.onMessageReceived = (/** @type {{method?: string}} */ {method}) => {
-        if (method === 'Runtime.consoleAPICalled' && ++received === messages) {
-          hooks.onMessageReceived = null;
-          requestAnimationFrame(() => {
-            page.finished = performance.now();
-          });
-        }
-      };
+  const look = () => {
+    const lastRow = page.UI?.panels?.console?.view.viewport.renderedItems.at(-1);
+    if (lastRow?.consoleMessage().messageText === `entry ${messages - 1}`) {
+      page.finished = performance.now();
+    } else {
+      requestAnimationFrame(look);
     }
-  }, 1);
+  };
+  requestAnimationFrame(look);
 }
 
 /** @type {import('./run.mjs').Measurement} */
@@ -76,7 +70,7 @@ export default async function measure() {
   const browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
   try {
     const bare = /** @type {import('node:net').AddressInfo} */ (bareServer.address());
-    /** The best time from opening the page to the frame after the last message. */
+    /** The best time from opening the page to the frame that shows the last message, or follows it. */
     const best = {bare: Number.POSITIVE_INFINITY, inspector: Number.POSITIVE_INFINITY};
     const context = await browser.newContext({viewport: {width: 1440, height: 900}});
     for (let round = 0; round < ROUNDS; round++) {

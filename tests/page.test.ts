@@ -43,6 +43,28 @@ test.each([
   expect(problems).toEqual([]);
 });
 
+test('the Console shows what an app logged and logs, once each and in order, also after a reload', async () => {
+  const {runtimes} = await (await fetch(`http://${program.address}/state`)).json();
+  const problems: string[] = [];
+  const page = await open(`${runtimes[0].runtimeId}&panel=console`, problems);
+  const rows = page.locator('.console-message-text');
+  const expectSamples = async (count: number): Promise<void> => {
+    await rows.filter({hasText: `Sample #${count} `}).waitFor();
+    const texts = await rows.allInnerTexts();
+    const expected = Array.from({length: Math.ceil(texts.length / 2)}, (_, index) => [
+      expect.stringMatching(`^NVRA Demo event\\s+\\{sample: ${index + 1},`),
+      `Sample #${index + 1} Console pipeline is working`,
+    ]);
+    expect(texts).toEqual(expected.flat().slice(0, texts.length));
+  };
+  await expectSamples(1);
+  const count = Math.floor((await rows.count()) / 2) + 1;
+  await expectSamples(count);
+  await page.reload();
+  await expectSamples(count);
+  expect(problems).toEqual([]);
+});
+
 test('a lost connection is told, and a button leads back', async () => {
   const page = await open('welcome', []);
   await page.getByText('已连接 1 个应用').waitFor();
