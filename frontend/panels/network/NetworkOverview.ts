@@ -75,6 +75,7 @@ export class NetworkOverview extends TimelineOverviewBase {
   #loadEvents: number[] = [];
   #domContentLoadedEvents: number[] = [];
   #selectedFilmStripTime = -1;
+  #isScheduled = false;
 
   constructor() {
     super();
@@ -154,13 +155,16 @@ export class NetworkOverview extends TimelineOverviewBase {
   }
 
   scheduleUpdate(): void {
-    if (this.isShowing()) {
-      void RenderCoordinator.write('NetworkOverview.render', () => {
-        if (this.isShowing()) {
-          this.update();
-        }
-      });
+    if (this.#isScheduled || !this.isShowing()) {
+      return;
     }
+    this.#isScheduled = true;
+    void RenderCoordinator.write('NetworkOverview.render', () => {
+      this.#isScheduled = false;
+      if (this.isShowing()) {
+        this.update();
+      }
+    });
   }
 
   // Drawing

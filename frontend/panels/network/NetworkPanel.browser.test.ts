@@ -128,6 +128,7 @@ it('lists what the window of the overview spans', async () => {
   }
   const pane = Widget.get(panel.element.querySelector('#network-overview-panel')!) as TimelineOverviewPane;
   const setWindow = vi.spyOn(panel.networkLogView, 'setWindow');
+  await new Promise(requestAnimationFrame);
   pane.setWindowTimes(109_000, 115_000);
   expect(setWindow).toHaveBeenLastCalledWith(109, 115);
   pane.setWindowTimes(0, Infinity);

@@ -70,6 +70,9 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   readonly #overviewPlaceholder: HTMLElement;
   /** Of the overview, which shows all requests whatever the log's window. */
   readonly #calculator = new NetworkTransferTimeCalculator();
+  /** For the overview. On a page that nobody sees they wait here, for there are no frames. */
+  readonly #staleRequests = new Set<NetworkRequest>();
+  #overviewFrame = 0;
 
   readonly #sidebarSplit = new SplitWidget(true, false, 'network-panel-sidebar-state', 225);
   readonly #sidebarLocation: TabbedLocation;
@@ -157,8 +160,9 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   /** Shows the log with these filters and no others. */
   static async revealAndFilter(filters: readonly Filter[]): Promise<void> {
     const terms = filters.map(({filterType, filterValue}) => `${filterType ? `${filterType}:` : ''}${filterValue} `);
-    NetworkPanel.instance().networkLogView.setTextFilterValue(terms.join(''));
-    await ViewManager.instance().showView('network');
+    const panel = NetworkPanel.instance();
+    panel.networkLogView.setTextFilterValue(terms.join(''));
+    await panel.bringToFront();
   }
 
   #createSettingsPane(): HTMLElement {
@@ -251,9 +255,22 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   }
 
   #onUpdateRequest(request: NetworkRequest): void {
-    this.#calculator.updateBoundaries(request);
-    this.#overviewPane.setBounds(this.#calculator.minimumBoundary() * 1000, this.#calculator.maximumBoundary() * 1000);
-    this.#overview.updateRequest(request);
+    this.#staleRequests.add(request);
+    this.#overviewFrame ||= requestAnimationFrame(() => this.#updateOverview());
+  }
+
+  #updateOverview(): void {
+    this.#overviewFrame = 0;
+    const requests = [...this.#staleRequests];
+    this.#staleRequests.clear();
+    for (const request of requests) {
+      this.#calculator.updateBoundaries(request);
+      this.#overview.updateRequest(request);
+    }
+    const [minimum, maximum] = [this.#calculator.minimumBoundary(), this.#calculator.maximumBoundary()];
+    if (minimum !== -1) {
+      this.#overviewPane.setBounds(minimum * 1000, maximum * 1000);
+    }
   }
 
   #onWindowChanged({startTime, endTime}: OverviewPaneWindow): void {
@@ -269,6 +286,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
 
   #onNetworkLogReset({clearIfPreserved}: ResetEvent): void {
     if (clearIfPreserved || !moduleSetting<boolean>('network-log.preserve-log').get()) {
+      this.#staleRequests.clear();
       this.#calculator.reset();
       this.#overviewPane.reset();
     }
@@ -339,12 +357,19 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
 
   // ---- Requests that other views hand over
 
+  /** Shows the panel; when it is in sight already, the focus stays where it is. */
+  async bringToFront(): Promise<void> {
+    if (!this.isShowing()) {
+      await ViewManager.instance().showView('network');
+    }
+  }
+
   async selectAndActivateRequest(
     request: NetworkRequest,
     tab?: UIRequestTabs,
     filterOptions?: FilterOptions,
   ): Promise<NetworkItemView | null> {
-    await ViewManager.instance().showView('network');
+    await this.bringToFront();
     this.networkLogView.selectRequest(request, filterOptions);
     this.currentRequest = request;
     const details = await this.showRequestPanel(tab);
@@ -375,7 +400,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
         return;
       }
       const open = async () => {
-        await ViewManager.instance().showView('network');
+        await this.bringToFront();
         this.networkLogView.resetFilter();
         this.revealAndHighlightRequest(request);
       };

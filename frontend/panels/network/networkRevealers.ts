@@ -1,7 +1,6 @@
 import type {Revealer} from '#core/common/Revealer.ts';
 import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import type {NetworkRequestId} from './forward/NetworkRequestId.ts';
 import type {UIRequestFilter} from './forward/UIFilter.ts';
 import type {UIRequestLocation} from './forward/UIRequestLocation.ts';
@@ -9,14 +8,14 @@ import {NetworkPanel} from './NetworkPanel.ts';
 
 export class RequestRevealer implements Revealer<NetworkRequest> {
   async reveal(request: NetworkRequest): Promise<void> {
-    await ViewManager.instance().showView('network');
+    await NetworkPanel.instance().bringToFront();
     NetworkPanel.instance().revealAndHighlightRequest(request);
   }
 }
 
 export class RequestIdRevealer implements Revealer<NetworkRequestId> {
   async reveal(requestId: NetworkRequestId): Promise<void> {
-    await ViewManager.instance().showView('network');
+    await NetworkPanel.instance().bringToFront();
     NetworkPanel.instance().revealAndHighlightRequestWithId(requestId);
   }
 }

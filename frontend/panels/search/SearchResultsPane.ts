@@ -152,7 +152,10 @@ export class SearchResultsTreeElement extends TreeElement {
     number.textContent = String(label);
     ARIAUtils.setLabel(number, Number.isNaN(Number(label)) ? String(label) : i18nString(UIStrings.lineS, {PH1: label}));
     const content = link.createChild('span', 'search-match-content');
-    content.textContent = text;
+    // The beginning gives way in a narrow pane, so that the match is seen.
+    const matchStart = ranges[0]?.offset ?? 0;
+    content.createChild('span', 'search-match-prefix').createChild('span').textContent = text.slice(0, matchStart);
+    content.createChild('span', 'search-match-text').textContent = text.slice(matchStart);
     ARIAUtils.setLabel(content, `${text} line`);
     highlightRangesWithStyleClass(content, ranges, highlightedSearchResultClassName);
 
