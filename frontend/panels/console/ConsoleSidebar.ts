@@ -137,13 +137,26 @@ export class ConsoleSidebar extends eventMixin<ConsoleSidebarEvents, typeof VBox
   }
 }
 
-/** An entry that shows what passes its filter. */
-export class ConsoleSidebarTreeElement extends TreeElement {
+/** An entry that shows what passes its filter, and counts it. */
+export abstract class ConsoleSidebarTreeElement extends TreeElement {
   readonly filter: ConsoleFilter;
+  messageCount = 0;
+  #updateFrame = 0;
 
   constructor(title: string, filter: ConsoleFilter) {
     super(title);
     this.filter = filter;
+  }
+
+  abstract updateCounter(): void;
+
+  /** Thousands of messages may come at once; only their sum is drawn. */
+  incrementAndUpdateCounter(): void {
+    this.messageCount++;
+    this.#updateFrame ||= requestAnimationFrame(() => {
+      this.#updateFrame = 0;
+      this.updateCounter();
+    });
   }
 }
 
@@ -152,9 +165,7 @@ export class FilterTreeElement extends ConsoleSidebarTreeElement {
   readonly #selectedFilterSetting: Setting<string | null>;
   /** By the message's URL; null for messages without one. */
   readonly urlTreeElements = new Map<string | null, URLGroupTreeElement>();
-  messageCount = 0;
   readonly uiStringForFilterCount: string;
-  #updateFrame = 0;
 
   constructor(
     filter: ConsoleFilter,
@@ -191,9 +202,7 @@ export class FilterTreeElement extends ConsoleSidebarTreeElement {
       return;
     }
     this.childElement(message.url || null).incrementAndUpdateCounter();
-    this.messageCount++;
-    // Thousands of messages may come at once.
-    this.#updateFrame ||= requestAnimationFrame(() => this.updateCounter());
+    this.incrementAndUpdateCounter();
   }
 
   clear(): void {
@@ -203,9 +212,7 @@ export class FilterTreeElement extends ConsoleSidebarTreeElement {
     this.updateCounter();
   }
 
-  updateCounter(): void {
-    cancelAnimationFrame(this.#updateFrame);
-    this.#updateFrame = 0;
+  override updateCounter(): void {
     this.title = this.updateGroupTitle(this.messageCount);
     this.setExpandable(this.childCount() > 0);
   }
@@ -230,7 +237,6 @@ export class FilterTreeElement extends ConsoleSidebarTreeElement {
 /** The messages of one kind from one source. */
 export class URLGroupTreeElement extends ConsoleSidebarTreeElement {
   readonly #countElement: HTMLElement;
-  messageCount = 0;
 
   constructor(filter: ConsoleFilter, url: string | null) {
     super(url ? (ParsedURL.fromString(url)?.displayName ?? url) : i18nString(UIStrings.other), filter);
@@ -241,8 +247,7 @@ export class URLGroupTreeElement extends ConsoleSidebarTreeElement {
     this.#countElement = this.listItemElement.createChild('span', 'count');
   }
 
-  incrementAndUpdateCounter(): void {
-    this.messageCount++;
+  override updateCounter(): void {
     this.#countElement.textContent = String(this.messageCount);
   }
 }

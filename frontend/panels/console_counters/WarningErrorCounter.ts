@@ -83,7 +83,10 @@ export class WarningErrorCounter implements ToolbarItemProvider {
   }
 
   update(): void {
-    void this.throttler.schedule(() => this.updateThrottled());
+    // Messages come by the thousand.
+    if (!this.throttler.process) {
+      void this.throttler.schedule(() => this.updateThrottled());
+    }
   }
 
   updateThrottled(): void {
