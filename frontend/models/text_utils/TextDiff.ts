@@ -1,0 +1,67 @@
+import {cleanupSemantic, DIFF_DELETE, DIFF_EQUAL, DIFF_INSERT, makeDiff} from '@sanity/diff-match-patch';
+
+export const Operation = Object.freeze({
+  Equal: DIFF_EQUAL,
+  Insert: DIFF_INSERT,
+  Delete: DIFF_DELETE,
+} as const);
+export type Operation = (typeof Operation)[keyof typeof Operation];
+
+export type CharDiff = Array<[Operation, string]>;
+export type LineDiff = Array<[Operation, string[]]>;
+
+/** With `cleanUp`, a few letters that both texts happen to share don't tear a changed word apart. */
+export function charDiff(original: string, current: string, cleanUp = false): CharDiff {
+  const diff = makeDiff(original, current);
+  return cleanUp ? cleanupSemantic(diff) : diff;
+}
+
+// Lines are compared as single characters: of those that only one text has, all that matters is whose they are.
+const ONLY_ORIGINAL = '\u0001';
+const ONLY_CURRENT = '\u0002';
+const FIRST_SHARED = 0x100;
+/** From here on, characters come in pairs. Lines beyond that many count as different: the diff is longer, not wrong. */
+const LAST_SHARED = 0xd7ff;
+
+export function lineDiff(original: readonly string[], current: readonly string[]): LineDiff {
+  const shorter = Math.min(original.length, current.length);
+  let start = 0;
+  while (start < shorter && original[start] === current[start]) {
+    start++;
+  }
+  let end = 0;
+  while (end < shorter - start && original.at(-1 - end) === current.at(-1 - end)) {
+    end++;
+  }
+  const diff: LineDiff = [
+    [Operation.Equal, original.slice(0, start)],
+    ...diffOfChangedLines(original.slice(start, original.length - end), current.slice(start, current.length - end)),
+    [Operation.Equal, original.slice(original.length - end)],
+  ];
+  return diff.filter(([, lines]) => lines.length);
+}
+
+function diffOfChangedLines(original: readonly string[], current: readonly string[]): LineDiff {
+  const characters = new Map<string, string>();
+  const originalLines = new Set(original);
+  for (const line of current) {
+    const code = FIRST_SHARED + characters.size;
+    if (code <= LAST_SHARED && originalLines.has(line) && !characters.has(line)) {
+      characters.set(line, String.fromCharCode(code));
+    }
+  }
+  const encode = (lines: readonly string[], other: string) => lines.map(line => characters.get(line) ?? other).join('');
+
+  let originalLine = 0;
+  let currentLine = 0;
+  const diff = makeDiff(encode(original, ONLY_ORIGINAL), encode(current, ONLY_CURRENT), {checkLines: false});
+  return diff.map(([operation, {length}]) => {
+    const lines =
+      operation === Operation.Insert
+        ? current.slice(currentLine, currentLine + length)
+        : original.slice(originalLine, originalLine + length);
+    originalLine += operation === Operation.Insert ? 0 : length;
+    currentLine += operation === Operation.Delete ? 0 : length;
+    return [operation, lines];
+  });
+}
