@@ -1,26 +1,237 @@
+import {resourceTypes} from '#core/common/ResourceType.ts';
+import {type Setting, Settings} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {conditions} from '#core/root/Runtime.ts';
 import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
 import type {TextRange} from '#models/text_utils/TextRange.ts';
-import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
+import {legacyWrapper} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
+import {TabbedPane, type TabEventData} from '#ui/legacy/TabbedPane.ts';
+import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {RequestHeadersView} from './components/RequestHeadersView.ts';
+import {EventSourceMessagesView} from './EventSourceMessagesView.ts';
 import type {UIHeaderSection, UIRequestTabs} from './forward/UIRequestLocation.ts';
 import type {NetworkTimeCalculator} from './NetworkTimeCalculator.ts';
+import styles from './networkItemView.css?inline';
+import {RequestCookiesView} from './RequestCookiesView.ts';
+import {RequestInitiatorView} from './RequestInitiatorView.ts';
+import {RequestPayloadView} from './RequestPayloadView.ts';
+import {RequestPreviewView} from './RequestPreviewView.ts';
+import {RequestResponseView} from './RequestResponseView.ts';
 import {RequestTimingView} from './RequestTimingView.ts';
+import {ResourceWebSocketFrameView} from './ResourceWebSocketFrameView.ts';
 
-/** STOPGAP: one tab of the details of a request, until all of them are here. */
+const UIStrings = {
+  headers: 'Headers',
+  payload: 'Payload',
+  messages: 'Messages',
+  websocketMessages: 'WebSocket messages',
+  eventstream: 'EventStream',
+  preview: 'Preview',
+  responsePreview: 'Response preview',
+  signedexchangeError: 'SignedExchange error',
+  response: 'Response',
+  rawResponseData: 'Raw response data',
+  initiator: 'Initiator',
+  requestInitiatorCallStack: 'Request initiator call stack',
+  timing: 'Timing',
+  requestAndResponseTimeline: 'Request and response timeline',
+  cookies: 'Cookies',
+  requestAndResponseCookies: 'Request and response cookies',
+  containsOverriddenHeaders: 'This response contains headers which are overridden by RorEzuvu',
+  responseIsOverridden: 'This response is overridden by RorEzuvu',
+  thirdPartyPhaseout: 'Cookies blocked due to third-party cookie phaseout.',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/NetworkItemView', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/**
+ * All that is known of one request, in tabs. It can be opened while the request is under way: tabs are added when it
+ * turns out what the request holds, and never go away.
+ */
 export class NetworkItemView extends TabbedPane {
   readonly #request: NetworkRequest;
+  /** The one that the user chose last, for any request. */
+  readonly #rememberedTab: Setting<string>;
+  readonly #headersView: RequestHeadersView;
+  #payloadView: RequestPayloadView | null = null;
+  /** A WebSocket has none. */
+  readonly #responseView: RequestResponseView | null = null;
+  #cookiesView: RequestCookiesView | null = null;
+  /** Null after the view was shown. */
+  #initialTab: string | null;
 
-  constructor(request: NetworkRequest, calculator: NetworkTimeCalculator, _initialTab?: UIRequestTabs) {
+  constructor(request: NetworkRequest, calculator: NetworkTimeCalculator, initialTab?: UIRequestTabs) {
     super();
+    this.registerRequiredCSS(styles);
     this.#request = request;
     this.element.classList.add('network-item-view');
-    this.appendTab('timing', 'Timing', new RequestTimingView(request, calculator));
+    this.setAutoSelectFirstItemOnShow(false);
+    this.headerElement().setAttribute(
+      'jslog',
+      `${VisualLogging.toolbar('request-details').track({keydown: 'ArrowUp|ArrowLeft|ArrowDown|ArrowRight|Enter|Space'})}`,
+    );
+
+    this.#rememberedTab = Settings.instance().createSetting<string>('resource-view-tab', 'headers-component');
+    this.#headersView = new RequestHeadersView(request);
+    this.#append('headers-component', UIStrings.headers, legacyWrapper(VBox, this.#headersView), UIStrings.headers);
+    if (request.hasOverriddenHeaders()) {
+      this.#markOverridden('headers-component', UIStrings.containsOverriddenHeaders);
+    }
+    void this.maybeAppendPayloadPanel();
+    this.addEventListener('TabSelected', ({data}) => this.tabSelected(data));
+
+    if (request.resourceType() === resourceTypes.WebSocket) {
+      const frameView = new ResourceWebSocketFrameView(request);
+      this.#append('web-socket-frames', UIStrings.messages, frameView, UIStrings.websocketMessages);
+    } else {
+      const isEventStream = this.#maybeAppendEventStream();
+      if (!isEventStream) {
+        this.#append('preview', UIStrings.preview, new RequestPreviewView(request), UIStrings.responsePreview);
+        if (request.signedExchangeInfo()?.errors?.length) {
+          const icon = createIcon('cross-circle-filled', 'var(--icon-error)', UIStrings.signedexchangeError);
+          this.setTabIcon('preview', icon);
+        }
+      }
+      this.#responseView = new RequestResponseView(request);
+      this.#append('response', UIStrings.response, this.#responseView, UIStrings.rawResponseData);
+      if (!isEventStream && request.hasOverriddenContent) {
+        this.#markOverridden('response', UIStrings.responseIsOverridden);
+      }
+    }
+    if (!conditions.reactNativeVoveNetworkPanel()) {
+      const initiatorView = new RequestInitiatorView(request);
+      this.#append('initiator', UIStrings.initiator, initiatorView, UIStrings.requestInitiatorCallStack);
+    }
+    const timingView = new RequestTimingView(request, calculator);
+    this.#append('timing', UIStrings.timing, timingView, UIStrings.requestAndResponseTimeline);
+
+    this.#initialTab = initialTab ?? this.#rememberedTab.get();
+  }
+
+  #append(id: UIRequestTabs, title: string, view: Widget, tooltip?: string, index?: number): void {
+    const tooltipText = tooltip && i18nString(tooltip);
+    this.appendTab(id, i18nString(title), view, tooltipText, undefined, undefined, undefined, index);
+  }
+
+  #markOverridden(tabId: UIRequestTabs, tooltip: string): void {
+    const dot = document.createElement('span');
+    dot.className = 'status-dot';
+    dot.title = i18nString(tooltip);
+    this.setSuffixElement(tabId, dot);
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    this.#request.addEventListener('RequestHeadersChanged', this.requestHeadersChanged, this);
+    this.#request.addEventListener('ResponseHeadersChanged', this.#responseHeadersChanged, this);
+    this.#responseHeadersChanged();
+    if (this.#initialTab) {
+      this.selectTabInternal(this.#initialTab);
+      this.#initialTab = null;
+    }
+  }
+
+  override willHide(): void {
+    this.#request.removeEventListener('RequestHeadersChanged', this.requestHeadersChanged, this);
+    this.#request.removeEventListener('ResponseHeadersChanged', this.#responseHeadersChanged, this);
+    super.willHide();
+  }
+
+  // ---- Tabs that come later
+
+  requestHeadersChanged(): void {
+    this.maybeAppendCookiesPanel();
+    void this.maybeAppendPayloadPanel();
+  }
+
+  #responseHeadersChanged(): void {
+    this.maybeAppendCookiesPanel();
+    this.#maybeAppendEventStream();
+  }
+
+  async maybeAppendPayloadPanel(): Promise<void> {
+    if (this.hasTab('payload')) {
+      return;
+    }
+    const hasPayload = this.#request.queryParameters || (await this.#request.requestFormData());
+    if (hasPayload && !this.#payloadView) {
+      this.#payloadView = new RequestPayloadView(this.#request);
+      this.#append('payload', UIStrings.payload, this.#payloadView, UIStrings.payload, 1);
+    }
+  }
+
+  maybeAppendCookiesPanel(): void {
+    const hasCookies = this.#request.hasRequestCookies() || this.#request.responseCookies.length > 0;
+    console.assert(hasCookies || !this.#cookiesView, 'Cookies were introduced in headers and then removed!');
+    if (hasCookies && !this.#cookiesView) {
+      this.#cookiesView = new RequestCookiesView(this.#request);
+      this.#append('cookies', UIStrings.cookies, this.#cookiesView, UIStrings.requestAndResponseCookies);
+    }
+    if (this.#cookiesView && this.#request.hasThirdPartyCookiePhaseoutIssue()) {
+      const icon = createIcon('warning-filled', 'var(--icon-warning)', UIStrings.thirdPartyPhaseout);
+      this.setTrailingTabIcon('cookies', icon);
+    }
+  }
+
+  /** The first response header tells whether it is one. */
+  #maybeAppendEventStream(): boolean {
+    const isEventStream = this.#request.mimeType === 'text/event-stream' && !this.hasTab('web-socket-frames');
+    if (isEventStream && !this.hasTab('eventSource')) {
+      const previewIndex = this.getTabIndex('preview');
+      const index = previewIndex === -1 ? undefined : previewIndex;
+      const view = new EventSourceMessagesView(this.#request);
+      this.#append('eventSource', UIStrings.eventstream, view, undefined, index);
+    }
+    return isEventStream;
+  }
+
+  // ---- Selection
+
+  /** The Headers tab when there is no such tab, not even in a moment. */
+  selectTabInternal(tabId: string): void {
+    if (!this.selectTab(tabId)) {
+      // Post data that is known already adds its tab before the next task.
+      window.setTimeout(() => {
+        if (!this.selectTab(tabId)) {
+          this.selectTab('headers-component');
+        }
+      }, 0);
+    }
+  }
+
+  tabSelected({tabId, isUserGesture}: TabEventData): void {
+    if (isUserGesture) {
+      this.#rememberedTab.set(tabId);
+    }
   }
 
   request(): NetworkRequest {
     return this.#request;
   }
 
-  async revealResponseBody(_range: TextRange): Promise<void> {}
+  async revealResponseBody(range: TextRange): Promise<void> {
+    this.selectTabInternal('response');
+    await this.#responseView?.revealPosition({
+      from: {lineNumber: range.startLine, columnNumber: range.startColumn},
+      to: {lineNumber: range.endLine, columnNumber: range.endColumn},
+    });
+  }
 
-  revealHeader(_section: UIHeaderSection, _header?: string): void {}
+  revealHeader(section: UIHeaderSection, header?: string): void {
+    this.selectTabInternal('headers-component');
+    this.#headersView.revealHeader(section, header);
+  }
+
+  getHeadersViewComponent(): RequestHeadersView {
+    return this.#headersView;
+  }
+}
+
+function createIcon(iconName: string, color: string, title: string): Icon {
+  const icon = new Icon();
+  icon.data = {iconName, color, width: '14px', height: '14px'};
+  icon.title = i18nString(title);
+  return icon;
 }

@@ -1,0 +1,10 @@
+import {formatTimestamp} from '#ui/legacy/Labels.ts';
+
+/** When a message passed, in local time; the tooltip tells the date too. The time is in seconds since the epoch. */
+export function createTimeElement(time: number): HTMLElement {
+  const milliseconds = Math.round(time * 1000);
+  const element = document.createElement('div');
+  element.textContent = formatTimestamp(milliseconds, false);
+  element.title = new Date(milliseconds).toLocaleString();
+  return element;
+}
