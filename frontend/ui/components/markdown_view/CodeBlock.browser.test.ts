@@ -1,0 +1,58 @@
+import {afterEach, beforeEach, expect, it, vi} from 'vitest';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {setUpPageForEditors} from '#testing/editors.ts';
+import * as RenderCoordinator from '../render_coordinator/render_coordinator.ts';
+import {CodeBlock} from './CodeBlock.ts';
+
+beforeEach(() => {
+  setUpPageForEditors();
+  document.body.replaceChildren();
+});
+afterEach(() => vi.restoreAllMocks());
+
+async function show(data: Partial<CodeBlock>): Promise<ShadowRoot> {
+  const block = Object.assign(new CodeBlock(), data);
+  document.body.append(block);
+  await RenderCoordinator.done();
+  return block.shadowRoot!;
+}
+
+const textOf = (root: ShadowRoot, selector: string) => root.querySelector(selector)?.textContent?.trim();
+
+it.each<[Partial<CodeBlock>, string, string]>([
+  [{code: 'let a', codeLang: 'js'}, 'js', 'token-keyword'],
+  [{codeLang: 'css', code: 'a { color: red }', header: 'Styles'}, 'Styles', 'token-property'],
+  [{code: '<b>', codeLang: 'python'}, 'python', 'token-tag'],
+  [{code: '<b>'}, 'Code', 'token-tag'],
+])('shows %j under the heading %j', async (data, heading, className) => {
+  const root = await show(data);
+  expect(textOf(root, '.heading-text')).toBe(heading);
+  const editor = root.querySelector('rorezuvu-text-editor')!;
+  expect(editor.state.doc.toString()).toBe(data.code);
+  expect(editor.state.readOnly).toBe(true);
+  expect(editor.shadowRoot!.querySelector(`.${className}`)).not.toBe(null);
+  expect(root.querySelector('.notice')).toBe(null);
+});
+
+it('copies its code, and says so until some time after the last click', async () => {
+  const copyText = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockResolvedValue();
+  const root = await show({code: 'a\n', timeout: 200, displayNotice: true});
+  expect(textOf(root, '.notice')).toBe('Use code snippets with caution');
+  const click = async () => {
+    root.querySelector<HTMLElement>('rorezuvu-button')!.click();
+    await RenderCoordinator.done();
+  };
+  const confirmation = () => textOf(root, '.copy-button-wrapper span');
+  await click();
+  expect(confirmation()).toBe('Copied to clipboard');
+  await new Promise(resolve => setTimeout(resolve, 120));
+  await click();
+  await new Promise(resolve => setTimeout(resolve, 120));
+  expect(confirmation()).toBe('Copied to clipboard');
+  await vi.waitFor(() => expect(confirmation()).toBe(undefined));
+  expect(copyText.mock.calls).toEqual([['a\n'], ['a\n']]);
+});
+
+it('has no button where none is wanted', async () => {
+  expect((await show({code: 'a', showCopyButton: false})).querySelector('rorezuvu-button')).toBe(null);
+});
