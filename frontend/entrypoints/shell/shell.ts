@@ -4,6 +4,7 @@ import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
+import {setTypeToAllowDialog} from '#ui/legacy/components/source_frame/pasteWarning.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
 import {register as registerMain} from '../main/main-meta.ts';
 
@@ -17,4 +18,8 @@ export function register(): void {
   registerCoreSettings();
   registerObjectRenderer();
   registerSourceFrame();
+  setTypeToAllowDialog(async options => {
+    const {TypeToAllowDialog} = await import('#panels/common/TypeToAllowDialog.ts');
+    return TypeToAllowDialog.show(options);
+  });
 }

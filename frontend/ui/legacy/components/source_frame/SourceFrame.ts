@@ -487,6 +487,7 @@ export class SourceFrameImpl
     const place = this.loaded && this.isShowing() ? this.textEditor.editor.scrollSnapshot() : null;
     this.loadedInternal = true;
     this.formattedMap = mapping;
+    this.prettyInternal = mapping !== null;
     this.#hasEndlessLine = typeof text === 'string' && hasEndlessLine(text);
     const state = EditorState.create({
       doc: document,
@@ -505,6 +506,7 @@ export class SourceFrameImpl
     }
     this.displayedSelection = null;
     this.updateSourcePosition();
+    this.updatePrettyPrintState();
     this.wasShownOrLoaded();
     if (this.delayedFindSearchMatches) {
       this.delayedFindSearchMatches();
@@ -530,24 +532,24 @@ export class SourceFrameImpl
 
     const original = this.rawContent ?? '';
     const formatted = on ? await this.#format(String(original)) : null;
-    if (wish === this.#wish) {
-      this.prettyInternal = formatted !== null;
-      this.#mappingOfNextDocument = formatted?.formattedMapping ?? null;
-      const replacement = this.setContent(formatted?.formattedContent ?? original);
-      const replacementWish = this.#wish;
-      await replacement;
-      if (replacementWish === this.#wish) {
-        this.prettyBaseDoc = formatted && this.baseDoc;
-        const [head, anchor] = [start, end].map(([line, column]) => {
-          const [lineNumber, columnNumber] = this.rawToPrettyLocation(line, column);
-          return {lineNumber, columnNumber};
-        });
-        if (wasLoaded) {
-          this.textEditor.revealPosition(this.textEditor.createSelection(head, anchor), false);
-        }
-      }
+    if (wish !== this.#wish) {
+      return;
     }
-    this.updatePrettyPrintState();
+    this.#mappingOfNextDocument = formatted?.formattedMapping ?? null;
+    const replacement = this.setContent(formatted?.formattedContent ?? original);
+    const replacementWish = this.#wish;
+    await replacement;
+    if (replacementWish !== this.#wish) {
+      return;
+    }
+    this.prettyBaseDoc = formatted && this.baseDoc;
+    if (wasLoaded) {
+      const [head, anchor] = [start, end].map(([line, column]) => {
+        const [lineNumber, columnNumber] = this.rawToPrettyLocation(line, column);
+        return {lineNumber, columnNumber};
+      });
+      this.textEditor.revealPosition(this.textEditor.createSelection(head, anchor), false);
+    }
   }
 
   /** Null when the formatter fails, so that the original text stays. */

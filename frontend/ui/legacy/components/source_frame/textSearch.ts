@@ -184,5 +184,6 @@ export const searchHighlighting: Extension = [
       color: 'var(--ref-palette-neutral0)',
       backgroundColor: 'var(--sys-color-yellow-bright)',
     },
+    '.cm-searchMatch-selected *': {color: 'inherit'},
   }),
 ];
