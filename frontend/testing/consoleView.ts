@@ -51,6 +51,8 @@ export async function connectApp() {
   };
 }
 
+let shownRoot: VBox | undefined;
+
 /** The Console of one app, alone on the page. Nothing was logged yet. */
 export async function showConsole(settings: Record<string, unknown> = {}) {
   setUpPage({
@@ -91,7 +93,9 @@ export async function showConsole(settings: Record<string, unknown> = {}) {
   IssuesManager.removeInstance();
   const app = await connectApp();
 
+  shownRoot?.detach();
   const root = new VBox();
+  shownRoot = root;
   root.element.style.cssText = 'position: absolute; inset: 0';
   root.markAsRoot();
   root.show(document.body);

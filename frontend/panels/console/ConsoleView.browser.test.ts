@@ -1,25 +1,50 @@
-import {afterEach, describe, expect, it} from 'vitest';
+import {afterEach, describe, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import {moduleSetting} from '#core/common/Settings.ts';
-import {ConsoleMessage, type ConsoleMessageDetails} from '#core/sdk/ConsoleMessage.ts';
+import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {ConsoleMessage, type ConsoleMessageDetails, type MessageLevel} from '#core/sdk/ConsoleMessage.ts';
+import {RuntimeModel} from '#core/sdk/RuntimeModel.ts';
 import {showConsole} from '#testing/consoleView.ts';
+import {SearchConfig} from '#ui/legacy/SearchableView.ts';
+import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 
 type Shown = Awaited<ReturnType<typeof showConsole>>;
 
-afterEach(() => document.body.replaceChildren());
+afterEach(() => void vi.restoreAllMocks());
 
 const frame = () => new Promise(requestAnimationFrame);
+const settled = async () => {
+  await frame();
+  await frame();
+};
+
+const texts = ({view}: Shown): string[] =>
+  Array.from({length: view.itemCount()}, (_, index) => {
+    const row = view.itemElement(index)!;
+    return row.repeatCount() > 1 ? `${row.toMessageTextString()} ×${row.repeatCount()}` : row.toMessageTextString();
+  });
 
 /** The texts of the shown rows, each with its repeats: "hello ×2". */
-async function rows({view}: Shown): Promise<string[]> {
-  await frame();
-  await frame();
-  return Array.from({length: view.itemCount()}, (_, index) => {
-    const row = view.itemElement(index)!;
-    const text = row.toMessageTextString();
-    return row.repeatCount() > 1 ? `${text} ×${row.repeatCount()}` : text;
-  });
+async function rows(shown: Shown): Promise<string[]> {
+  await settled();
+  return texts(shown);
 }
+
+/** A message that is no console call. */
+function report(
+  {model, target}: Shown,
+  text: string,
+  {level = 'info', ...details}: ConsoleMessageDetails & {level?: MessageLevel} = {},
+): ConsoleMessage {
+  const message = new ConsoleMessage(target.model(RuntimeModel), 'network', level, text, details);
+  model.addMessage(message);
+  return message;
+}
+
+const isAtEnd = ({view}: Shown): boolean => {
+  const {scrollTop, clientHeight, scrollHeight} = view.viewport.element;
+  return scrollHeight - clientHeight - scrollTop <= 2;
+};
 
 describe('rows', () => {
   it('stand in the order of their times, equal ones in the order in which they came', async () => {
@@ -30,4 +55,293 @@ describe('rows', () => {
     shown.log('b2', {timestamp: 20});
     expect(await rows(shown)).toEqual(['a', 'b', 'b2', 'c']);
   });
+
+  it.each([
+    ['are folded when they say the same', {}, ['x ×3', 'y']],
+    ['stay apart when each has its time', {'console-timestamps-enabled': true}, ['x', 'x', 'x', 'y']],
+    ['stay apart when similar ones are not grouped', {'console-group-similar': false}, ['x', 'x', 'x', 'y']],
+  ])('%s', async (_name, settings, expected) => {
+    const shown = await showConsole(settings);
+    shown.log('x');
+    shown.log('hidden', {type: 'debug'});
+    shown.log('x');
+    shown.log('x');
+    shown.log('y');
+    expect(await rows(shown)).toEqual(expected);
+    shown.view.updateMessageList();
+    expect(texts(shown)).toEqual(expected);
+  });
+
+  it('of commands and results stay together at the end, whatever the clocks say', async () => {
+    const shown = await showConsole();
+    const model = shown.target.model(RuntimeModel)!;
+    shown.log('from the future', {timestamp: Date.now() + 1e9});
+    const command = new ConsoleMessage(model, 'javascript', null, '1 + 1', {type: 'command'});
+    shown.model.addMessage(command);
+    shown.view.printResult(undefined, command);
+    shown.view.printResult(model.createRemoteObject({type: 'number', value: 2, description: '2'}), command);
+    expect(await rows(shown)).toEqual(['from the future', '1 + 1', '2']);
+    const result = shown.view.itemElement(2)!.element();
+    expect(result.classList).toContain('console-adjacent-user-command-result');
+  });
+
+  it('of cross-origin errors are left out on demand, and not counted as hidden', async () => {
+    const shown = await showConsole();
+    report(shown, 'blocked', {category: 'cors', timestamp: 1});
+    shown.log('x');
+    shown.log('hidden by its level', {type: 'debug'});
+    expect(await rows(shown)).toEqual(['blocked', 'x']);
+    moduleSetting('console-shows-cors-errors').set(false);
+    expect(await rows(shown)).toEqual(['x']);
+    expect(shown.view.contentElement.deepTextContent()).toContain('1 hidden');
+  });
+});
+
+describe('groups', () => {
+  it('hide their rows while they are collapsed, and end where they were ended', async () => {
+    const shown = await showConsole();
+    shown.log('outer', {type: 'startGroup'});
+    shown.log('in outer');
+    shown.log('inner', {type: 'startGroupCollapsed'});
+    shown.log('in inner');
+    shown.log('', {type: 'endGroup'});
+    shown.log('in outer again');
+    shown.log('', {type: 'endGroup'});
+    shown.log('', {type: 'endGroup'});
+    shown.log('outside');
+    expect(await rows(shown)).toEqual(['outer', 'in outer', 'inner', 'in outer again', 'outside']);
+    (shown.view.itemElement(2) as ConsoleGroupViewMessage).setCollapsed(false);
+    expect(texts(shown)).toEqual(['outer', 'in outer', 'inner', 'in inner', 'in outer again', 'outside']);
+    (shown.view.itemElement(0) as ConsoleGroupViewMessage).setCollapsed(true);
+    expect(texts(shown)).toEqual(['outer', 'outside']);
+  });
+
+  it('take in a late row by its time', async () => {
+    const shown = await showConsole();
+    shown.log('group', {type: 'startGroupCollapsed', timestamp: 10});
+    shown.log('', {type: 'endGroup', timestamp: 20});
+    shown.log('after', {timestamp: 20});
+    shown.log('late', {timestamp: 15});
+    expect(await rows(shown)).toEqual(['group', 'after']);
+  });
+
+  it('of similar messages are made by the fifth, where the first stands', async () => {
+    const shown = await showConsole();
+    const reportRequest = (index: number) =>
+      report(shown, `Fetch finished loading: GET "https://a.test/${index}".`, {timestamp: 10 * index});
+    for (let index = 1; index <= 4; index++) {
+      reportRequest(index);
+    }
+    shown.log('between', {timestamp: 25});
+    expect((await rows(shown)).length).toBe(5);
+    reportRequest(5);
+    expect(await rows(shown)).toEqual([expect.stringMatching(/<URL>.* ×5$/), 'between']);
+    (shown.view.itemElement(0) as ConsoleGroupViewMessage).setCollapsed(false);
+    reportRequest(6);
+    expect((await rows(shown)).length).toBe(8);
+    expect(texts(shown).at(-1)).toBe('between');
+  });
+});
+
+describe('clearing', () => {
+  it('by the app leaves its note alone, unless the log is preserved', async () => {
+    const shown = await showConsole();
+    shown.log('x');
+    shown.log('', {type: 'clear'});
+    expect(await rows(shown)).toEqual(['Console was cleared']);
+    moduleSetting('preserve-console-log').set(true);
+    shown.log('y');
+    shown.log('', {type: 'clear'});
+    expect(await rows(shown)).toEqual([
+      'Console was cleared',
+      'y',
+      "console.clear() was prevented due to 'Preserve log'",
+    ]);
+  });
+
+  it('moves the focus from a row to the prompt', async () => {
+    const shown = await showConsole();
+    shown.log('x');
+    await settled();
+    shown.view.viewport.contentElement().focus();
+    shown.model.clear();
+    expect(shown.view.itemCount()).toBe(0);
+    expect(shown.view.prompt.hasFocus()).toBe(true);
+  });
+});
+
+describe('the list', () => {
+  const fill = (shown: Shown, count = 300) => {
+    for (let index = 0; index < count; index++) {
+      shown.log(`entry ${index}\n${'line\n'.repeat(index % 4)}`);
+    }
+  };
+  const topOf = (shown: Shown, index: number): number | undefined =>
+    shown.view.viewport.renderedElementAt(index)?.getBoundingClientRect().top;
+
+  it('stays at its end while entries come and rows grow', async () => {
+    const shown = await showConsole();
+    fill(shown);
+    await settled();
+    expect(isAtEnd(shown)).toBe(true);
+    shown.view.viewport.renderedItems.at(-1)!.element().append(document.createElement('br'), 'more');
+    await settled();
+    expect(isAtEnd(shown)).toBe(true);
+    expect(shown.view.viewport.renderedItems.length).toBeLessThan(150);
+  });
+
+  it('moves no row in view once the user has scrolled, whatever comes above or below', async () => {
+    const shown = await showConsole();
+    fill(shown);
+    await settled();
+    const {viewport} = shown.view;
+    viewport.element.dispatchEvent(new WheelEvent('wheel', {deltaY: -500, bubbles: true}));
+    viewport.element.scrollTop -= 500;
+    await new Promise(resolve => setTimeout(resolve, 250));
+    await settled();
+    const index = viewport.firstVisibleIndex() + 1;
+    const top = topOf(shown, index);
+    expect(top).toBeGreaterThan(0);
+
+    fill(shown, 50);
+    await settled();
+    expect(topOf(shown, index)).toBeCloseTo(top!, 0);
+    for (let late = 0; late < 20; late++) {
+      shown.log(`late ${late}`, {timestamp: 1_600_000_000_000 + late});
+    }
+    await settled();
+    expect(topOf(shown, index + 20)).toBeCloseTo(top!, 0);
+    expect(isAtEnd(shown)).toBe(false);
+
+    viewport.element.scrollTop -= 40;
+    await settled();
+    expect(topOf(shown, index + 20)).toBeCloseTo(top! + 40, 0);
+  });
+
+  it('draws nothing while it is hidden, and has all when it is back', async () => {
+    const shown = await showConsole();
+    shown.log('a');
+    await settled();
+    shown.view.detach();
+    const invalidate = vi.spyOn(shown.view.viewport, 'invalidate');
+    shown.log('b');
+    shown.log('earlier', {timestamp: 1});
+    await settled();
+    expect(invalidate).not.toHaveBeenCalled();
+    shown.view.show(shown.root.element);
+    expect(texts(shown)).toEqual(['earlier', 'a', 'b']);
+    expect(shown.view.viewport.renderedItems.length).toBe(3);
+  });
+
+  it('copies a selection as text, also of rows that have left the page', async () => {
+    const shown = await showConsole();
+    for (let index = 0; index < 300; index++) {
+      shown.log(`entry ${index}`);
+    }
+    await settled();
+    const {viewport} = shown.view;
+    viewport.forceScrollItemToBeFirst(10);
+    const textIn = (index: number): Node =>
+      viewport.renderedElementAt(index)!.querySelector('.console-message-text')!.childTextNodes()[0];
+    const selection = viewport.element.getComponentSelection()!;
+    selection.setBaseAndExtent(textIn(10), 3, textIn(11), 2);
+    await settled();
+    viewport.forceScrollItemToBeLast(299);
+    await settled();
+    expect(viewport.renderedElementAt(10)).toBeNull();
+    selection.extend(textIn(299), 5);
+    const lines = viewport.selectedText()!.split('\n');
+    expect([lines.length, lines[0], lines[1], lines.at(-1)]).toEqual([290, 'ry 10', 'entry 11', 'entry']);
+  });
+
+  it('is walked by keys', async () => {
+    const shown = await showConsole();
+    fill(shown, 40);
+    await settled();
+    const {viewport} = shown.view;
+    const selected = () => viewport.renderedItems.findIndex(row => row.element().matches('.console-selected'));
+    viewport.contentElement().focus();
+    await userEvent.keyboard('{Home}');
+    expect([selected(), viewport.stickToBottom()]).toEqual([0, false]);
+    await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowUp}');
+    expect(selected()).toBe(1);
+  });
+});
+
+describe('a search', () => {
+  const search = ({view}: Shown, query: string, backwards = false): void => {
+    view.searchableView().showSearchField();
+    view.search.performSearch(new SearchConfig(query, false, false), true, backwards);
+  };
+  const current = ({view}: Shown): string[] =>
+    view.viewport.renderedItems
+      .filter(row => row.element().querySelector('.current-search-result'))
+      .map(row => row.element().deepTextContent());
+  const count = ({view}: Shown) => view.search.currentSearchMatches;
+
+  it('finds each match, goes round, and follows the list', async () => {
+    const shown = await showConsole();
+    shown.log('one cart, two carts, cart');
+    shown.log('other');
+    shown.log('last Cart');
+    await settled();
+    search(shown, 'cart');
+    expect([count(shown), current(shown)]).toEqual([4, ['one cart, two carts, cart']]);
+    shown.view.search.jumpToPreviousSearchResult();
+    expect(current(shown)).toEqual(['last Cart']);
+    shown.view.search.jumpToNextSearchResult();
+    expect(current(shown)).toEqual(['one cart, two carts, cart']);
+    shown.log('a cart more');
+    await settled();
+    expect(count(shown)).toBe(5);
+    shown.view.updateMessageList();
+    expect(count(shown)).toBe(5);
+    shown.view.search.onSearchCanceled();
+    expect(shown.view.element.shadowRoot!.querySelector('.highlighted-search-result')).toBeNull();
+  });
+});
+
+it('the log is saved and copied as it is shown', async () => {
+  const shown = await showConsole();
+  const save = vi.spyOn(InspectorFrontendHostInstance, 'save').mockImplementation(url => {
+    InspectorFrontendHostInstance.events.dispatchEventToListeners('savedURL', {url, fileSystemPath: ''});
+  });
+  const written: string[] = [];
+  vi.spyOn(InspectorFrontendHostInstance, 'append').mockImplementation((url, text) => {
+    written.push(text);
+    InspectorFrontendHostInstance.events.dispatchEventToListeners('appendedToURL', url);
+  });
+  const copy = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockImplementation(() => {});
+  for (let index = 0; index < 351; index++) {
+    shown.log(`entry ${index}`);
+  }
+  shown.log('hidden', {type: 'debug'});
+  await settled();
+  await shown.view.saveConsole();
+  expect(save.mock.calls[0][0]).toMatch(/^console-\d+\.log$/);
+  expect(written.map(text => text.split('\n').length - 1)).toEqual([350, 1]);
+  expect(written.join('')).toMatch(/^entry 0\nentry 1\n(entry \d+\n)+entry 350\n$/);
+  shown.view.copyConsole();
+  expect(copy.mock.calls[0][0]).toBe(written.join('').trimEnd());
+});
+
+it('pasted code is held back until the developer has typed commands enough', async () => {
+  const shown = await showConsole();
+  const warn = vi.spyOn(shown.view.prompt, 'showSelfXssWarning').mockImplementation(() => {});
+  const paste = () => {
+    const event = new ClipboardEvent('paste', {bubbles: true, cancelable: true, composed: true});
+    shown.view.prompt.element.dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  expect(paste()).toBe(true);
+  expect(warn).toHaveBeenCalledOnce();
+  for (const command of ['1', '2', '2', '3', '4']) {
+    shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, command, {type: 'command'}));
+  }
+  const setting = Settings.instance().createSetting('disable-self-xss-warning', false);
+  expect(setting.get()).toBe(false);
+  shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, '5', {type: 'command'}));
+  expect(setting.get()).toBe(true);
+  paste();
+  expect(warn).toHaveBeenCalledOnce();
 });

@@ -79,7 +79,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   readonly viewport = new ConsoleViewport(this);
   readonly #list: MessageList;
   readonly #visibility = new RowVisibility(row => this.#passesFilters(row));
-  readonly #search: ConsoleSearch;
+  readonly search: ConsoleSearch;
   readonly #searchableView: SearchableView;
   readonly #toolbar: ConsoleToolbar;
   readonly #splitWidget = new SplitWidget(true, false, 'console.sidebar.width', 180);
@@ -117,13 +117,13 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     this.#list = new MessageList(this, this.#listOptions());
 
     this.#messagesElement = this.viewport.element;
-    this.#search = new ConsoleSearch(
+    this.search = new ConsoleSearch(
       this.#list,
       this.viewport,
       () => this.#searchableView,
       indicator => this.#toolbar.showProgress(indicator),
     );
-    this.#searchableView = new SearchableView(this.#search, null);
+    this.#searchableView = new SearchableView(this.search, null);
     this.#searchableView.setPlaceholder(i18nString(UIStrings.findStringInLogs));
     this.#searchableView.setMinimalSearchQuerySize(0);
     this.#searchableView.show(this.contentElement);
@@ -350,7 +350,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     const hadFocus = this.viewport.element.hasFocus();
     this.#visibility.clear();
     this.#list.clear();
-    this.#search.listCleared();
+    this.search.listCleared();
     this.sidebar.clear();
     this.#pendingSidebarMessages = [];
     this.updateMessageList();
@@ -382,16 +382,16 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   /** Builds the shown rows anew from all. */
   updateMessageList(): void {
     this.#needsFullUpdate = false;
-    this.#search.listReset();
+    this.search.listReset();
     this.#list.rebuild();
-    this.#search.listRebuilt();
+    this.search.listRebuilt();
     this.#toolbar.setHiddenCount(this.#list.hiddenByFilterCount);
     this.viewport.invalidate();
     this.#updateCountLabel();
   }
 
   rowAppended(): void {
-    this.#search.rowAppended();
+    this.search.rowAppended();
   }
 
   isVisible(row: ConsoleViewMessage): boolean {
@@ -482,7 +482,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     } else {
       this.viewport.invalidate(this.viewport.itemCount);
       this.#toolbar.setHiddenCount(this.#list.hiddenByFilterCount);
-      this.#search.updateMatchesCount();
+      this.search.updateMatchesCount();
     }
     this.#lastRefresh = performance.now();
   }

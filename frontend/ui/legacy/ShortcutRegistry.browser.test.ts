@@ -11,6 +11,7 @@ import {ForwardedInputEventHandler} from './ForwardedInputEventHandler.ts';
 import {KeyboardShortcut, type StoredShortcut} from './KeyboardShortcut.ts';
 import {ForwardedShortcut, KeyTimeout, ShortcutRegistry} from './ShortcutRegistry.ts';
 import {Tooltip} from './Tooltip.ts';
+import {VBox} from './Widget.ts';
 
 /** The ids of the actions that ran. */
 let ran: string[] = [];
@@ -85,6 +86,29 @@ describe('a key press', () => {
     await expect.poll(() => ran).toEqual(['declines', 'accepts']);
     await userEvent.keyboard('x');
     expect(untouched).toEqual(['Control', 'Shift', 'x']);
+  });
+
+  it('is meant for the view that has the focus, when several on the screen know it', async () => {
+    class List extends VBox {}
+    class Log extends VBox {}
+    const views = [List, Log].map(viewClass => {
+      const view = new viewClass();
+      view.element.tabIndex = 0;
+      view.markAsRoot();
+      view.show(document.body);
+      register(`clear-${viewClass.name.toLowerCase()}`, ['Ctrl+L'], {contextTypes: () => [viewClass]});
+      Context.instance().setFlavor(viewClass, view);
+      return view;
+    });
+    createRegistry();
+    for (const view of views.toReversed()) {
+      view.element.focus();
+      await userEvent.keyboard('{Control>}l{/Control}');
+    }
+    await expect.poll(() => ran).toEqual(['clear-log', 'clear-list']);
+    for (const view of views) {
+      view.detach();
+    }
   });
 
   it('belongs to the text field while one has the focus, unless it types nothing', async () => {

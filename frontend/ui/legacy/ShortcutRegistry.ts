@@ -19,6 +19,7 @@ import {
   Type,
 } from './KeyboardShortcut.ts';
 import {Tooltip} from './Tooltip.ts';
+import {Widget} from './Widget.ts';
 
 /** How long the first key of a chord waits for the next one. */
 export const KeyTimeout = 1000;
@@ -207,7 +208,10 @@ export class ShortcutRegistry {
   }
 
   async #runActions(key: number, event?: KeyboardEvent | null, handlers?: ShortcutHandlers): Promise<boolean> {
-    for (const action of this.applicableActions(key, handlers)) {
+    // Of two views with an action for the same key, the one that has the focus is meant.
+    const actions = this.applicableActions(key, handlers);
+    actions.sort((a, b) => Number(isOfFocusedView(b)) - Number(isOfFocusedView(a)));
+    for (const action of actions) {
       const id = action.id();
       if (event) {
         void VisualLogging.logKeyDown(null, event, id);
@@ -414,4 +418,12 @@ export class ShortcutTreeNode {
     this.#actions = [];
     this.#chords = new Map();
   }
+}
+
+function isOfFocusedView(action: Action): boolean {
+  const types = action.contextTypes() ?? [];
+  return types.some(type => {
+    const flavor = type && Context.instance().flavor(type);
+    return flavor instanceof Widget && flavor.hasFocus();
+  });
 }
