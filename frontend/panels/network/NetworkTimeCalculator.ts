@@ -49,6 +49,7 @@ export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
   #window: NetworkTimeBoundary | null = null;
   #displayWidth = 0;
   readonly #changeThrottler = new Throttler(0);
+  #willTell = false;
 
   constructor(startAtZero: boolean) {
     super();
@@ -150,7 +151,14 @@ export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
   }
 
   #boundaryChanged(): void {
-    void this.#changeThrottler.schedule(() => this.dispatchEventToListeners('BoundariesChanged'));
+    if (this.#willTell) {
+      return;
+    }
+    this.#willTell = true;
+    void this.#changeThrottler.schedule(() => {
+      this.#willTell = false;
+      this.dispatchEventToListeners('BoundariesChanged');
+    });
   }
 
   /** Shares of the shown axis; outside a window they lie below 0 or above 100. */
