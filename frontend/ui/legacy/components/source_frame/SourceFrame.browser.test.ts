@@ -253,9 +253,18 @@ it('shows infobars above the text', async () => {
   expect(infobar.element.isConnected).toBe(false);
 });
 
-it('a line without end is wrapped, since no editor scrolls so far', async () => {
-  const frame = await showText('x'.repeat(300_000));
-  expect(frame.textEditor.editor.lineWrapping).toBe(true);
+it('a line without end is wrapped, since no editor scrolls so far; what is found in it comes into view', async () => {
+  const frame = await showText(`[${'some words '.repeat(400_000)}needle ${'more words '.repeat(100_000)}]`);
+  const {editor} = frame.textEditor;
+  expect(editor.lineWrapping).toBe(true);
+  frame.performSearch(new SearchConfig('needle', false, false), true);
+  const isFoundInView = (): boolean => {
+    const found = frame.textEditor.shadowRoot!.querySelector('.cm-searchMatch-selected')?.getBoundingClientRect();
+    const view = editor.scrollDOM.getBoundingClientRect();
+    return Boolean(found && found.top >= view.top && found.bottom <= view.bottom);
+  };
+  await expect.poll(isFoundInView).toBe(true);
+
   await frame.setContent('short');
-  expect(frame.textEditor.editor.lineWrapping).toBe(false);
+  expect(editor.lineWrapping).toBe(false);
 });
