@@ -1,11 +1,12 @@
 import type {DataGridNode} from '#ui/legacy/components/data_grid/DataGridNode.ts';
-import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
+import {type NodeComparator, SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import type {ViewportDataGridNode} from '#ui/legacy/components/data_grid/ViewportDataGridNode.ts';
 import type {NetworkNode} from './NetworkDataGridNode.ts';
 
 /** Rows that the log's filters hide stay where they are, so that hiding 100,000 of them costs no more than a walk. */
 export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
-  #listed: {readonly flatNodes: ViewportDataGridNode[]; readonly nodes: ViewportDataGridNode[]} | null = null;
+  /** The shown rows in order; null when they must be gathered anew. */
+  #listed: ViewportDataGridNode[] | null = null;
 
   readonly #ownScroller = this.scrollContainer;
 
@@ -25,17 +26,29 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
   }
 
   override filteredNodes(): ViewportDataGridNode[] {
-    const flatNodes = this.rootNode().flatChildren();
-    if (this.#listed?.flatNodes !== flatNodes) {
-      this.#listed = {flatNodes, nodes: flatNodes.filter(node => this.passesFilters(node))};
-    }
-    return this.#listed.nodes;
+    this.#listed ??= this.rootNode()
+      .flatChildren()
+      .filter(node => this.passesFilters(node));
+    return this.#listed;
   }
 
-  /** Some rows are hidden or shown that weren't before. */
-  filteringChanged(): void {
+  /** Rows have moved, or are hidden or shown that weren't before. */
+  listingChanged(): void {
     this.#listed = null;
     this.scheduleUpdateStructure();
+  }
+
+  /** A new top row, at the end. However many there are, the others aren't looked at. */
+  appendRow(node: NetworkNode): void {
+    this.rootNode().appendChild(node);
+    if (this.passesFilters(node)) {
+      this.#listed?.push(node);
+    }
+  }
+
+  override sortNodes(comparator: NodeComparator, reverseMode: boolean): void {
+    super.sortNodes(comparator, reverseMode);
+    this.listingChanged();
   }
 
   // All rows are equally high, so nothing has to be summed up.

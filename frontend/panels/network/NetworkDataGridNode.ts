@@ -401,6 +401,7 @@ export class NetworkGroupNode extends NetworkNode {
   override clearFlatNodes(): void {
     super.clearFlatNodes();
     this.sortedBy = null;
+    this.parentView().listingChanged();
   }
 
   /** Its first request becomes the current one. */

@@ -213,6 +213,11 @@ export class NetworkLogView
     return this.#dataGrid.filteredNodes() as NetworkNode[];
   }
 
+  /** A group was opened or closed, or holds other rows. */
+  listingChanged(): void {
+    this.#dataGrid.listingChanged();
+  }
+
   calculator(): NetworkTimeCalculator {
     return this.#calculator;
   }
@@ -388,6 +393,7 @@ export class NetworkLogView
     this.#mainRequestLoadTime = -1;
     this.#mainRequestDOMContentLoadedTime = -1;
     this.#dataGrid.rootNode().removeChildren();
+    this.#dataGrid.listingChanged();
     this.#totals.clear();
     this.#updateSummary();
     this.scheduleRefresh();
@@ -452,8 +458,8 @@ export class NetworkLogView
       const wasFilteredOut = node.isFilteredOut;
       node.isFilteredOut = !isAccepted(request);
       const hasChanged = node.isFilteredOut !== wasFilteredOut;
-      filteringChanged ||= hasChanged;
       const isNew = this.#placeNode(node);
+      filteringChanged ||= hasChanged && !isNew;
       this.#totals.update(node);
       if (!node.isFilteredOut) {
         hasNewRows ||= isNew || hasChanged;
@@ -470,7 +476,7 @@ export class NetworkLogView
       }
     }
     if (filteringChanged) {
-      this.#dataGrid.filteringChanged();
+      this.#dataGrid.listingChanged();
     }
     this.#orderIsStale ||= changedNodes.some(node => !this.#dataGrid.isInOrder(node));
     this.#hasNewRows ||= hasNewRows;
@@ -513,16 +519,21 @@ export class NetworkLogView
     if (node.parent) {
       this.#removeNodeAndMaybeAncestors(node);
     }
-    if (group && !group.parent) {
-      root.appendChild(group);
+    if (group) {
+      if (!group.parent) {
+        root.appendChild(group);
+      }
+      group.appendChild(node);
+    } else {
+      this.#dataGrid.appendRow(node);
     }
-    parent.appendChild(node);
     return true;
   }
 
   #removeNodeAndMaybeAncestors(node: NetworkNode): void {
     let parent = node.parent;
     node.remove();
+    this.#dataGrid.listingChanged();
     while (parent && !parent.isRoot && !parent.children.length) {
       const group = parent;
       parent = group.parent;

@@ -4,7 +4,11 @@ import type {NetworkNode} from './NetworkDataGridNode.ts';
 import * as Comparators from './requestComparators.ts';
 
 /** Only what an order looks at; a row without a URL holds no request. */
-function createNode(name: string, url: string | null = `https://shop.example/${name}`, facts: object = {}): NetworkNode {
+function createNode(
+  name: string,
+  url: string | null = `https://shop.example/${name}`,
+  facts: object = {},
+): NetworkNode {
   const request = url && NetworkRequest.createWithoutBackendRequest(name, url, '', null);
   if (request) {
     Object.assign(request, facts);

@@ -13,7 +13,11 @@ function createRequest(url: string, facts: Partial<NetworkRequest> = {}): Networ
 const log = {
   products: createRequest('https://api.shop.example/v2/products?page=1', {mimeType: 'application/json'}),
   cart: createRequest('https://api.shop.example/v1/cart', {requestMethod: 'POST', statusCode: 201}),
-  track: createRequest('https://metrics.example/track?from=shop', {requestMethod: 'POST', statusCode: 0, finished: false}),
+  track: createRequest('https://metrics.example/track?from=shop', {
+    requestMethod: 'POST',
+    statusCode: 0,
+    finished: false,
+  }),
   banner: createRequest('https://cdn.shop.example/banner-%E5%86%AC%E5%AD%A3.svg', {mimeType: 'image/svg+xml'}),
 };
 log.banner.setTransferSize(20_000);
