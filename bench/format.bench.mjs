@@ -4,8 +4,7 @@ import {minifySync} from 'vite';
 import {runInPage} from './page.mjs';
 
 const LENGTH = 5_000_000;
-const ROUNDS = 4;
-const FRAME = 1000 / 60;
+const ROUNDS = 5;
 
 const {resolve} = createRequire(import.meta.url);
 const read = (/** @type {string} */ file) => readFileSync(resolve(file), 'utf8');
@@ -17,22 +16,23 @@ function bundle() {
 }
 
 /**
- * The best times of formatting in the workers of the workbench and of a worker that only parses, and the longest time
- * for which the page could do nothing else meanwhile.
+ * The best times of formatting in the workers of the workbench and of a worker that only parses; and the longest times
+ * for which the page could do nothing else, while it formatted and while it merely received as long a text.
  * @param {{root: string, text: string, parser: string, rounds: number}} options
  */
 async function measureInPage({root, text, parser, rounds}) {
   /** @type {typeof import('../frontend/models/formatter/ScriptFormatter.ts')} */
   const {formatScriptContent} = await import(`${root}models/formatter/ScriptFormatter.ts`);
-  const parse = `onmessage = ({data}) => postMessage(acorn.parse(data, {ecmaVersion: 2022}).type);`;
-  const worker = new Worker(URL.createObjectURL(new Blob([parser, parse])));
-  const parseAlone = () =>
-    new Promise(done => {
-      worker.onmessage = done;
-      worker.postMessage(text);
+  const answer = `onmessage = ({data}) =>
+    postMessage(data.received ?? acorn.parse(data, {ecmaVersion: 2022}).type);`;
+  const worker = new Worker(URL.createObjectURL(new Blob([parser, answer])));
+  const ask = (/** @type {string | {received: string}} */ question) =>
+    new Promise(resolve => {
+      worker.onmessage = ({data}) => resolve(data);
+      worker.postMessage(question);
     });
 
-  /** Runs without a break but for what else the page has to do. */
+  /** Beats as long as the page has nothing else to do. */
   const pulse = new MessageChannel();
   let longestPause = 0;
   let last = 0;
@@ -44,28 +44,37 @@ async function measureInPage({root, text, parser, rounds}) {
   last = performance.now();
   pulse.port2.postMessage(null);
 
-  const best = {format: Number.POSITIVE_INFINITY, parse: Number.POSITIVE_INFINITY, pause: Number.POSITIVE_INFINITY};
-  for (let round = 0; round < rounds; round++) {
-    let begin = performance.now();
-    await parseAlone();
-    best.parse = Math.min(best.parse, performance.now() - begin);
-
+  const best = {parse: Infinity, format: Infinity, pauseOfFormat: Infinity, pauseOfReceipt: Infinity};
+  const measure = async (/** @type {() => Promise<unknown>} */ work) => {
+    await new Promise(resolve => setTimeout(resolve, 50));
     longestPause = 0;
-    begin = performance.now();
-    const {formattedContent} = await formatScriptContent('text/javascript', text, '    ');
-    best.format = Math.min(best.format, performance.now() - begin);
-    await new Promise(done => setTimeout(done));
-    best.pause = Math.min(best.pause, longestPause);
-    if (formattedContent.length <= text.length) {
+    const begin = performance.now();
+    await work();
+    const time = performance.now() - begin;
+    await new Promise(resolve => setTimeout(resolve));
+    return {time, pause: longestPause};
+  };
+  for (let round = 0; round < rounds; round++) {
+    const parse = await measure(() => ask(text));
+    let received = '';
+    const format = await measure(async () => {
+      received = (await formatScriptContent('text/javascript', text, '    ')).formattedContent;
+    });
+    if (received.length <= text.length) {
       throw new Error('The script was not formatted');
     }
+    const receipt = await measure(() => ask({received}));
+    best.parse = Math.min(best.parse, parse.time);
+    best.format = Math.min(best.format, format.time);
+    best.pauseOfFormat = Math.min(best.pauseOfFormat, format.pause);
+    best.pauseOfReceipt = Math.min(best.pauseOfReceipt, receipt.pause);
   }
   return best;
 }
 
 /** @type {import('./run.mjs').Measurement} */
 export default async function measure() {
-  const {format, parse, pause} = await runInPage(measureInPage, {
+  const {parse, format, pauseOfFormat, pauseOfReceipt} = await runInPage(measureInPage, {
     text: bundle(),
     parser: read('acorn'),
     rounds: ROUNDS,
@@ -78,10 +87,10 @@ export default async function measure() {
       detail: `${Math.round(format)} ms against ${Math.round(parse)} ms`,
     },
     {
-      name: 'the longest pause of the page meanwhile, in frames',
-      ratio: pause / FRAME,
-      atMost: 6,
-      detail: `${Math.round(pause)} ms`,
+      name: 'the longest pause of the page meanwhile to that of receiving a text',
+      ratio: pauseOfFormat / pauseOfReceipt,
+      atMost: 3,
+      detail: `${Math.round(pauseOfFormat)} ms against ${Math.round(pauseOfReceipt)} ms`,
     },
   ];
 }
