@@ -1,4 +1,4 @@
-import {afterEach, beforeEach, expect, it, vi} from 'vitest';
+import {afterEach, beforeAll, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {RevealerRegistry, reveal} from '#core/common/Revealer.ts';
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
@@ -7,6 +7,7 @@ import {experiments} from '#core/root/Runtime.ts';
 import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
+import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import {createLoggedTarget} from '#testing/networkLog.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
@@ -30,8 +31,13 @@ type Shown = Awaited<ReturnType<typeof createLoggedTarget>>;
 let panel: NetworkPanel;
 let shown: Shown;
 
+// Details load when they are first shown.
+beforeAll(() => import('./NetworkItemView.ts'));
+
 beforeEach(async () => {
   shown = await createLoggedTarget({
+    ...EDITOR_SETTINGS,
+    'auto-pretty-print-minified': true,
     'network.show-options-to-generate-har-with-sensitive-data': false,
     'active-keybind-set': 'rorEzuvuDefault',
     'user-shortcuts': [],

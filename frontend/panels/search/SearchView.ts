@@ -152,9 +152,9 @@ export abstract class SearchView extends VBox {
   /** A new one at each call. */
   protected abstract createScope(): SearchScope;
 
-  /** Searches for the text at once, or only makes all ready for it. */
+  /** Searches for the text at once, or only makes all ready for it. Without a text the one of the last time stays. */
   async toggle(queryCandidate: string, searchImmediately = false): Promise<void> {
-    this.#input.value = queryCandidate;
+    this.#input.value = queryCandidate || this.#input.value;
     if (this.isShowing()) {
       this.focus();
     } else {
