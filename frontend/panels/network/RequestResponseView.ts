@@ -16,6 +16,7 @@ const UIStrings = {
   thisRequestHasNoResponseData: 'This request has no response data available',
   noPreview: 'Nothing to preview',
   failedToLoadResponseData: 'Failed to load response data',
+  waitingForResponse: 'Waiting for the response',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/RequestResponseView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -48,7 +49,10 @@ export class RequestResponseView extends VBox {
   }
 
   protected async showPreview(): Promise<Widget> {
+    const waitingView = this.request.finished ? null : new EmptyWidget(i18nString(UIStrings.waitingForResponse), '');
+    waitingView?.show(this.element);
     const contentView = await this.createPreview();
+    waitingView?.detach();
     contentView.show(this.element);
     return contentView;
   }
