@@ -118,25 +118,26 @@ describe('XML', () => {
   const text = '<?go a="1"?><!--note--><list n="2">\n  <a x="&lt;">two words</a><b/><c>mixed <i>text</i></c>\n</list>';
   const open = () => treeOf(show(XMLView.createSearchableView(XMLView.parseXML(text, 'application/xml')!)));
 
-  it('shows an open element from tag to tag, a closed one in short', () => {
+  it('shows an open element from tag to tag, a closed one in short', async () => {
     const tree = open();
-    expect(textsOf(tree)).toEqual(['<?go a="1"?>', '<!--note-->', '<list n="2">…</list>']);
+    await expect.poll(() => textsOf(tree)).toEqual(['<?go a="1"?>', '<!--note-->', '<list n="2">…</list>']);
     const list = tree.treeOutline!.rootElement().lastChild()!;
     list.expand();
     const openList = ['<list n="2">', '<a x="<">two words</a>', '<b />', '<c>…</c>', '</list>'];
-    expect(textsOf(tree).slice(2)).toEqual(openList);
+    await expect.poll(() => textsOf(tree).slice(2)).toEqual(openList);
     list.childAt(2)!.expand();
-    expect(textsOf(tree).slice(5)).toEqual(['<c>', 'mixed ', '<i>text</i>', '</c>', '</list>']);
+    await expect.poll(() => textsOf(tree).slice(5)).toEqual(['<c>', 'mixed ', '<i>text</i>', '</c>', '</list>']);
     list.collapse();
     expect(textsOf(tree)).toHaveLength(3);
   });
 
-  it('marks follow rows that open', () => {
+  it('marks follow rows that open', async () => {
     const tree = open();
+    await expect.poll(() => textsOf(tree)).toHaveLength(3);
     tree.performSearch(new SearchConfig('list', false, false), true);
     expect(marksOf(tree)).toEqual(['>list', '>list']);
     tree.treeOutline!.rootElement().lastChild()!.expand();
-    expect(marksOf(tree)).toEqual(['>list', 'list']);
+    await expect.poll(() => marksOf(tree)).toEqual(['>list', 'list']);
     tree.performSearch(new SearchConfig('nowhere', false, false), true);
     expect([marksOf(tree), tree.currentSearchMatches]).toEqual([[], 0]);
   });
