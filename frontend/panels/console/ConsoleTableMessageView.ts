@@ -34,8 +34,9 @@ export class ConsoleTableMessageView extends ConsoleViewMessage {
   #dataGrid: SortableDataGrid | null = null;
 
   override wasShown(): void {
-    this.#dataGrid?.updateWidths();
     super.wasShown();
+    // Measuring each table at once would hold up a stream of them. Until then its columns are as wide as they will be.
+    requestIdleCallback(() => this.isVisible() && this.#dataGrid?.updateWidths());
   }
 
   override onResize(): void {

@@ -12,23 +12,18 @@ type Shown = Awaited<ReturnType<typeof showConsole>>;
 
 afterEach(() => void vi.restoreAllMocks());
 
+/** Waits until so many rows are drawn. */
+const settled = ({view}: Shown, count: number) => expect.poll(() => view.viewport.itemCount).toBe(count);
 const frame = () => new Promise(requestAnimationFrame);
-const settled = async () => {
-  await frame();
-  await frame();
-};
 
+/** The texts of the shown rows, each with its repeats: "hello ×2". */
 const texts = ({view}: Shown): string[] =>
   Array.from({length: view.itemCount()}, (_, index) => {
     const row = view.itemElement(index)!;
     return row.repeatCount() > 1 ? `${row.toMessageTextString()} ×${row.repeatCount()}` : row.toMessageTextString();
   });
 
-/** The texts of the shown rows, each with its repeats: "hello ×2". */
-async function rows(shown: Shown): Promise<string[]> {
-  await settled();
-  return texts(shown);
-}
+const expectRows = (shown: Shown) => expect.poll(() => texts(shown));
 
 /** A message that is no console call. */
 function report(
@@ -53,7 +48,7 @@ describe('rows', () => {
     shown.log('c', {timestamp: 30});
     shown.log('a', {timestamp: 10});
     shown.log('b2', {timestamp: 20});
-    expect(await rows(shown)).toEqual(['a', 'b', 'b2', 'c']);
+    await expectRows(shown).toEqual(['a', 'b', 'b2', 'c']);
   });
 
   it.each([
@@ -67,7 +62,7 @@ describe('rows', () => {
     shown.log('x');
     shown.log('x');
     shown.log('y');
-    expect(await rows(shown)).toEqual(expected);
+    await expectRows(shown).toEqual(expected);
     shown.view.updateMessageList();
     expect(texts(shown)).toEqual(expected);
   });
@@ -80,7 +75,7 @@ describe('rows', () => {
     shown.model.addMessage(command);
     shown.view.printResult(undefined, command);
     shown.view.printResult(model.createRemoteObject({type: 'number', value: 2, description: '2'}), command);
-    expect(await rows(shown)).toEqual(['from the future', '1 + 1', '2']);
+    await expectRows(shown).toEqual(['from the future', '1 + 1', '2']);
     const result = shown.view.itemElement(2)!.element();
     expect(result.classList).toContain('console-adjacent-user-command-result');
   });
@@ -90,9 +85,9 @@ describe('rows', () => {
     report(shown, 'blocked', {category: 'cors', timestamp: 1});
     shown.log('x');
     shown.log('hidden by its level', {type: 'debug'});
-    expect(await rows(shown)).toEqual(['blocked', 'x']);
+    await expectRows(shown).toEqual(['blocked', 'x']);
     moduleSetting('console-shows-cors-errors').set(false);
-    expect(await rows(shown)).toEqual(['x']);
+    await expectRows(shown).toEqual(['x']);
     expect(shown.view.contentElement.deepTextContent()).toContain('1 hidden');
   });
 });
@@ -109,7 +104,7 @@ describe('groups', () => {
     shown.log('', {type: 'endGroup'});
     shown.log('', {type: 'endGroup'});
     shown.log('outside');
-    expect(await rows(shown)).toEqual(['outer', 'in outer', 'inner', 'in outer again', 'outside']);
+    await expectRows(shown).toEqual(['outer', 'in outer', 'inner', 'in outer again', 'outside']);
     (shown.view.itemElement(2) as ConsoleGroupViewMessage).setCollapsed(false);
     expect(texts(shown)).toEqual(['outer', 'in outer', 'inner', 'in inner', 'in outer again', 'outside']);
     (shown.view.itemElement(0) as ConsoleGroupViewMessage).setCollapsed(true);
@@ -122,7 +117,7 @@ describe('groups', () => {
     shown.log('', {type: 'endGroup', timestamp: 20});
     shown.log('after', {timestamp: 20});
     shown.log('late', {timestamp: 15});
-    expect(await rows(shown)).toEqual(['group', 'after']);
+    await expectRows(shown).toEqual(['group', 'after']);
   });
 
   it('of similar messages are made by the fifth, where the first stands', async () => {
@@ -133,12 +128,12 @@ describe('groups', () => {
       reportRequest(index);
     }
     shown.log('between', {timestamp: 25});
-    expect((await rows(shown)).length).toBe(5);
+    await expectRows(shown).toHaveLength(5);
     reportRequest(5);
-    expect(await rows(shown)).toEqual([expect.stringMatching(/<URL>.* ×5$/), 'between']);
+    await expectRows(shown).toEqual([expect.stringMatching(/<URL>.* ×5$/), 'between']);
     (shown.view.itemElement(0) as ConsoleGroupViewMessage).setCollapsed(false);
     reportRequest(6);
-    expect((await rows(shown)).length).toBe(8);
+    await expectRows(shown).toHaveLength(8);
     expect(texts(shown).at(-1)).toBe('between');
   });
 });
@@ -148,11 +143,11 @@ describe('clearing', () => {
     const shown = await showConsole();
     shown.log('x');
     shown.log('', {type: 'clear'});
-    expect(await rows(shown)).toEqual(['Console was cleared']);
+    await expectRows(shown).toEqual(['Console was cleared']);
     moduleSetting('preserve-console-log').set(true);
     shown.log('y');
     shown.log('', {type: 'clear'});
-    expect(await rows(shown)).toEqual([
+    await expectRows(shown).toEqual([
       'Console was cleared',
       'y',
       "console.clear() was prevented due to 'Preserve log'",
@@ -162,7 +157,7 @@ describe('clearing', () => {
   it('moves the focus from a row to the prompt', async () => {
     const shown = await showConsole();
     shown.log('x');
-    await settled();
+    await settled(shown, 1);
     shown.view.viewport.contentElement().focus();
     shown.model.clear();
     expect(shown.view.itemCount()).toBe(0);
@@ -182,10 +177,10 @@ describe('the list', () => {
   it('stays at its end while entries come and rows grow', async () => {
     const shown = await showConsole();
     fill(shown);
-    await settled();
+    await settled(shown, 300);
     expect(isAtEnd(shown)).toBe(true);
     shown.view.viewport.renderedItems.at(-1)!.element().append(document.createElement('br'), 'more');
-    await settled();
+    await frame();
     expect(isAtEnd(shown)).toBe(true);
     expect(shown.view.viewport.renderedItems.length).toBeLessThan(150);
   });
@@ -193,40 +188,40 @@ describe('the list', () => {
   it('moves no row in view once the user has scrolled, whatever comes above or below', async () => {
     const shown = await showConsole();
     fill(shown);
-    await settled();
+    await settled(shown, 300);
     const {viewport} = shown.view;
     viewport.element.dispatchEvent(new WheelEvent('wheel', {deltaY: -500, bubbles: true}));
     viewport.element.scrollTop -= 500;
     await new Promise(resolve => setTimeout(resolve, 250));
-    await settled();
     const index = viewport.firstVisibleIndex() + 1;
     const top = topOf(shown, index);
     expect(top).toBeGreaterThan(0);
 
     fill(shown, 50);
-    await settled();
+    await settled(shown, 350);
     expect(topOf(shown, index)).toBeCloseTo(top!, 0);
     for (let late = 0; late < 20; late++) {
       shown.log(`late ${late}`, {timestamp: 1_600_000_000_000 + late});
     }
-    await settled();
+    await settled(shown, 370);
     expect(topOf(shown, index + 20)).toBeCloseTo(top!, 0);
     expect(isAtEnd(shown)).toBe(false);
 
     viewport.element.scrollTop -= 40;
-    await settled();
+    await frame();
     expect(topOf(shown, index + 20)).toBeCloseTo(top! + 40, 0);
   });
 
   it('draws nothing while it is hidden, and has all when it is back', async () => {
     const shown = await showConsole();
     shown.log('a');
-    await settled();
+    await settled(shown, 1);
     shown.view.detach();
     const invalidate = vi.spyOn(shown.view.viewport, 'invalidate');
     shown.log('b');
     shown.log('earlier', {timestamp: 1});
-    await settled();
+    await frame();
+    await frame();
     expect(invalidate).not.toHaveBeenCalled();
     shown.view.show(shown.root.element);
     expect(texts(shown)).toEqual(['earlier', 'a', 'b']);
@@ -238,16 +233,15 @@ describe('the list', () => {
     for (let index = 0; index < 300; index++) {
       shown.log(`entry ${index}`);
     }
-    await settled();
+    await settled(shown, 300);
     const {viewport} = shown.view;
     viewport.forceScrollItemToBeFirst(10);
     const textIn = (index: number): Node =>
       viewport.renderedElementAt(index)!.querySelector('.console-message-text')!.childTextNodes()[0];
     const selection = viewport.element.getComponentSelection()!;
     selection.setBaseAndExtent(textIn(10), 3, textIn(11), 2);
-    await settled();
     viewport.forceScrollItemToBeLast(299);
-    await settled();
+    await frame();
     expect(viewport.renderedElementAt(10)).toBeNull();
     selection.extend(textIn(299), 5);
     const lines = viewport.selectedText()!.split('\n');
@@ -257,7 +251,7 @@ describe('the list', () => {
   it('is walked by keys', async () => {
     const shown = await showConsole();
     fill(shown, 40);
-    await settled();
+    await settled(shown, 40);
     const {viewport} = shown.view;
     const selected = () => viewport.renderedItems.findIndex(row => row.element().matches('.console-selected'));
     viewport.contentElement().focus();
@@ -284,7 +278,7 @@ describe('a search', () => {
     shown.log('one cart, two carts, cart');
     shown.log('other');
     shown.log('last Cart');
-    await settled();
+    await settled(shown, 3);
     search(shown, 'cart');
     expect([count(shown), current(shown)]).toEqual([4, ['one cart, two carts, cart']]);
     shown.view.search.jumpToPreviousSearchResult();
@@ -292,8 +286,7 @@ describe('a search', () => {
     shown.view.search.jumpToNextSearchResult();
     expect(current(shown)).toEqual(['one cart, two carts, cart']);
     shown.log('a cart more');
-    await settled();
-    expect(count(shown)).toBe(5);
+    await expect.poll(() => count(shown)).toBe(5);
     shown.view.updateMessageList();
     expect(count(shown)).toBe(5);
     shown.view.search.onSearchCanceled();
@@ -316,7 +309,6 @@ it('the log is saved and copied as it is shown', async () => {
     shown.log(`entry ${index}`);
   }
   shown.log('hidden', {type: 'debug'});
-  await settled();
   await shown.view.saveConsole();
   expect(save.mock.calls[0][0]).toMatch(/^console-\d+\.log$/);
   expect(written.map(text => text.split('\n').length - 1)).toEqual([350, 1]);

@@ -105,6 +105,8 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   #refreshFrame = 0;
   #newRows = 0;
   #lastRefresh = 0;
+  /** Half of the time belongs to the user, however many rows come. */
+  #refreshDuration = 0;
   #muteViewportUpdates = false;
   #maybeDirtyWhileMuted = false;
   #waitForScrollTimeout = 0;
@@ -466,9 +468,9 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     }
     this.#refreshFrame ||= requestAnimationFrame(() => {
       this.#refreshFrame = 0;
-      const isFlood = this.#newRows > FLOOD && performance.now() - this.#lastRefresh < FLOOD_INTERVAL;
+      const pause = this.#newRows > FLOOD ? FLOOD_INTERVAL : this.#refreshDuration;
       this.#newRows = 0;
-      if (isFlood) {
+      if (performance.now() - this.#lastRefresh < pause) {
         this.scheduleViewportRefresh();
       } else if (this.isShowing()) {
         this.#refreshViewport();
@@ -477,6 +479,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   }
 
   #refreshViewport(): void {
+    const start = performance.now();
     if (this.#needsFullUpdate) {
       this.updateMessageList();
     } else {
@@ -485,6 +488,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
       this.search.updateMatchesCount();
     }
     this.#lastRefresh = performance.now();
+    this.#refreshDuration = this.#lastRefresh - start;
   }
 
   /** A tree inside a row has grown or shrunk. */
