@@ -51,6 +51,12 @@ it('tells lines and columns of both texts, whatever breaks the lines', async () 
   }
 });
 
+it('keeps the strings of JSON as they are', async () => {
+  const text = '["a\u2028b",\r\n1]';
+  const {formattedContent} = await formatScriptContent('application/json', text, '');
+  expect(JSON.parse(formattedContent)).toEqual(['a\u2028b', 1]);
+});
+
 it('leaves alone what is no code', async () => {
   const {formattedContent, formattedMapping} = await format(resourceTypes.Image, 'image/svg+xml', '<svg>\r\n', '  ');
   expect(formattedContent).toBe('<svg>\r\n');

@@ -36,7 +36,9 @@ export async function formatScriptContent(
   content: string,
   indent: string = indentOfSettings(),
 ): Promise<ScriptFormatterResult> {
-  const originalContent = content.replace(/\r\n?|[\u2028\u2029]/g, '\n').replace(/^\uFEFF/, '');
+  // The separators end lines of scripts, as engines count them. In JSON they only stand in strings, as themselves.
+  const lineBreaks = mimeType.endsWith('json') ? /\r\n?/g : /\r\n?|[\u2028\u2029]/g;
+  const originalContent = content.replace(lineBreaks, '\n').replace(/^\uFEFF/, '');
   const result = await formatterWorkerPool().format(mimeType, originalContent, indent);
   if (!result) {
     throw new Error('The text could not be formatted');
