@@ -163,12 +163,10 @@ describe('the inspector', () => {
   });
 
   it('goes by pages up to both ends, and back where it was', async () => {
-    const {viewer, buttons, addresses} = await inspect({address: 1990});
+    const {buttons, addresses} = await inspect({address: 1990});
     const [back, forward, previousPage, nextPage] = buttons;
     nextPage.click();
     expect(addresses.at(-1)).toBe(1999);
-    const pageLength = 10 ** 9;
-    expect(pageLength).toBeGreaterThan(all(viewer, '.byte-cell').length);
     previousPage.click();
     const before = addresses.at(-1);
     back.click();

@@ -147,8 +147,7 @@ it('an image is shown as it was received, however large, with its dimensions', a
   const canvas = new OffscreenCanvas(640, 400);
   const context = canvas.getContext('2d')!;
   const noise = context.createImageData(640, 400);
-  crypto.getRandomValues(new Uint8Array(noise.data.buffer, 0, 65_536));
-  for (let i = 65_536; i < noise.data.length; i += 65_536) {
+  for (let i = 0; i < noise.data.length; i += 65_536) {
     crypto.getRandomValues(new Uint8Array(noise.data.buffer, i, Math.min(65_536, noise.data.length - i)));
   }
   context.putImageData(noise, 0, 0);
