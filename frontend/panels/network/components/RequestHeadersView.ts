@@ -1,21 +1,268 @@
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type {EventTypes, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import '#ui/components/buttons/Button.ts';
+import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {WrappableComponent} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
+import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {UIHeaderSection} from '../forward/UIRequestLocation.ts';
+import './Category.ts';
+import type {CategoryData} from './Category.ts';
+import type {RevealTarget} from './headerSections.ts';
+import {nameAndValue} from './nameAndValue.ts';
+import './RequestHeaderSection.ts';
+import './ResponseHeaderSection.ts';
+import styles from './requestHeadersView.css?inline';
 
-/** STOPGAP: the Headers tab, whose content follows. */
+const UIStrings = {
+  general: 'General',
+  earlyHintsHeaders: 'Early Hints Headers',
+  responseHeaders: 'Response Headers',
+  requestHeaders: 'Request Headers',
+  requestUrl: 'Request URL',
+  requestMethod: 'Request Method',
+  statusCode: 'Status Code',
+  remoteAddress: 'Remote Address',
+  referrerPolicy: 'Referrer Policy',
+  fromMemoryCache: '(from memory cache)',
+  fromEarlyHints: '(from early hints)',
+  fromServiceWorker: '(from service worker)',
+  fromSignedexchange: '(from signed-exchange)',
+  fromWebBundle: '(from Web Bundle)',
+  fromPrefetchCache: '(from prefetch cache)',
+  fromDiskCache: '(from disk cache)',
+  showMore: 'Show more',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/components/RequestHeadersView', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const SHOWN_RAW_LENGTH = 3000;
+
+const SHOWN_CHANGES: ReadonlyArray<keyof EventTypes> = [
+  'RemoteAddressChanged',
+  'FinishedLoading',
+  'RequestHeadersChanged',
+  'ResponseHeadersChanged',
+];
+
+type Side = 'request' | 'response';
+
+/** The Headers tab: a request's line, its status and its headers, filled while the request is under way. */
 export class RequestHeadersView extends WrappableComponent {
   readonly #request: NetworkRequest;
+  readonly #shadow = this.attachShadow({mode: 'open'});
+  /** The sides whose headers show as they were sent. */
+  readonly #raw = new Set<Side>();
+  /** The sides whose long raw text shows whole. */
+  readonly #whole = new Set<Side>();
+  #toReveal?: RevealTarget;
+  /** What is revealed was not shown yet. Only then is it opened and scrolled to: the user may have moved on since. */
+  #isRevealing = false;
+  #rendering: Promise<void> | null = null;
 
   constructor(request: NetworkRequest) {
     super();
     this.#request = request;
+    this.setAttribute('jslog', `${VisualLogging.pane('headers').track({resize: true})}`);
   }
 
-  override async render(): Promise<void> {
-    this.textContent = this.#request.url();
+  connectedCallback(): void {
+    adoptStyles(this.#shadow, styles);
   }
 
-  revealHeader(_section: UIHeaderSection, _header?: string): void {}
+  override wasShown(): void {
+    for (const change of SHOWN_CHANGES) {
+      this.#request.addEventListener(change, this.render, this);
+    }
+    this.#toReveal = undefined;
+  }
+
+  override willHide(): void {
+    for (const change of SHOWN_CHANGES) {
+      this.#request.removeEventListener(change, this.render, this);
+    }
+  }
+
+  /** Shows a header, or the line of the General section with that title. */
+  revealHeader(section: UIHeaderSection, header?: string): void {
+    this.#toReveal = {section, header};
+    this.#isRevealing = true;
+    void this.render();
+  }
+
+  /** Resolves when what is known of the request is shown: once per frame, however often it changes. */
+  override render(): Promise<void> {
+    this.#rendering ??= RenderCoordinator.write(() => {
+      this.#rendering = null;
+      render(
+        [this.#renderGeneral(), this.#renderEarlyHints(), this.#renderResponse(), this.#renderRequest()],
+        this.#shadow,
+      );
+      if (this.#isRevealing) {
+        this.#isRevealing = false;
+        this.#shadow.querySelector(`#${this.#toReveal?.section} .highlight`)?.scrollIntoView({block: 'center'});
+      }
+    });
+    return this.#rendering;
+  }
+
+  #renderCategory(
+    section: UIHeaderSection,
+    data: Omit<CategoryData, 'loggingContext' | 'forceOpen'>,
+    content: TemplateResult,
+    side?: Side,
+  ): TemplateResult {
+    const forceOpen = this.#isRevealing && this.#toReveal?.section === section;
+    const toggleRaw = () => side && this.#toggle(this.#raw, side);
+    return html`<rorezuvu-request-headers-category
+      id=${section}
+      role="group"
+      aria-label=${data.title}
+      .data=${{...data, forceOpen, loggingContext: data.name}}
+      @togglerawevent=${toggleRaw}
+      ><div class="content">${content}</div></rorezuvu-request-headers-category
+    >`;
+  }
+
+  #toggle(sides: Set<Side>, side: Side): void {
+    if (!sides.delete(side)) {
+      sides.add(side);
+    }
+    void this.render();
+  }
+
+  // ---- General
+
+  #renderGeneral(): TemplateResult {
+    const request = this.#request;
+    const hasStatus = request.statusCode !== 0;
+    const content = html`<div jslog=${VisualLogging.section('general')}>
+      ${this.#renderGeneralRow(UIStrings.requestUrl, request.url())}
+      ${hasStatus ? this.#renderGeneralRow(UIStrings.requestMethod, request.requestMethod) : nothing}
+      ${hasStatus ? this.#renderGeneralRow(UIStrings.statusCode, renderStatus(request)) : nothing}
+      ${this.#renderGeneralRow(UIStrings.remoteAddress, request.remoteAddress())}
+      ${this.#renderGeneralRow(UIStrings.referrerPolicy, request.referrerPolicy())}
+    </div>`;
+    return this.#renderCategory('General', {name: 'general', title: i18nString(UIStrings.general)}, content);
+  }
+
+  #renderGeneralRow(title: string, value: unknown): TemplateResult | typeof nothing {
+    if (!value) {
+      return nothing;
+    }
+    const {section, header} = this.#toReveal ?? {};
+    // Whoever asks for it knows the line by its English title.
+    const highlight = section === 'General' && header?.toLowerCase() === title.toLowerCase();
+    return nameAndValue(i18nString(title), value, {highlight});
+  }
+
+  // ---- Headers
+
+  #renderEarlyHints(): TemplateResult | typeof nothing {
+    const request = this.#request;
+    const headerCount = request.earlyHintsHeaders.length;
+    if (!headerCount) {
+      return nothing;
+    }
+    const data = {request, toReveal: this.#toReveal};
+    const content = this.#raw.has('response')
+      ? this.#renderRawText('response', request.responseHeadersText)
+      : html`<rorezuvu-early-hints-header-section .data=${data}></rorezuvu-early-hints-header-section>`;
+    const title = i18nString(UIStrings.earlyHintsHeaders);
+    return this.#renderCategory('EarlyHints', {name: 'early-hints-headers', title, headerCount}, content);
+  }
+
+  #renderResponse(): TemplateResult {
+    const request = this.#request;
+    const text = request.responseHeadersText;
+    const isRaw = this.#raw.has('response');
+    const content =
+      isRaw && text
+        ? this.#renderRawText('response', text)
+        : html`<rorezuvu-response-header-section
+            .data=${{request, toReveal: this.#toReveal}}
+            jslog=${VisualLogging.section('response-headers')}
+          ></rorezuvu-response-header-section>`;
+    const data = {
+      name: 'response-headers',
+      title: i18nString(UIStrings.responseHeaders),
+      headerCount: request.sortedResponseHeaders.length,
+      checked: text ? isRaw : undefined,
+    };
+    return this.#renderCategory('Response', data, content, 'response');
+  }
+
+  #renderRequest(): TemplateResult {
+    const request = this.#request;
+    const text = request.requestHeadersText();
+    const isRaw = this.#raw.has('request');
+    const content =
+      isRaw && text
+        ? this.#renderRawText('request', text)
+        : html`<rorezuvu-request-header-section
+            .data=${{request, toReveal: this.#toReveal}}
+            jslog=${VisualLogging.section('request-headers')}
+          ></rorezuvu-request-header-section>`;
+    const data = {
+      name: 'request-headers',
+      title: i18nString(UIStrings.requestHeaders),
+      headerCount: request.requestHeaders().length,
+      checked: text ? isRaw : undefined,
+    };
+    return this.#renderCategory('Request', data, content, 'request');
+  }
+
+  #renderRawText(side: Side, text: string): TemplateResult {
+    const trimmed = text.trim();
+    if (trimmed.length <= SHOWN_RAW_LENGTH || this.#whole.has(side)) {
+      return html`<div class="raw-text">${trimmed}</div>`;
+    }
+    const showMore = () => {
+      this.#whole.add(side);
+      void this.render();
+    };
+    const showMenu = (event: Event) => {
+      const contextMenu = new ContextMenu(event);
+      contextMenu.newSection().appendItem(i18nString(UIStrings.showMore), showMore, {jslogContext: 'show-more'});
+      void contextMenu.show();
+    };
+    const button = {variant: 'outlined', size: 'SMALL', jslogContext: 'raw-headers-show-more'};
+    return html`<div class="raw-text" @contextmenu=${showMenu}>${trimmed.slice(0, SHOWN_RAW_LENGTH)}</div>
+      <rorezuvu-button class="show-more" .data=${button} @click=${showMore}
+        >${i18nString(UIStrings.showMore)}</rorezuvu-button
+      >`;
+  }
+}
+
+function renderStatus(request: NetworkRequest): TemplateResult {
+  const {statusCode} = request;
+  const source = sourceOf(request);
+  const color = statusCode < 300 || statusCode === 304 ? 'green' : statusCode < 400 ? 'yellow' : 'red';
+  const text = [statusCode, request.getInferredStatusText(), source].filter(Boolean).join(' ');
+  return html`<span class="status ${color} ${source ? 'with-source' : ''}">${text}</span>`;
+}
+
+/** Where a response came from if not from the network. */
+function sourceOf(request: NetworkRequest): string {
+  const sources: Array<[unknown, string]> = [
+    [request.cachedInMemory(), UIStrings.fromMemoryCache],
+    [request.fromEarlyHints(), UIStrings.fromEarlyHints],
+    [request.fetchedViaServiceWorker, UIStrings.fromServiceWorker],
+    [request.redirectSourceSignedExchangeInfoHasNoErrors(), UIStrings.fromSignedexchange],
+    [request.webBundleInnerRequestInfo(), UIStrings.fromWebBundle],
+    [request.fromPrefetchCache(), UIStrings.fromPrefetchCache],
+    [request.cached(), UIStrings.fromDiskCache],
+  ];
+  const source = sources.find(([applies]) => applies);
+  return source ? i18nString(source[1]) : '';
 }
 
 customElements.define('rorezuvu-request-headers', RequestHeadersView);
+
+declare global {
+  interface HTMLElementTagNameMap {
+    'rorezuvu-request-headers': RequestHeadersView;
+  }
+}
