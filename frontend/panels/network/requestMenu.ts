@@ -1,4 +1,5 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {resourceTypes} from '#core/common/ResourceType.ts';
 import {moduleSetting} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {isWin} from '#core/host/Platform.ts';
@@ -163,7 +164,7 @@ function appendCopyItems(menu: ContextSubMenu, request: NetworkRequest): void {
   };
   appendText(UIStrings.copyRequestHeaders, request.requestHeadersText(), 'copy-request-headers');
   appendText(UIStrings.copyResponseHeaders, request.responseHeadersText, 'copy-response-headers');
-  if (request.finished) {
+  if (request.finished && request.resourceType() !== resourceTypes.WebSocket) {
     menu.saveSection().appendItem(i18nString(UIStrings.copyResponse), () => copy(() => responseText(request)), {
       jslogContext: 'copy-response',
     });
