@@ -8,6 +8,7 @@ const LAZY_PARTS = [
   'entrypoints/inspector_main/inspector_main.ts',
   'entrypoints/inspector_main/NodeIndicator.ts',
   'panels/rn_welcome/NVRAWelcome.ts',
+  'panels/console/ConsolePanel.ts',
   'panels/network/NetworkPanel.ts',
 ];
 

@@ -1,5 +1,4 @@
 import {replaceControlCharacters} from '#core/platform/StringUtilities.ts';
-import {highlightNode} from '#ui/components/code_highlighter/CodeHighlighter.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {ConsoleViewMessage, registerRow} from './ConsoleViewMessage.ts';
 
@@ -27,11 +26,17 @@ export class ConsoleCommand extends ConsoleViewMessage {
     element.append(icon, command);
 
     if (this.text.length < MAX_HIGHLIGHTED_LENGTH) {
-      void highlightNode(command, 'text/javascript').then(() => this.updateSearch());
+      void this.#highlight(command);
     } else {
       this.updateSearch();
     }
     this.updateTimestamp();
     return element;
+  }
+
+  async #highlight(command: HTMLElement): Promise<void> {
+    const {highlightNode} = await import('#ui/components/code_highlighter/CodeHighlighter.ts');
+    await highlightNode(command, 'text/javascript');
+    this.updateSearch();
   }
 }

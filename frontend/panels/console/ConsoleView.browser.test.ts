@@ -161,7 +161,7 @@ describe('clearing', () => {
     shown.view.viewport.contentElement().focus();
     shown.model.clear();
     expect(shown.view.itemCount()).toBe(0);
-    expect(shown.view.prompt.hasFocus()).toBe(true);
+    expect((await shown.view.prompt.load()).hasFocus()).toBe(true);
   });
 });
 
@@ -319,10 +319,11 @@ it('the log is saved and copied as it is shown', async () => {
 
 it('pasted code is held back until the developer has typed commands enough', async () => {
   const shown = await showConsole();
-  const warn = vi.spyOn(shown.view.prompt, 'showSelfXssWarning').mockImplementation(() => {});
+  const prompt = await shown.view.prompt.load();
+  const warn = vi.spyOn(prompt, 'showSelfXssWarning').mockImplementation(() => {});
   const paste = () => {
     const event = new ClipboardEvent('paste', {bubbles: true, cancelable: true, composed: true});
-    shown.view.prompt.element.dispatchEvent(event);
+    prompt.element.dispatchEvent(event);
     return event.defaultPrevented;
   };
   expect(paste()).toBe(true);
@@ -331,9 +332,10 @@ it('pasted code is held back until the developer has typed commands enough', asy
     shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, command, {type: 'command'}));
   }
   const setting = Settings.instance().createSetting('disable-self-xss-warning', false);
+  await expect.poll(() => prompt.history().length()).toBe(4);
   expect(setting.get()).toBe(false);
   shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, '5', {type: 'command'}));
-  expect(setting.get()).toBe(true);
+  await expect.poll(() => setting.get()).toBe(true);
   paste();
   expect(warn).toHaveBeenCalledOnce();
 });

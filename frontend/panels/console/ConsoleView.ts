@@ -1,6 +1,6 @@
 import {Console, type Message} from '#core/common/Console.ts';
 import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
@@ -25,8 +25,7 @@ import {ConsoleCommandResult} from './ConsoleCommandResult.ts';
 import {ConsoleContextSelector} from './ConsoleContextSelector.ts';
 import {ConsoleFilter} from './ConsoleFilter.ts';
 import {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
-import {ConsolePinPane} from './ConsolePinPane.ts';
-import {ConsolePrompt} from './ConsolePrompt.ts';
+import type {ConsolePrompt} from './ConsolePrompt.ts';
 import {ConsoleSearch} from './ConsoleSearch.ts';
 import {ConsoleSidebar} from './ConsoleSidebar.ts';
 import {ConsoleTableMessageView} from './ConsoleTableMessageView.ts';
@@ -37,6 +36,7 @@ import {ConsoleViewport, type ConsoleViewportSource} from './ConsoleViewport.ts'
 import {showConsoleMenu} from './consoleMenu.ts';
 import styles from './consoleView.css?inline';
 import {MessageList, type MessageListOwner} from './MessageList.ts';
+import {PromptArea} from './PromptArea.ts';
 import {RowVisibility} from './RowVisibility.ts';
 import {rowStyles} from './rowStyles.ts';
 import {exportText, saveConsole} from './saveConsole.ts';
@@ -54,8 +54,6 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ConsoleView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A developer with so many commands in the history knows what pasting code means. */
-const SELF_XSS_WARNING_HISTORY = 5;
 /** How long after the pointer was released the list stays where it is, in milliseconds. */
 const SCROLL_SETTLES_AFTER = 200;
 /** More new rows than this in one frame are a flood, of which only a few stages are drawn. */
@@ -75,7 +73,7 @@ let instance: ConsoleView | undefined;
 export class ConsoleView extends VBox implements ConsoleViewportSource, MessageListOwner {
   readonly filter: ConsoleViewFilter;
   readonly sidebar = new ConsoleSidebar();
-  readonly prompt = new ConsolePrompt();
+  readonly prompt = new PromptArea(prompt => this.#promptTextChanged(prompt));
   readonly viewport = new ConsoleViewport(this);
   readonly #list: MessageList;
   readonly #visibility = new RowVisibility(row => this.#passesFilters(row));
@@ -83,20 +81,13 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   readonly #searchableView: SearchableView;
   readonly #toolbar: ConsoleToolbar;
   readonly #splitWidget = new SplitWidget(true, false, 'console.sidebar.width', 180);
-  readonly #pinPane: ConsolePinPane;
   readonly #messagesElement: HTMLElement;
   readonly #messagesCountElement: HTMLElement;
-  readonly #promptElement: HTMLElement;
 
   readonly #linkifier = new Linkifier(MaxLengthForLinks);
   readonly #requestResolver = new RequestResolver();
   readonly #issueResolver = new IssueResolver();
   readonly #timestampsSetting = moduleSetting<boolean>('console-timestamps-enabled');
-  readonly #selfXssWarningDisabledSetting = Settings.instance().createSetting(
-    'disable-self-xss-warning',
-    false,
-    'Synced',
-  );
 
   readonly #onMessageResized = (event: EventTargetEvent<TreeElement>): void => void this.onMessageResized(event);
   #isSidebarOpen = false;
@@ -152,21 +143,14 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     const contents = new VBox();
     this.#splitWidget.setMainWidget(contents);
 
-    const {liveExpressionButton} = this.#toolbar;
-    this.#pinPane = new ConsolePinPane(liveExpressionButton, () => this.prompt.focus());
-    liveExpressionButton.addEventListener('Click', () => this.#pinPane.addPin('', true));
-    this.#pinPane.element.classList.add('console-view-pinpane');
-    this.#pinPane.show(contents.element);
     contents.element.append(this.#messagesElement);
     this.#messagesElement.id = 'console-messages';
     this.#messagesElement.classList.add('monospace');
     this.#messagesCountElement = contents.element.createChild('div', 'message-count');
     ARIAUtils.markAsPoliteLiveRegion(this.#messagesCountElement, false);
 
-    this.#promptElement = this.#messagesElement.createChild('div', 'source-code');
-    this.#promptElement.id = 'console-prompt';
-    this.prompt.show(this.#promptElement);
-    this.#messagesElement.append(this.prompt.belowEditorElement());
+    this.#messagesElement.append(this.prompt.element);
+    requestIdleCallback(() => void this.#loadEditors(contents.element), {timeout: 1000});
 
     this.viewport.setStickToBottom(true);
     this.#listenToUser();
@@ -188,13 +172,22 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   }
 
   clearHistory(): void {
-    this.prompt.history().clear();
+    void this.prompt.clearHistory();
   }
 
   focusPrompt(): void {
-    if (!this.prompt.hasFocus()) {
-      this.prompt.focus();
-    }
+    this.prompt.focus();
+  }
+
+  /** The prompt, and the live expressions above the messages. */
+  async #loadEditors(parent: HTMLElement): Promise<void> {
+    await this.prompt.load();
+    const {ConsolePinPane} = await import('./ConsolePinPane.ts');
+    const {liveExpressionButton} = this.#toolbar;
+    const pane = new ConsolePinPane(liveExpressionButton, () => this.prompt.focus());
+    liveExpressionButton.addEventListener('Click', () => pane.addPin('', true));
+    pane.element.classList.add('console-view-pinpane');
+    pane.show(parent, parent.firstChild);
   }
 
   // ---- Life in the page
@@ -275,7 +268,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     const row = this.createViewMessage(message);
     const belongsAtEnd = this.#list.add(row);
     if (message.type === FrontendMessageType.Command) {
-      this.#commandAdded(message);
+      void this.prompt.pushHistoryItem(message.messageText);
     }
     this.filter.onMessageAdded(message);
     if (this.#isSidebarOpen) {
@@ -292,14 +285,6 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     }
     this.#newRows++;
     this.scheduleViewportRefresh();
-  }
-
-  #commandAdded(message: ConsoleMessage): void {
-    const history = this.prompt.history();
-    history.pushHistoryItem(message.messageText);
-    if (history.length() >= SELF_XSS_WARNING_HISTORY && !this.#selfXssWarningDisabledSetting.get()) {
-      this.#selfXssWarningDisabledSetting.set(true);
-    }
   }
 
   createViewMessage(message: ConsoleMessage): ConsoleViewMessage {
@@ -448,11 +433,6 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
       }
       rebuild();
     });
-    const fromHistory = moduleSetting<boolean>('console-history-autocomplete');
-    const updateHistory = (): void => this.prompt.setAddCompletionsFromHistory(fromHistory.get());
-    fromHistory.addChangeListener(updateHistory);
-    updateHistory();
-
     this.sidebar.addEventListener('FilterSelected', () => this.onFilterChanged());
     this.#splitWidget.addEventListener('ShowModeChanged', ({data}) => this.#setSidebarOpen(data === 'Both'));
     this.#setSidebarOpen(this.#splitWidget.showMode() === 'Both');
@@ -529,8 +509,6 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     messages.addEventListener('keydown', event => this.#messagesKeyDown(event));
     messages.addEventListener('click', event => this.#messagesClicked(event));
     this.contentElement.addEventListener('contextmenu', event => void this.handleContextMenuEvent(event));
-    this.#promptElement.addEventListener('paste', event => this.#promptPasted(event), true);
-    this.prompt.addEventListener('TextChanged', () => this.#promptTextChanged());
   }
 
   #muteWhilePressed(): void {
@@ -565,39 +543,29 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     if (hasModifier || isEditing() || event.key.length !== 1 || event.key === ' ') {
       return;
     }
-    this.prompt.moveCaretToEndOfPrompt();
-    this.focusPrompt();
+    this.prompt.focusAtEnd();
   }
 
   /** A click beside the rows means the prompt. */
   #messagesClicked({target}: MouseEvent): void {
-    const isBesideRows =
-      target === this.#messagesElement || this.prompt.belowEditorElement().isSelfOrAncestor(target as Node);
+    const isBesideRows = target === this.#messagesElement || this.prompt.element.isSelfOrAncestor(target as Node);
     if (isBesideRows && !this.#messagesElement.hasSelection()) {
-      this.prompt.moveCaretToEndOfPrompt();
-      this.focusPrompt();
+      this.prompt.focusAtEnd();
     }
   }
 
-  #promptPasted(event: ClipboardEvent): void {
-    if (!this.#selfXssWarningDisabledSetting.get()) {
-      event.consume(true);
-      this.prompt.showSelfXssWarning();
-    }
-  }
-
-  #promptTextChanged(): void {
+  #promptTextChanged(prompt: ConsolePrompt): void {
     // A prompt that grows keeps the list at its end.
     if (this.itemCount() && isScrolledToBottom(this.#messagesElement) && !this.viewport.stickToBottom()) {
       this.viewport.setStickToBottom(true);
       this.scheduleViewportRefresh();
     }
-    void this.prompt.requestPreview();
+    void prompt.requestPreview();
   }
 
   async handleContextMenuEvent(event: MouseEvent): Promise<void> {
     await showConsoleMenu(event, {
-      isInPrompt: this.#promptElement.isSelfOrAncestor(event.target as Node),
+      isInPrompt: this.prompt.isSelfOrAncestor(event.target as Node),
       hideMessagesFrom: url => this.filter.addMessageURLFilter(url),
       copyConsole: () => this.copyConsole(),
       saveConsole: () => void this.saveConsole(),

@@ -390,7 +390,7 @@ describe('a group', () => {
 it('a command is highlighted, its result marked', async () => {
   const command = show({level: undefined, text: 'let a\u0001 = 1', type: 'command', rowClass: ConsoleCommand});
   command.setSearchRegex(/a/g);
-  await expect.poll(() => find(command, '.token-keyword')?.textContent).toBe('let');
+  await expect.poll(() => find(command, '.token-keyword')?.textContent, {timeout: 10_000}).toBe('let');
   expect([command.searchCount(), getMessageForElement(command.contentElement())]).toEqual([1, command]);
   const icons = (level: MessageLevel) =>
     [...show({text: 'x', level, type: 'result', rowClass: ConsoleCommandResult}).contentElement().children]

@@ -1,0 +1,92 @@
+import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import type {ConsolePrompt} from './ConsolePrompt.ts';
+
+/** A developer with so many commands in the history knows what pasting code means. */
+const SELF_XSS_WARNING_HISTORY = 5;
+
+/**
+ * The prompt's place below the messages. The editor is large and the messages don't wait for it; until it is here, the
+ * place itself keeps the focus for it.
+ */
+export class PromptArea {
+  readonly element = document.createElement('div');
+  readonly #editorElement: HTMLElement;
+  readonly #onTextChanged: (prompt: ConsolePrompt) => void;
+  readonly #selfXssWarningDisabledSetting = Settings.instance().createSetting(
+    'disable-self-xss-warning',
+    false,
+    'Synced',
+  );
+  #prompt: ConsolePrompt | null = null;
+  #loading: Promise<ConsolePrompt> | null = null;
+
+  constructor(onTextChanged: (prompt: ConsolePrompt) => void) {
+    this.#onTextChanged = onTextChanged;
+    this.#editorElement = this.element.createChild('div', 'source-code');
+    this.#editorElement.id = 'console-prompt';
+    this.#editorElement.tabIndex = -1;
+    this.#editorElement.addEventListener('paste', event => this.#pasted(event), true);
+  }
+
+  /** To be called first when the area has its place in a widget. */
+  load(): Promise<ConsolePrompt> {
+    this.#loading ??= import('./ConsolePrompt.ts').then(({ConsolePrompt}) => this.#place(new ConsolePrompt()));
+    return this.#loading;
+  }
+
+  #place(prompt: ConsolePrompt): ConsolePrompt {
+    this.#prompt = prompt;
+    const fromHistory = moduleSetting<boolean>('console-history-autocomplete');
+    const updateHistory = (): void => prompt.setAddCompletionsFromHistory(fromHistory.get());
+    fromHistory.addChangeListener(updateHistory);
+    updateHistory();
+    prompt.addEventListener('TextChanged', () => this.#onTextChanged(prompt));
+
+    const hadFocus = this.#editorElement.hasFocus();
+    prompt.show(this.#editorElement);
+    this.element.append(prompt.belowEditorElement());
+    this.#editorElement.removeAttribute('tabindex');
+    if (hadFocus) {
+      prompt.focus();
+    }
+    return prompt;
+  }
+
+  isSelfOrAncestor(node: Node): boolean {
+    return this.#editorElement.isSelfOrAncestor(node);
+  }
+
+  focus(): void {
+    if (!this.#editorElement.hasFocus()) {
+      (this.#prompt ?? this.#editorElement).focus();
+    }
+  }
+
+  focusAtEnd(): void {
+    this.#prompt?.moveCaretToEndOfPrompt();
+    this.focus();
+  }
+
+  clearAutocomplete(): void {
+    this.#prompt?.clearAutocomplete();
+  }
+
+  async clearHistory(): Promise<void> {
+    (await this.load()).history().clear();
+  }
+
+  async pushHistoryItem(command: string): Promise<void> {
+    const history = (await this.load()).history();
+    history.pushHistoryItem(command);
+    if (history.length() >= SELF_XSS_WARNING_HISTORY && !this.#selfXssWarningDisabledSetting.get()) {
+      this.#selfXssWarningDisabledSetting.set(true);
+    }
+  }
+
+  #pasted(event: ClipboardEvent): void {
+    if (!this.#selfXssWarningDisabledSetting.get()) {
+      event.consume(true);
+      this.#prompt?.showSelfXssWarning();
+    }
+  }
+}
