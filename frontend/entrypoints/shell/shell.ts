@@ -2,6 +2,7 @@ import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
 import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
+import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
 import {setTypeToAllowDialog} from '#ui/legacy/components/source_frame/pasteWarning.ts';
@@ -13,6 +14,7 @@ export function register(): void {
   registerSources();
   registerConsole();
   registerConsoleCounters();
+  registerSettings();
   registerNetworkLog();
   registerMain();
   registerCoreSettings();

@@ -75,7 +75,6 @@ export class InspectorView extends VBox implements ViewLocationResolver {
 
   private constructor() {
     super();
-    GlassPane.setContainer(this.element);
     setMainElementProvider(() => inspectorView?.element);
     Dialog.setInspectedPageSide(() => this.#ownerSplit?.mainWidget()?.element);
     setReloadWarningDisplay(message => this.displayReloadRequiredWarning(message));
@@ -85,6 +84,8 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     this.#drawerSplit.hideSidebar();
     this.#drawerSplit.enableShowModeSaving();
     this.#drawerSplit.show(this.element);
+    // Whatever opens over the panels, the settings among it, leaves the info bars above them free.
+    GlassPane.setContainer(this.#drawerSplit.element);
 
     this.#drawerLocation = ViewManager.instance().createTabbedLocation(
       () => this.showDrawer({focus: false, hasTargetDrawer: true}),

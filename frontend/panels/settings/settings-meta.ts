@@ -1,0 +1,99 @@
+import {registerRevealer} from '#core/common/Revealer.ts';
+import {Setting} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {Experiment} from '#core/root/ExperimentsSupport.ts';
+import {type ActionRegistration, type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {registerItem} from '#ui/legacy/ContextMenu.ts';
+import {registerLocationResolver, registerViewExtension, type ViewRegistration} from '#ui/legacy/ViewRegistration.ts';
+
+const UIStrings = {
+  shortcuts: 'Shortcuts',
+  preferences: 'Preferences',
+  experiments: 'Experiments',
+  showShortcuts: 'Show Shortcuts',
+  showPreferences: 'Show Preferences',
+  showExperiments: 'Show Experiments',
+  settings: 'Settings',
+  documentation: 'Documentation',
+} as const;
+const str_ = i18n.registerUIStrings('panels/settings/settings-meta', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+/** The settings screen with the tabs that need no panel, and the ways to it. */
+export function register(): void {
+  registerTab({
+    id: 'preferences',
+    title: text(UIStrings.preferences),
+    commandPrompt: text(UIStrings.showPreferences),
+    order: 0,
+    iconName: 'gear',
+    loadView: async () => new (await import('./GenericSettingsTab.ts')).GenericSettingsTab(),
+  });
+  registerTab({
+    id: 'experiments',
+    title: text(UIStrings.experiments),
+    commandPrompt: text(UIStrings.showExperiments),
+    order: 3,
+    iconName: 'experiment',
+    experiment: '*',
+    loadView: async () => new (await import('./ExperimentsSettingsTab.ts')).ExperimentsSettingsTab(),
+  });
+  registerTab({
+    id: 'keybinds',
+    title: text(UIStrings.shortcuts),
+    commandPrompt: text(UIStrings.showShortcuts),
+    order: 100,
+    iconName: 'keyboard',
+    loadView: async () => new (await import('./KeybindsSettingsTab.ts')).KeybindsSettingsTab(),
+  });
+  registerLocationResolver({
+    name: 'settings-view',
+    category: 'SETTINGS',
+    loadResolver: async () => (await import('./SettingsScreen.ts')).SettingsScreen.instance(),
+  });
+
+  registerAction('settings.show', UIStrings.settings, {
+    iconClass: 'gear',
+    bindings: [
+      {shortcut: 'F1', keybindSets: ['rorEzuvuDefault']},
+      {shortcut: 'Shift+?'},
+      ...vsCodeKeys('CtrlOrMeta+,'),
+    ],
+  });
+  registerAction('settings.documentation', UIStrings.documentation);
+  registerAction('settings.shortcuts', UIStrings.showShortcuts, {
+    bindings: vsCodeKeys('CtrlOrMeta+K CtrlOrMeta+S'),
+  });
+  registerItem({location: 'mainMenu/footer', actionId: 'settings.shortcuts'});
+  registerItem({location: 'mainMenuHelp/default', actionId: 'settings.documentation'});
+
+  registerRevealer<Setting<unknown> | Experiment>({
+    contextTypes: () => [Setting, Experiment],
+    loadRevealer: async () => new (await import('./Revealer.ts')).Revealer(),
+  });
+}
+
+function registerTab(registration: ViewRegistration): void {
+  registerViewExtension({...registration, location: 'settings-view'});
+}
+
+function registerAction(actionId: string, title: string, registration: Partial<ActionRegistration> = {}): void {
+  registerActionExtension({
+    ...registration,
+    actionId,
+    category: 'SETTINGS',
+    title: text(title),
+    loadActionDelegate: async () => new (await import('./ActionDelegate.ts')).ActionDelegate(),
+  });
+}
+
+function vsCodeKeys(shortcut: string): KeyBinding[] {
+  return [
+    {platform: 'windows,linux', modifier: 'Ctrl'},
+    {platform: 'mac', modifier: 'Meta'},
+  ].map(({platform, modifier}) => ({
+    platform,
+    shortcut: shortcut.replaceAll('CtrlOrMeta', modifier),
+    keybindSets: ['vsCode'],
+  }));
+}
