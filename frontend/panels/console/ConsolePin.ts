@@ -199,7 +199,8 @@ export class ConsolePin {
       Tooltip.install(element, i18nString(UIStrings.evaluateAllowingSideEffects));
       preview.replaceChildren(element);
     } else if (!preview.textContent && !this.pinElement.hasFocus()) {
-      preview.replaceChildren(i18nString(UIStrings.notAvailable));
+      preview.replaceChildren();
+      preview.createChild('span', 'object-value-unavailable').textContent = i18nString(UIStrings.notAvailable);
     }
     // What stays the same isn't touched, so that it can be selected.
     if (preview.textContent !== this.#previewElement.textContent) {
