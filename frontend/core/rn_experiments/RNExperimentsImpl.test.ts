@@ -1,5 +1,6 @@
 import {expect, test} from 'vitest';
 import {ExperimentsSupport} from '#core/root/ExperimentsSupport.ts';
+import '#testing/locale.ts';
 import {Instance, setIsReactNativeEntryPoint} from './RNExperimentsImpl.ts';
 
 test('an entry page configures the experiments until the start-up takes them over', () => {

@@ -1,5 +1,14 @@
-import type {ExperimentsSupport} from '#core/root/ExperimentsSupport.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type {ExperimentsSupport, ExperimentTitle} from '#core/root/ExperimentsSupport.ts';
 import {RNExperimentName} from '#core/root/Runtime.ts';
+
+const UIStrings = {
+  enableHeapProfiler: 'Enable Heap Profiler (Memory Panel)',
+  showReactNativeSpecificUI: 'Show React Native-specific UI',
+  enablePerformanceFramesTrack: 'Enable performance frames track',
+} as const;
+const str_ = i18n.registerUIStrings('core/rn_experiments/RNExperimentsImpl', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 interface State {
   didInitializeExperiments: boolean;
@@ -11,7 +20,7 @@ type EnabledByDefault = (params: {isReactNativeEntryPoint: boolean}) => boolean;
 
 export interface RNExperimentSpec {
   name: RNExperimentName;
-  title: string;
+  title: ExperimentTitle;
   unstable: boolean;
   docLink?: string;
   feedbackLink?: string;
@@ -20,7 +29,7 @@ export interface RNExperimentSpec {
 
 export class RNExperiment {
   readonly name: RNExperimentName;
-  readonly title: string;
+  readonly title: ExperimentTitle;
   readonly unstable: boolean;
   readonly docLink?: string;
   readonly feedbackLink?: string;
@@ -69,7 +78,8 @@ export class RNExperimentsSupport {
   copyInto(other: ExperimentsSupport, titlePrefix = ''): void {
     const {isReactNativeEntryPoint} = state;
     for (const {name, title, unstable, docLink, feedbackLink, enabledByDefault} of this.#experiments.values()) {
-      other.register(name, titlePrefix + title, unstable, docLink, feedbackLink);
+      const fullTitle = (): string => titlePrefix + (typeof title === 'string' ? title : title());
+      other.register(name, fullTitle, unstable, docLink, feedbackLink);
       if (enabledByDefault({isReactNativeEntryPoint})) {
         other.enableExperimentsByDefault([name]);
       }
@@ -94,19 +104,19 @@ export const Instance = new RNExperimentsSupport();
 
 Instance.register({
   name: RNExperimentName.JS_HEAP_PROFILER_ENABLE,
-  title: 'Enable Heap Profiler (Memory Panel)',
+  title: text(UIStrings.enableHeapProfiler),
   unstable: false,
   enabledByDefault: ({isReactNativeEntryPoint}) => !isReactNativeEntryPoint,
 });
 Instance.register({
   name: RNExperimentName.REACT_NATIVE_SPECIFIC_UI,
-  title: 'Show React Native-specific UI',
+  title: text(UIStrings.showReactNativeSpecificUI),
   unstable: false,
   enabledByDefault: ({isReactNativeEntryPoint}) => isReactNativeEntryPoint,
 });
 Instance.register({
   name: RNExperimentName.ENABLE_TIMELINE_FRAMES,
-  title: 'Enable performance frames track',
+  title: text(UIStrings.enablePerformanceFramesTrack),
   unstable: true,
   enabledByDefault: false,
 });

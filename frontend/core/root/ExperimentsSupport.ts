@@ -41,28 +41,35 @@ export class ExperimentStorage {
   }
 }
 
+/** A function where the title depends on the language, which is known only after experiments are registered. */
+export type ExperimentTitle = string | (() => string);
+
 export class Experiment {
   readonly name: string;
-  readonly title: string;
   readonly unstable: boolean;
   readonly docLink: string;
   readonly feedbackLink: string;
+  readonly #title: ExperimentTitle;
   readonly #experiments: ExperimentsSupport;
 
   constructor(
     experiments: ExperimentsSupport,
     name: string,
-    title: string,
+    title: ExperimentTitle,
     unstable: boolean,
     docLink: string,
     feedbackLink: string,
   ) {
     this.#experiments = experiments;
     this.name = name;
-    this.title = title;
+    this.#title = title;
     this.unstable = unstable;
     this.docLink = docLink;
     this.feedbackLink = feedbackLink;
+  }
+
+  get title(): string {
+    return typeof this.#title === 'string' ? this.#title : this.#title();
   }
 
   isEnabled(): boolean {
@@ -88,7 +95,7 @@ export class ExperimentsSupport {
     return this.#experiments.filter(({name}) => !this.#enabledTransiently.has(name));
   }
 
-  register(name: string, title: string, unstable = false, docLink = '', feedbackLink = ''): void {
+  register(name: string, title: ExperimentTitle, unstable = false, docLink = '', feedbackLink = ''): void {
     if (this.#names.has(name)) {
       throw new Error(`Duplicate registration of experiment '${name}'`);
     }

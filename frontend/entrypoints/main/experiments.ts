@@ -1,47 +1,52 @@
 import {userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import {Instance as RNExperiments} from '#core/rn_experiments/RNExperimentsImpl.ts';
 import {experiments, Runtime} from '#core/root/Runtime.ts';
 
-const UNSTABLE = true;
-
-/** Name, title and whether the experiment is unstable, in the order in which the settings screen lists them. */
-const EXPERIMENTS: ReadonlyArray<[name: string, title: string, unstable?: boolean]> = [
-  ['capture-node-creation-stacks', 'Capture node creation stacks'],
-  ['live-heap-profile', 'Live heap profile', UNSTABLE],
-  ['protocol-monitor', 'Protocol Monitor'],
-  ['sampling-heap-profiler-timeline', 'Sampling heap profiler timeline', UNSTABLE],
-  ['show-option-tp-expose-internals-in-heap-snapshot', 'Show option to expose internals in heap snapshots'],
-  ['timeline-invalidation-tracking', 'Performance panel: invalidation tracking', UNSTABLE],
-  ['timeline-show-all-events', 'Performance panel: show all events', UNSTABLE],
-  ['timeline-v8-runtime-call-stats', 'Performance panel: V8 runtime call stats', UNSTABLE],
-  ['timeline-enhanced-traces', 'Performance panel: Enable collecting enhanced traces', UNSTABLE],
-  ['timeline-compiled-sources', 'Performance panel: Enable collecting source text for compiled script', UNSTABLE],
-  ['timeline-debug-mode', 'Performance panel: Enable debug mode (trace event details, etc)', UNSTABLE],
-  ['instrumentation-breakpoints', 'Enable instrumentation breakpoints', UNSTABLE],
-  ['use-source-map-scopes', 'Use scope information from source maps', UNSTABLE],
-  [
-    'apca',
-    'Enable new Advanced Perceptual Contrast Algorithm (APCA) replacing previous contrast ratio and AA/AAA guidelines',
-  ],
-  ['full-accessibility-tree', 'Enable full accessibility tree view in the Elements panel'],
-  ['font-editor', 'Enable new font editor within the Styles tab'],
-  ['contrast-issues', 'Enable automatic contrast issue reporting via the Issues panel'],
-  ['experimental-cookie-features', 'Enable experimental cookie features'],
-  ['highlight-errors-elements-panel', 'Highlights a violating node or attribute in the Elements panel DOM tree'],
-  ['authored-deployed-grouping', 'Group sources into authored and deployed trees'],
-  ['just-my-code', 'Hide ignore-listed code in Sources tree view'],
-  ['network-panel-filter-bar-redesign', 'Redesign of the filter bar in the Network panel'],
-  ['timeline-show-postmessage-events', 'Performance panel: show postMessage dispatch and handling flows'],
-  ['timeline-experimental-insights', 'Performance panel: enable experimental performance insights'],
-  [
-    'timeline-dim-unrelated-events',
+/** The titles by the experiments' names, in the order in which the settings screen lists them. */
+const UIStrings = {
+  'capture-node-creation-stacks': 'Capture node creation stacks',
+  'live-heap-profile': 'Live heap profile',
+  'protocol-monitor': 'Protocol Monitor',
+  'sampling-heap-profiler-timeline': 'Sampling heap profiler timeline',
+  'show-option-tp-expose-internals-in-heap-snapshot': 'Show option to expose internals in heap snapshots',
+  'timeline-invalidation-tracking': 'Performance panel: invalidation tracking',
+  'timeline-show-all-events': 'Performance panel: show all events',
+  'timeline-v8-runtime-call-stats': 'Performance panel: V8 runtime call stats',
+  'timeline-enhanced-traces': 'Performance panel: Enable collecting enhanced traces',
+  'timeline-compiled-sources': 'Performance panel: Enable collecting source text for compiled script',
+  'timeline-debug-mode': 'Performance panel: Enable debug mode (trace event details, etc)',
+  'instrumentation-breakpoints': 'Enable instrumentation breakpoints',
+  'use-source-map-scopes': 'Use scope information from source maps',
+  apca: 'Enable new Advanced Perceptual Contrast Algorithm (APCA) replacing previous contrast ratio and AA/AAA guidelines',
+  'full-accessibility-tree': 'Enable full accessibility tree view in the Elements panel',
+  'font-editor': 'Enable new font editor within the Styles tab',
+  'contrast-issues': 'Enable automatic contrast issue reporting via the Issues panel',
+  'experimental-cookie-features': 'Enable experimental cookie features',
+  'highlight-errors-elements-panel': 'Highlights a violating node or attribute in the Elements panel DOM tree',
+  'authored-deployed-grouping': 'Group sources into authored and deployed trees',
+  'just-my-code': 'Hide ignore-listed code in Sources tree view',
+  'network-panel-filter-bar-redesign': 'Redesign of the filter bar in the Network panel',
+  'timeline-show-postmessage-events': 'Performance panel: show postMessage dispatch and handling flows',
+  'timeline-experimental-insights': 'Performance panel: enable experimental performance insights',
+  'timeline-dim-unrelated-events':
     'Performance panel: enable dimming unrelated events in performance insights and search results',
-  ],
-  [
-    'timeline-alternative-navigation',
-    'Performance panel: enable a switch to an alternative timeline navigation option',
-  ],
-];
+  'timeline-alternative-navigation': 'Performance panel: enable a switch to an alternative timeline navigation option',
+} as const;
+const str_ = i18n.registerUIStrings('entrypoints/main/experiments', UIStrings);
+
+const UNSTABLE: ReadonlySet<string> = new Set([
+  'live-heap-profile',
+  'sampling-heap-profiler-timeline',
+  'timeline-invalidation-tracking',
+  'timeline-show-all-events',
+  'timeline-v8-runtime-call-stats',
+  'timeline-enhanced-traces',
+  'timeline-compiled-sources',
+  'timeline-debug-mode',
+  'instrumentation-breakpoints',
+  'use-source-map-scopes',
+]);
 
 const ENABLED_BY_DEFAULT = [
   'network-panel-filter-bar-redesign',
@@ -52,8 +57,8 @@ const ENABLED_BY_DEFAULT = [
 
 /** Fills the registry and decides which experiments are on. To be called once, before anything asks for one. */
 export function registerExperiments(): void {
-  for (const [name, title, unstable] of EXPERIMENTS) {
-    experiments.register(name, title, unstable);
+  for (const [name, title] of Object.entries(UIStrings)) {
+    experiments.register(name, i18n.getLazilyComputedLocalizedString(str_, title), UNSTABLE.has(name));
   }
   RNExperiments.copyInto(experiments, '[React Native] ');
   experiments.enableExperimentsByDefault(ENABLED_BY_DEFAULT);

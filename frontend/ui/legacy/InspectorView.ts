@@ -86,6 +86,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     this.#drawerSplit.show(this.element);
     // Whatever opens over the panels, the settings among it, leaves the info bars above them free.
     GlassPane.setContainer(this.#drawerSplit.element);
+    new ResizeObserver(() => GlassPane.containerMoved(this.#drawerSplit.element)).observe(this.#drawerSplit.element);
 
     this.#drawerLocation = ViewManager.instance().createTabbedLocation(
       () => this.showDrawer({focus: false, hasTargetDrawer: true}),
