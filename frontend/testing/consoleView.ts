@@ -51,10 +51,8 @@ export async function connectApp() {
   };
 }
 
-let shownRoot: VBox | undefined;
-
-/** The Console of one app, alone on the page. Nothing was logged yet. */
-export async function showConsole(settings: Record<string, unknown> = {}) {
+/** The page with all that the Console registers, and an app that has logged nothing yet. */
+export async function setUpConsole(settings: Record<string, unknown> = {}) {
   setUpPage({
     'hide-network-messages': false,
     'selected-context-filter-enabled': false,
@@ -91,8 +89,14 @@ export async function showConsole(settings: Record<string, unknown> = {}) {
   Console.removeInstance();
   NetworkLog.removeInstance();
   IssuesManager.removeInstance();
-  const app = await connectApp();
+  return await connectApp();
+}
 
+let shownRoot: VBox | undefined;
+
+/** The Console of one app, alone on the page. */
+export async function showConsole(settings: Record<string, unknown> = {}) {
+  const app = await setUpConsole(settings);
   shownRoot?.detach();
   const root = new VBox();
   shownRoot = root;

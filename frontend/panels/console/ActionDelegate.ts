@@ -6,10 +6,10 @@ import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {ConsoleView} from './ConsoleView.ts';
 
 export class ActionDelegate implements Delegate {
-  handleAction(_context: Context, actionId: string): boolean {
+  async handleAction(_context: Context, actionId: string): Promise<boolean> {
     switch (actionId) {
       case 'console.toggle':
-        toggleConsole();
+        await toggleConsole();
         return true;
       case 'console.clear':
         ConsoleView.clearConsole();
@@ -23,13 +23,13 @@ export class ActionDelegate implements Delegate {
   }
 }
 
-function toggleConsole(): void {
+async function toggleConsole(): Promise<void> {
   const view = ConsoleView.instance();
   if (view.hasFocus() && InspectorView.instance().drawerVisible()) {
     InspectorView.instance().closeDrawer();
     return;
   }
   InspectorFrontendHostInstance.bringToFront();
-  Console.instance().show();
+  await Console.instance().showPromise();
   view.focusPrompt();
 }

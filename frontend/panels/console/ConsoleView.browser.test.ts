@@ -327,7 +327,7 @@ it('pasted code is held back until the developer has typed commands enough', asy
     return event.defaultPrevented;
   };
   expect(paste()).toBe(true);
-  expect(warn).toHaveBeenCalledOnce();
+  await expect.poll(() => warn).toHaveBeenCalledOnce();
   for (const command of ['1', '2', '2', '3', '4']) {
     shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, command, {type: 'command'}));
   }

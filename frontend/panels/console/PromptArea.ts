@@ -6,7 +6,7 @@ const SELF_XSS_WARNING_HISTORY = 5;
 
 /**
  * The prompt's place below the messages. The editor is large and the messages don't wait for it; until it is here, the
- * place itself keeps the focus for it.
+ * place itself takes what is typed.
  */
 export class PromptArea {
   readonly element = document.createElement('div');
@@ -24,8 +24,8 @@ export class PromptArea {
     this.#onTextChanged = onTextChanged;
     this.#editorElement = this.element.createChild('div', 'source-code');
     this.#editorElement.id = 'console-prompt';
-    this.#editorElement.tabIndex = -1;
-    this.#editorElement.addEventListener('paste', event => this.#pasted(event), true);
+    this.#editorElement.contentEditable = 'plaintext-only';
+    this.#editorElement.addEventListener('paste', event => void this.#pasted(event), true);
   }
 
   /** To be called first when the area has its place in a widget. */
@@ -43,9 +43,12 @@ export class PromptArea {
     prompt.addEventListener('TextChanged', () => this.#onTextChanged(prompt));
 
     const hadFocus = this.#editorElement.hasFocus();
+    const insert = this.#editorElement.textContent;
+    this.#editorElement.removeAttribute('contenteditable');
+    this.#editorElement.replaceChildren();
     prompt.show(this.#editorElement);
     this.element.append(prompt.belowEditorElement());
-    this.#editorElement.removeAttribute('tabindex');
+    prompt.editor.dispatch({changes: {from: 0, insert}, selection: {anchor: insert.length}});
     if (hadFocus) {
       prompt.focus();
     }
@@ -83,10 +86,10 @@ export class PromptArea {
     }
   }
 
-  #pasted(event: ClipboardEvent): void {
+  async #pasted(event: ClipboardEvent): Promise<void> {
     if (!this.#selfXssWarningDisabledSetting.get()) {
       event.consume(true);
-      this.#prompt?.showSelfXssWarning();
+      (await this.load()).showSelfXssWarning();
     }
   }
 }
