@@ -4,7 +4,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NetworkManager} from '#core/sdk/NetworkManager.ts';
 import {type NameValue, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
 import {findFaults, findUnreachable} from '#testing/appearance.ts';
-import {createNetworkManager, finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
+import {createNetworkManager, receiveResponse, startRequest} from '#testing/network.ts';
 import {setDarkTheme, setUpPage} from '#testing/page.ts';
 import {legacyWrapper} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
@@ -60,7 +60,6 @@ it('fills while the request is under way', async () => {
   await RenderCoordinator.done();
   expect(rows(view, 'General').slice(1)).toEqual(['Request Method: POST', 'Status Code: 201 Created']);
   expect(rows(view, 'Response')).toEqual(['etag: 7', 'set-cookie: a=1', 'set-cookie: b=2']);
-  finishRequest(peer, 'cart');
 });
 
 it.each([
