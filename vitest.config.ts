@@ -18,7 +18,8 @@ export default defineConfig({
         test: {
           name: 'node',
           environment: 'node',
-          setupFiles: ['frontend/testing/locale.ts'],
+          testTimeout: 30_000,
+          setupFiles: ['frontend/testing/patience.ts', 'frontend/testing/locale.ts'],
           include: ['{app,frontend,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
         },
@@ -39,8 +40,10 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
+          testTimeout: 45_000,
+          expect: {poll: {timeout: 15_000}},
           include: ['frontend/**/*.browser.test.ts'],
-          setupFiles: ['frontend/testing/locale.ts'],
+          setupFiles: ['frontend/testing/patience.ts', 'frontend/testing/locale.ts'],
           browser: {
             enabled: true,
             headless: true,

@@ -1,5 +1,7 @@
 import {expect, it, vi} from 'vitest';
 import '#core/dom_extension/dom_extension.ts';
+import './XElement.ts';
+import './XWidget.ts';
 import type {XWidget} from './XWidget.ts';
 
 it('turns attributes into styles', () => {
