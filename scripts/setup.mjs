@@ -53,17 +53,25 @@ function installPackages() {
   writeFileSync(stamp, wanted);
 }
 
+/**
+ * Installs packages of the system where that needs no question: on Debian, as root.
+ * @param {string[]} packages
+ */
+function installForSystem(packages) {
+  if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    console.log(`Installing ${packages[0]} …`);
+    const options = {env: {...process.env, DEBIAN_FRONTEND: 'noninteractive'}};
+    run('apt-get', ['update', '-qq'], options);
+    run('apt-get', ['install', '-y', '-qq', ...packages], options);
+  }
+}
+
 /** @param {boolean} needed */
 function provideBrowser(needed) {
   if (findBrowser()) {
     return;
   }
-  if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
-    console.log('Installing chromium …');
-    const options = {env: {...process.env, DEBIAN_FRONTEND: 'noninteractive'}};
-    run('apt-get', ['update', '-qq'], options);
-    run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], options);
-  }
+  installForSystem(['chromium', 'fonts-noto-cjk']);
   if (!findBrowser()) {
     console.error(
       'No Chromium-family browser found. Install Chromium, Google Chrome or Microsoft Edge, or name one in WORKBENCH_BROWSER.',
@@ -71,6 +79,13 @@ function provideBrowser(needed) {
     if (needed) {
       process.exit(1);
     }
+  }
+}
+
+/** The tests of the program's windows need a display that nobody looks at; without it they are skipped. */
+function provideDisplay() {
+  if (!['Xvfb', 'openbox', 'xdotool'].every(name => existsSync(join('/usr/bin', name)))) {
+    installForSystem(['xvfb', 'openbox', 'xdotool']);
   }
 }
 
@@ -152,6 +167,7 @@ switch (command) {
     break;
   case 'test':
     provideBrowser(true);
+    provideDisplay();
     check();
     build(false);
     test(args);

@@ -296,7 +296,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     }
   }
 
-  #attached({sessionId, targetInfo}: Json, parentSessionId: string | undefined): void {
+  #attached({sessionId, targetInfo, waitingForDebugger}: Json, parentSessionId: string | undefined): void {
     const parent = parentSessionId && this.#windowOfSession.get(parentSessionId);
     if (parent) {
       this.#windowOfSession.set(sessionId, parent);
@@ -306,8 +306,10 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     const number = targetInfo.url.startsWith(WINDOW_ORIGIN) ? Number(targetInfo.url.split('?window=')[1]) : Number.NaN;
     const opening = this.#opening.get(number);
     if (!opening) {
-      // Nothing opens a window here but the program.
-      void this.browser.send('Target.closeTarget', {targetId: targetInfo.targetId}).catch(() => {});
+      // Nothing opens a window here but the program. One that has just been opened still waits.
+      if (waitingForDebugger) {
+        this.browser.send('Target.closeTarget', {targetId: targetInfo.targetId}).catch(() => {});
+      }
       return;
     }
     this.#opening.delete(number);

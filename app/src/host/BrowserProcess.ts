@@ -36,7 +36,7 @@ export class BrowserProcess {
       const end = () => {
         this.#hasEnded = true;
         for (const {reject} of this.#pending.values()) {
-          reject(new Error('The browser has ended'));
+          reject(new DOMException('The browser has ended', 'AbortError'));
         }
         this.#pending.clear();
         resolve();
@@ -48,7 +48,7 @@ export class BrowserProcess {
 
   send(method: string, params: object = {}, sessionId?: string): Promise<Json> {
     if (this.#hasEnded) {
-      return Promise.reject(new Error('The browser has ended'));
+      return Promise.reject(new DOMException('The browser has ended', 'AbortError'));
     }
     const id = ++this.#lastId;
     this.#commands.write(`${JSON.stringify({id, method, params, sessionId})}\0`);

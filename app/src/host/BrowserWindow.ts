@@ -72,6 +72,8 @@ export class BrowserWindow
   /** The contexts of the page's scripts and of the watcher. */
   #pageContext?: number;
   #watcherContext?: number;
+  /** Completes when keys go where they belong since a menu was opened or closed. */
+  #keysTurned: Promise<unknown> = Promise.resolve();
   #load?: Load;
   #lastLoadedDocument?: string;
   #url = `${PAGES_ORIGIN}/blank`;
@@ -115,8 +117,7 @@ export class BrowserWindow
     for (const message of this.#waiting.splice(0)) {
       this.#tellWindow(message);
     }
-    await this.#frameAttached.promise;
-    this.#post(this.#place());
+    await Promise.all([this.#place(), this.#frameAttached.promise]);
   }
 
   get title(): string {
@@ -224,7 +225,8 @@ export class BrowserWindow
         return;
       }
       default:
-        // Editing commands go to where the focus is, as if a key had been pressed there.
+        // Editing commands go to where the focus is, as if a key had been pressed there. Until then no key may go to the menu.
+        await this.#keysTurned;
         await this.#sendToFrame('Input.dispatchKeyEvent', {type: 'rawKeyDown', commands: [role]});
     }
   }
@@ -367,14 +369,10 @@ export class BrowserWindow
         this.#post(this.#keepMinimum(message));
         break;
       case 'menu':
-        if (this.#watcherContext !== undefined) {
-          this.#post(
-            this.#sendToFrame('Runtime.evaluate', {
-              expression: `isMenuOpen = ${message.isOpen}`,
-              contextId: this.#watcherContext,
-            }),
-          );
-        }
+        this.#keysTurned = this.#sendToFrame('Runtime.evaluate', {
+          expression: `isMenuOpen = ${message.isOpen}`,
+          contextId: this.#watcherContext,
+        }).catch(() => {});
         break;
       case 'item':
         this.#owner.chooseItem(this, message.id);

@@ -1,6 +1,7 @@
 import type {DrawnItem, DrawnMenu, FromWindow, Key} from './messages.ts';
 
 const HELD_MS = 150;
+const FOCUS_MOVES_MS = 300;
 
 const isMac = navigator.platform.startsWith('Mac');
 
@@ -46,13 +47,13 @@ export class MenuBar {
     this.#openMenu(-1);
   }
 
-  /** Closes the menu when another window has been taken up; the focus may also only have gone from or to the page. */
+  /** Closes the menu when another window has been taken up; on its way from or to the page the focus is nowhere for a moment. */
   closeWithoutFocus(): void {
     setTimeout(() => {
       if (!document.hasFocus()) {
         this.close();
       }
-    });
+    }, FOCUS_MOVES_MS);
   }
 
   /** Answers whether the key meant something here. */

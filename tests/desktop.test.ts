@@ -1,0 +1,185 @@
+import {mkdtempSync, rmSync} from 'node:fs';
+import {tmpdir} from 'node:os';
+import {join} from 'node:path';
+import {afterAll, beforeAll, describe, expect, test, vi} from 'vitest';
+import {EnvironmentStore} from '#app/environment/EnvironmentStore.ts';
+import {BrowserHost} from '#app/host/BrowserHost.ts';
+import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
+import {Shell} from '#app/shell/Shell.ts';
+import {type Display, hasDisplay, startDisplay} from './display.ts';
+import {connectApp} from './peers.ts';
+
+const WAIT = {timeout: 20_000, interval: 50};
+
+/** A page in a window, looked at as its developer would, and used with the mouse. */
+class Page {
+  readonly #host: BrowserHost;
+  readonly #display: Display;
+  readonly #sessionId: string;
+
+  constructor(host: BrowserHost, display: Display, sessionId: string) {
+    this.#host = host;
+    this.#display = display;
+    this.#sessionId = sessionId;
+  }
+
+  /** The page whose address has the text in it. */
+  static async find(host: BrowserHost, display: Display, address: string): Promise<Page> {
+    return vi.waitFor(async () => {
+      const {targetInfos} = await host.browser.send('Target.getTargets');
+      const {targetId} = targetInfos.find(({url}: {url: string}) => url.includes(address));
+      const {sessionId} = await host.browser.send('Target.attachToTarget', {targetId, flatten: true});
+      return new Page(host, display, sessionId);
+    }, WAIT);
+  }
+
+  /** Searches through shadow roots, too. */
+  async evaluate<T>(expression: string): Promise<T> {
+    const search = `
+      const all = (selector, root = document) => [...root.querySelectorAll(selector),
+        ...[...root.querySelectorAll('*')].flatMap(({shadowRoot}) => shadowRoot ? all(selector, shadowRoot) : [])];
+      const withText = text => all('*').filter(({textContent, shadowRoot, childElementCount}) =>
+        textContent.trim() === text).at(-1);`;
+    const {result, exceptionDetails} = await this.#host.browser.send(
+      'Runtime.evaluate',
+      {expression: `(() => {${search} return ${expression}})()`, returnByValue: true},
+      this.#sessionId,
+    );
+    if (exceptionDetails) {
+      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    }
+    return result.value;
+  }
+
+  sees(text: string): Promise<void> {
+    const isThere = `all(':not(style)').some(({textContent}) => textContent.includes(${JSON.stringify(text)}))`;
+    return vi.waitFor(async () => expect(await this.evaluate(isThere), text).toBe(true), WAIT);
+  }
+
+  /** Clicks as a person does, who sees the thing lie still first. */
+  async click(element: string): Promise<void> {
+    const place = `(({x, y, width, height}) =>
+      [screenX + x + width / 2, screenY + (parent === window ? 0 : 26) + y + height / 2].map(Math.round).join(' '))(
+      ${element}.getBoundingClientRect())`;
+    let last = '';
+    await vi.waitFor(
+      async () => {
+        const before = last;
+        last = await this.evaluate<string>(place);
+        expect(last).toBe(before);
+      },
+      {...WAIT, interval: 150},
+    );
+    await this.#display.act('mousemove', ...last.split(' '), 'click', 1);
+  }
+
+  /** Types into the field that has the focus, once it is this one. */
+  async type(field: string, text: string): Promise<void> {
+    const isFocused = `document.hasFocus() && ${field}.matches(':focus')`;
+    await vi.waitFor(async () => expect(await this.evaluate(isFocused), field).toBe(true), WAIT);
+    await this.#display.act('type', text);
+  }
+}
+
+describe.skipIf(!hasDisplay)('in its windows', () => {
+  let display: Display;
+  let host: BrowserHost;
+  let shell: Shell;
+  let folder: string;
+  /** The user's variables in a registry. */
+  const variables = new Map<string, string>();
+
+  beforeAll(async () => {
+    display = await startDisplay();
+    folder = mkdtempSync(join(tmpdir(), 'workbench-user-'));
+    vi.stubEnv('DISPLAY', display.name);
+    vi.stubEnv('XDG_CONFIG_HOME', folder);
+    host = new BrowserHost(join(import.meta.dirname, '../app'));
+    const server = new RorEzuvuServer({port: 0, requirePairing: true, pairingToken: 'old', desktopVersion: '0.1.5'});
+    const environment = new EnvironmentStore({
+      directory: folder,
+      platform: 'win32',
+      env: {},
+      run: async (_program, [command, , , key, , , , value]) => {
+        if (command === 'add') {
+          variables.set(key, value);
+        } else if (command === 'delete') {
+          variables.delete(key);
+        } else if (command === 'query' && !variables.has(key)) {
+          throw new Error('No such variable');
+        }
+        return Buffer.from(`\n    ${key}    REG_SZ    ${variables.get(key)}\n`);
+      },
+    });
+    shell = new Shell(host, server, {}, environment);
+    await shell.start();
+  });
+
+  afterAll(async () => {
+    await shell.shutdown();
+    await host.browser.end();
+    await display.stop();
+    rmSync(folder, {recursive: true});
+    vi.unstubAllEnvs();
+  });
+
+  /** An app with one request. */
+  async function connect(id: string, version = '0.1.4') {
+    const reporter = {packageName: '@nvra-mp/rorezuvu-web', version};
+    const token = shell.server.pairingToken;
+    const app = await connectApp(shell.server, id, {appName: `<b>${id}</b>`, token, reporter});
+    app.report('http.request.started', {requestId: 'r', url: `https://api.test/of-${id}`, method: 'GET'});
+    return app;
+  }
+
+  test('an app that connects is shown, and the menu leads to others', async () => {
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const window = await Page.find(host, display, 'window.html');
+    await connect('shop');
+    await frame.sees('of-shop');
+
+    await connect('old', '9.0.0');
+    await window.sees('应用：<b>old</b>\n插件：@nvra-mp/rorezuvu-web\n桌面端：v0.1.5');
+    await window.click(`withText('确定')`);
+    await window.click(`withText('运行时')`);
+    await window.click(`all('.item').find(({textContent}) => textContent.includes('old'))`);
+    await frame.sees('of-old');
+  });
+
+  test('a new token disconnects the apps that have the old one', async () => {
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const app = await connect('paired');
+    await display.act('key', 'ctrl+shift+h');
+    await frame.click(`all('#nvra-token')[0]`);
+    await display.act('key', 'ctrl+a');
+    await frame.type(`all('#nvra-token')[0]`, 'new');
+    await frame.click(`withText('更新凭证')`);
+    expect(await app.closed).toEqual([4001, 'Pairing token changed']);
+    expect(shell.server.pairingToken).toBe('new');
+  });
+
+  test('variables are edited, with the menu too, and deleted after a question', async () => {
+    await display.act('key', 'ctrl+comma');
+    const frame = await Page.find(host, display, 'environment.html');
+    const window = await Page.find(host, display, 'window=2');
+    await frame.sees('NVRA_ROREZUVU_TOKEN');
+    await frame.click(`withText('＋ 添加环境变量')`);
+    await frame.type(`all('#new-key')[0]`, 'my_key\n');
+    await frame.sees('已添加 MY_KEY，填写值后请点击“保存到系统”。');
+    await frame.type(`all('[data-key=MY_KEY]')[0]`, 'value');
+    for (const command of ['全选', '复制', '粘贴', '粘贴']) {
+      await window.click(`withText('编辑')`);
+      await window.click(`withText('${command}')`);
+    }
+    await vi.waitFor(async () => expect(await frame.evaluate('document.activeElement.value')).toBe('valuevalue'), WAIT);
+    await frame.click(`withText('保存到系统')`);
+    await frame.sees('已保存，请重启目标应用。');
+    expect(variables.get('MY_KEY')).toBe('valuevalue');
+
+    await frame.click(`withText('删除')`);
+    await window.sees('确定删除环境变量 MY_KEY？');
+    await window.click(`withText('删除')`);
+    await frame.sees('已删除 MY_KEY，历史值已保留，请重启目标应用。');
+    expect(variables.has('MY_KEY')).toBe(false);
+  });
+});
