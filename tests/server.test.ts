@@ -2,7 +2,7 @@ import {once} from 'node:events';
 import {mkdirSync, mkdtempSync, rmSync, writeFileSync} from 'node:fs';
 import {get, type IncomingMessage} from 'node:http';
 import {connect, createServer} from 'node:net';
-import {tmpdir} from 'node:os';
+import {hostname, tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {describe, expect, onTestFinished, test, vi} from 'vitest';
 import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
@@ -323,6 +323,22 @@ describe('the road from an app to its inspectors', () => {
     });
   });
 
+  test('a message arrives whole in however many pieces it is sent', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Network.enable');
+    const pieces = 20_000;
+    app.socket.send('{"type":"http.response.body","payload":{"requestId":"r","body":"', {fin: false});
+    for (let i = 0; i < pieces; i++) {
+      app.socket.send('x', {fin: false});
+    }
+    app.socket.send('"}}', {fin: true});
+    app.report('http.request.completed', {requestId: 'r'});
+    await inspector.next(1);
+    expect((await inspector.ask('Network.getResponseBody', {requestId: 'r'})).body).toHaveLength(pieces);
+  });
+
   test('the latest 5,000 messages are replayed; a new hello starts anew', async () => {
     const server = await startServer();
     const app = await connectApp(server);
@@ -593,6 +609,14 @@ describe('connections', () => {
     expect([...server.cdp.cdpClients.keys()]).toEqual(['', 'a/b']);
   });
 
+  test('of pages that the server hands out under the name it listens on may inspect', async () => {
+    // A name that is no address, and that resolves all the same.
+    const server = await startServer({host: hostname()});
+    const inspector = new Peer(`ws://${hostname()}:${server.port}/cdp/a`, {Origin: server.getState().url});
+    await once(inspector.socket, 'open');
+    inspector.socket.terminate();
+  });
+
   test('that hang do not keep the server from stopping', async () => {
     const folder = mkdtempSync(join(tmpdir(), 'server-test-'));
     onTestFinished(() => rmSync(folder, {recursive: true}));
@@ -625,8 +649,8 @@ describe('connections', () => {
     await quick.ask('Runtime.enable');
     await quick.next(1);
     slow.socket.pause();
-    const data = 'x'.repeat(1 << 20);
-    for (let i = 0; i < 90; i++) {
+    const data = 'x'.repeat(4 << 20);
+    for (let i = 0; i < 80; i++) {
       app.report('websocket.frameSent', {socketId: i, data});
       app.log(i);
       await quick.next(1);
@@ -643,8 +667,8 @@ describe('connections', () => {
     app.log('done');
     await quick.next(1);
     again.socket.resume();
-    const received = (await again.next(93)).map(({id, params}) => id ?? params.requestId);
-    expect(received).toEqual([1, ...Array.from({length: 90}, (_, i) => i), 2, 'live']);
+    const received = (await again.next(83)).map(({id, params}) => id ?? params.requestId);
+    expect(received).toEqual([1, ...Array.from({length: 80}, (_, i) => i), 2, 'live']);
   });
 });
 

@@ -83,6 +83,9 @@ export class Shell {
     registerBridge(this, this.#host);
     server.on('state', state => this.#stateChanged(state));
     await this.#createWindow(await opening);
+    if (this.#shutdown) {
+      return;
+    }
     if (this.#pendingWindowFocus) {
       this.focusMainWindow();
     }
