@@ -58,7 +58,8 @@ async function measureConsole({root, replay, entries, frames, rounds}) {
     for (const kind of ['models', 'replay']) {
       const receiver = kind === 'models' ? withoutView : {model, peer};
       receiver.model.clear();
-      await painted();
+      // Long enough for the view to be at rest, as it is when an app is opened.
+      await new Promise(resolve => setTimeout(resolve, 300));
       await painted();
       const start = performance.now();
       for (let index = 0; index < replay; index++) {
@@ -76,8 +77,6 @@ async function measureConsole({root, replay, entries, frames, rounds}) {
   }
   await painted();
   const {element} = view.viewport;
-  const editor = document.createElement('textarea');
-  document.body.prepend(editor);
   /** @type {Record<string, () => void>} */
   const works = {
     empty() {},
@@ -106,6 +105,17 @@ async function measureConsole({root, replay, entries, frames, rounds}) {
     }
   }
 
+  for (let round = 0; round < rounds; round++) {
+    const before = view.itemCount();
+    view.filter.textFilterUI.setValue(round % 2 ? '' : 'failed', true);
+    let longest = 0;
+    for (let start = await frame(); longest === 0 || view.itemCount() === before; ) {
+      const now = await frame();
+      longest = Math.max(longest, now - start);
+      start = now;
+    }
+    keepBest('filtered', longest);
+  }
   return best;
 }
 
@@ -123,5 +133,11 @@ export default async function measure() {
     figure(`a replay of ${REPLAY} console entries, on screen at its end, to their models alone`, 'replay', 'models'),
     figure(`a scrolled frame of a Console with ${ENTRIES} entries to an empty one`, 'scrolled', 'empty', 1.1),
     figure(`a frame in which 8 entries more come to an empty one`, 'followed', 'empty', 1.1),
+    {
+      name: `the longest frame while ${ENTRIES} entries are filtered to an empty one`,
+      ratio: best.filtered / (best.empty / FRAMES),
+      atMost: 6,
+      detail: `${best.filtered.toFixed(0)} ms against ${(best.empty / FRAMES).toFixed(0)} ms`,
+    },
   ];
 }

@@ -26,6 +26,7 @@ import {type TokenType, tokenizeMessageText} from './messageTokens.ts';
 import {RowContext} from './RowContext.ts';
 import {type ResizeListener, SelectableParts} from './SelectableParts.ts';
 import {StackTraceToggle} from './StackTraceToggle.ts';
+import {isWord, saysWord} from './saysWord.ts';
 
 const UIStrings = {
   warning: 'Warning',
@@ -523,6 +524,9 @@ export class ConsoleViewMessage {
   }
 
   matchesFilterRegex(regex: RegExp): boolean {
+    if (regex.ignoreCase && isWord(regex.source)) {
+      return this.matchesFilterText(regex.source);
+    }
     return this.#texts().some(text => {
       regex.lastIndex = 0;
       return regex.test(text);
@@ -532,7 +536,12 @@ export class ConsoleViewMessage {
   /** Upper and lower case are the same here. */
   matchesFilterText(text: string): boolean {
     const lowerCaseText = text.toLowerCase();
-    return this.#texts().some(text => text.toLowerCase().includes(lowerCaseText));
+    const saysIt = this.#messageText === null && isWord(text) ? saysWord(this.message, lowerCaseText) : null;
+    if (saysIt) {
+      return true;
+    }
+    const texts = saysIt === false ? this.#textsAround() : this.#texts();
+    return texts.some(text => text.toLowerCase().includes(lowerCaseText));
   }
 
   /**
@@ -542,7 +551,12 @@ export class ConsoleViewMessage {
   #texts(): string[] {
     const {message} = this;
     this.#messageText ??= new MessageFormatter(new RowContext(message, this.linkifier)).buildMessageText().textContent;
-    const texts = [this.#messageText, ...describePlaces(message)];
+    return [this.#messageText, ...this.#textsAround()];
+  }
+
+  #textsAround(): string[] {
+    const {message} = this;
+    const texts = describePlaces(message);
     if (this.anchorElement) {
       texts.push(untruncatedText(this.anchorElement));
     }
