@@ -2,7 +2,7 @@ import {once} from 'node:events';
 import {mkdirSync, mkdtempSync, rmSync, writeFileSync} from 'node:fs';
 import {get, type IncomingMessage} from 'node:http';
 import {connect, createServer} from 'node:net';
-import {hostname, tmpdir} from 'node:os';
+import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {describe, expect, onTestFinished, test, vi} from 'vitest';
 import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
@@ -610,9 +610,9 @@ describe('connections', () => {
   });
 
   test('of pages that the server hands out under the name it listens on may inspect', async () => {
-    // A name that is no address, and that resolves all the same.
-    const server = await startServer({host: hostname()});
-    const inspector = new Peer(`ws://${hostname()}:${server.port}/cdp/a`, {Origin: server.getState().url});
+    const server = await startServer();
+    Object.assign(server, {host: 'Dev-Box', advertisedHost: 'Dev-Box'}); // Not every machine resolves a name of its own.
+    const inspector = new Peer(`ws://127.0.0.1:${server.port}/cdp/a`, {Origin: server.getState().url});
     await once(inspector.socket, 'open');
     inspector.socket.terminate();
   });
@@ -649,8 +649,9 @@ describe('connections', () => {
     await quick.ask('Runtime.enable');
     await quick.next(1);
     slow.socket.pause();
-    const data = 'x'.repeat(4 << 20);
-    for (let i = 0; i < 80; i++) {
+    server.cdp.maxWaiting = 16 << 20;
+    const data = 'x'.repeat(1 << 20);
+    for (let i = 0; i < 50; i++) {
       app.report('websocket.frameSent', {socketId: i, data});
       app.log(i);
       await quick.next(1);
@@ -667,8 +668,8 @@ describe('connections', () => {
     app.log('done');
     await quick.next(1);
     again.socket.resume();
-    const received = (await again.next(83)).map(({id, params}) => id ?? params.requestId);
-    expect(received).toEqual([1, ...Array.from({length: 80}, (_, i) => i), 2, 'live']);
+    const received = (await again.next(53)).map(({id, params}) => id ?? params.requestId);
+    expect(received).toEqual([1, ...Array.from({length: 50}, (_, i) => i), 2, 'live']);
   });
 });
 

@@ -63,6 +63,8 @@ const MESSAGES_MEMORY_BUDGET = 128 << 20;
 const MESSAGES_SEGMENT_SIZE = 64 << 10;
 /** A longer message could not be read as text anyway. */
 const MAX_TEXT_BYTES = 0x1fffffe8;
+/** Long messages come whole, in however small pieces browsers and slow networks send them. */
+const MAX_PIECES = 1 << 20;
 
 /**
  * The debug server: apps report to it, inspectors follow them, and HTTP routes tell of both. "state" is announced whenever
@@ -113,6 +115,8 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
       noServer: true,
       clientTracking: false,
       maxPayload: options.maxPayloadBytes || MAX_TEXT_BYTES,
+      maxFragments: MAX_PIECES,
+      maxBufferedChunks: MAX_PIECES,
     });
   }
 
@@ -131,7 +135,8 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     });
     http.on('upgrade', (request, socket, head) => this.#upgrade(request, socket as Socket, head));
     await new Promise<void>((resolve, reject) => {
-      http.once('error', reject);
+      // Stays for the server's life: that one connection could not be accepted must not end the process.
+      http.on('error', reject);
       http.listen(this.port, this.host, resolve);
     });
     this.#http = http;
@@ -258,7 +263,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     try {
       runtimeId = path.startsWith('/cdp/') ? decodeURIComponent(path.slice('/cdp/'.length)) : undefined;
     } catch {}
-    if (runtimeId === undefined || !mayInspect(request.headers.origin)) {
+    if (runtimeId === undefined || !this.#mayInspect(request.headers.origin)) {
       connection.destroy();
       return;
     }
@@ -266,16 +271,17 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
       this.cdp.handleCdp(socket, connection, runtimeId),
     );
   }
-}
 
-/**
- * Web pages of other hosts may not: one that is open in the developer's browser could read all traffic of the apps. Such a
- * page can hide its host in a frame of the origin "null".
- */
-function mayInspect(origin: string | undefined): boolean {
-  if (origin === undefined || !/^(?:https?:|null$)/i.test(origin)) {
-    return true;
+  /**
+   * Web pages of other hosts may not: one that is open in the developer's browser could read all traffic of the apps. Such
+   * a page can hide its host in a frame of the origin "null".
+   */
+  #mayInspect(origin: string | undefined): boolean {
+    if (origin === undefined || !/^(?:https?:|null$)/i.test(origin)) {
+      return true;
+    }
+    const hostname = URL.canParse(origin) ? new URL(origin).hostname : '';
+    // The server may have been told to listen on a name.
+    return isLoopbackName(hostname) || isOwnAddress(hostname) || hostname === this.host.toLowerCase();
   }
-  const hostname = URL.canParse(origin) ? new URL(origin).hostname : '';
-  return isLoopbackName(hostname) || isOwnAddress(hostname);
 }

@@ -17,13 +17,13 @@ interface Replay {
 
 /** Above this many unsent bytes a connection gets nothing more until it has taken them. */
 const CONGESTED = 16 << 20;
-/** With this much waiting behind a congested connection, its inspector has stopped reading. */
-const MAX_WAITING = 64 << 20;
 
 /** The connections of inspectors: they ask, and they follow the events of one app each. */
 export class CdpEndpoint {
   readonly #server: RorEzuvuServer;
   readonly cdpClients = new Map<string, Set<CdpClient>>();
+  /** With more bytes waiting behind a congested connection, its inspector has stopped reading; a busy page only pauses. */
+  maxWaiting = 256 << 20;
 
   constructor(server: RorEzuvuServer) {
     this.#server = server;
@@ -109,7 +109,7 @@ class CdpClient {
     this.#waitingBytes += item.length;
     if (!this.#congested) {
       this.#work();
-    } else if (this.#waitingBytes > MAX_WAITING) {
+    } else if (this.#waitingBytes > this.#server.cdp.maxWaiting) {
       this.discard();
       this.socket.close(1013, 'Inspector reads too slowly');
     }
