@@ -78,11 +78,12 @@ test.each([
   expect(messages()).toHaveLength(isUsable ? 0 : 1);
 });
 
-test('a registered switch takes no other value from the storage', () => {
+test('a registered switch or choice takes no value of another kind from the storage', () => {
   preferences['s0'] = '"yes"';
-  createSettings({});
-  expect(moduleSetting('s0').get()).toBe(false);
-  expect(() => moduleSetting('s1')).toThrow('No setting registered: s1');
+  preferences['s1'] = '5';
+  createSettings({}, {settingType: 'enum', defaultValue: 'auto'});
+  expect([moduleSetting('s0').get(), moduleSetting('s1').get()]).toEqual([false, 'auto']);
+  expect(() => moduleSetting('s2')).toThrow('No setting registered: s2');
 });
 
 test('a value that cannot be stored still takes effect', () => {

@@ -432,6 +432,9 @@ export class Setting<T> {
     if (this.type() === 'boolean') {
       return typeof value === 'boolean';
     }
+    if (this.type() === 'enum') {
+      return typeof value === typeof this.defaultValue;
+    }
     if (Array.isArray(this.defaultValue)) {
       return Array.isArray(value);
     }

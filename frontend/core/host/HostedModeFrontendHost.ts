@@ -229,18 +229,18 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
     streamId: number,
     callback: (result: LoadNetworkResourceResult) => void,
   ): void {
-    loadText(url).then(
-      async ({statusCode, text}) => {
-        if (statusCode < 200 || statusCode >= 300) {
-          // An error page is not what was asked for.
-          callback({statusCode, netError: -379, netErrorName: 'net::ERR_HTTP_RESPONSE_CODE_FAILURE'});
-          return;
-        }
-        await streamWrite(streamId, text);
-        callback({statusCode});
-      },
-      () => callback({statusCode: 404}),
-    );
+    const load = async (): Promise<LoadNetworkResourceResult> => {
+      const {statusCode, text} = await loadText(url);
+      if (statusCode < 200 || statusCode >= 300) {
+        // An error page is not what was asked for.
+        return {statusCode, netError: -379, netErrorName: 'net::ERR_HTTP_RESPONSE_CODE_FAILURE'};
+      }
+      await streamWrite(streamId, text);
+      return {statusCode};
+    };
+    void load()
+      .catch(() => ({statusCode: 404}))
+      .then(callback);
   }
 
   getPreferences(callback: (preferences: Record<string, string>) => void): void {

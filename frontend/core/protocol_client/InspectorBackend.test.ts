@@ -61,6 +61,10 @@ describe('the registered protocol', () => {
     expect(inspectorBackend.typeMap.get('DOMSnapshot.ArrayOfStrings')).toEqual([
       {...property, name: 'ArrayOfStrings', type: 'array', typeRef: 'DOMSnapshot.StringIndex'},
     ]);
+    expect(inspectorBackend.typeMap.get('DOMSnapshot.RareIntegerData')).toEqual([
+      {...property, name: 'index', type: 'array', typeRef: 'integer'},
+      {...property, name: 'value', type: 'array', typeRef: 'integer'},
+    ]);
   });
 });
 

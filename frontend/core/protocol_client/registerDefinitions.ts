@@ -63,7 +63,7 @@ export function registerDefinitions(backend: InspectorBackend): void {
           typeRef = qualify($ref);
           type = kinds.get(typeRef);
         } else if (items) {
-          typeRef = items.$ref ? qualify(items.$ref) : plainType(items.type);
+          typeRef = items.$ref ? qualify(items.$ref) : (items.type ?? 'any');
         } else if (values && enumOwner) {
           typeRef = `${domain}.${enumOwner}${capitalise(name)}`;
         }

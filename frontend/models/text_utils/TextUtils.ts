@@ -97,8 +97,10 @@ export function detectIndentation(lines: Iterable<string>): string | null {
   return width ? ' '.repeat(width) : null;
 }
 
-function searchInLine(lineNumber: number, line: string, regex: RegExp): SearchMatch[] {
-  return Array.from(line.matchAll(regex), match => new SearchMatch(lineNumber, line, match.index, match[0].length));
+function* searchInLine(lineNumber: number, line: string, regex: RegExp): Generator<SearchMatch> {
+  for (const match of line.matchAll(regex)) {
+    yield new SearchMatch(lineNumber, line, match.index, match[0].length);
+  }
 }
 
 /** Every match in the text, line by line. */
@@ -111,7 +113,9 @@ export function performSearchInContent(
   const regex = createSearchRegex(query, caseSensitive, isRegex);
   const matches: SearchMatch[] = [];
   for (let lineNumber = 0; lineNumber < text.lineCount(); ++lineNumber) {
-    matches.push(...searchInLine(lineNumber, text.lineAt(lineNumber), regex));
+    for (const match of searchInLine(lineNumber, text.lineAt(lineNumber), regex)) {
+      matches.push(match);
+    }
   }
   return matches;
 }
@@ -137,5 +141,5 @@ export function performSearchInSearchMatches(
   isRegex: boolean,
 ): SearchMatch[] {
   const regex = createSearchRegex(query, caseSensitive, isRegex);
-  return matches.flatMap(({lineNumber, lineContent}) => searchInLine(lineNumber, lineContent, regex));
+  return matches.flatMap(({lineNumber, lineContent}) => [...searchInLine(lineNumber, lineContent, regex)]);
 }
