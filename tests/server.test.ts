@@ -2,7 +2,7 @@ import {once} from 'node:events';
 import {mkdirSync, mkdtempSync, rmSync, writeFileSync} from 'node:fs';
 import {get, type IncomingMessage} from 'node:http';
 import {connect, createServer} from 'node:net';
-import {tmpdir} from 'node:os';
+import {hostname, tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {describe, expect, onTestFinished, test, vi} from 'vitest';
 import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
@@ -609,13 +609,16 @@ describe('connections', () => {
     expect([...server.cdp.cdpClients.keys()]).toEqual(['', 'a/b']);
   });
 
-  test('of pages that the server hands out under the name it listens on may inspect', async () => {
-    const server = await startServer();
-    Object.assign(server, {host: 'Dev-Box', advertisedHost: 'Dev-Box'}); // Not every machine resolves a name of its own.
-    const inspector = new Peer(`ws://127.0.0.1:${server.port}/cdp/a`, {Origin: server.getState().url});
-    await once(inspector.socket, 'open');
-    inspector.socket.terminate();
-  });
+  test.each([hostname(), 'Dev-Box'])(
+    'of pages that were reached under a name of this machine may inspect: %s',
+    async name => {
+      const server = await startServer();
+      Object.assign(server, {host: 'Dev-Box'}); // Listening on a name takes one that resolves.
+      const inspector = new Peer(`ws://127.0.0.1:${server.port}/cdp/a`, {Origin: `http://${name}:${server.port}`});
+      await once(inspector.socket, 'open');
+      inspector.socket.terminate();
+    },
+  );
 
   test('that hang do not keep the server from stopping', async () => {
     const folder = mkdtempSync(join(tmpdir(), 'server-test-'));

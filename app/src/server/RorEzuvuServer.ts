@@ -7,7 +7,7 @@ import {Archive} from './Archive.ts';
 import {
   findFreePort,
   isLoopbackName,
-  isOwnAddress,
+  isOwnHost,
   type NetworkInterface,
   readNetworkInterfaces,
   selectNetworkAddress,
@@ -282,6 +282,6 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     }
     const hostname = URL.canParse(origin) ? new URL(origin).hostname : '';
     // The server may have been told to listen on a name.
-    return isLoopbackName(hostname) || isOwnAddress(hostname) || hostname === this.host.toLowerCase();
+    return isLoopbackName(hostname) || isOwnHost(hostname) || hostname === this.host.toLowerCase();
   }
 }

@@ -1,5 +1,5 @@
 import {createServer} from 'node:net';
-import {networkInterfaces} from 'node:os';
+import {hostname, networkInterfaces} from 'node:os';
 
 /** What the choice of an address needs to know of a network interface. */
 export interface NetworkInterface {
@@ -68,8 +68,13 @@ export function isLoopbackName(hostname: string): boolean {
   return /^(?:localhost|.+\.localhost|127(?:\.\d{1,3}){3}|\[::1\])$/i.test(hostname);
 }
 
-/** Whether the host name is one of this machine's addresses. */
-export function isOwnAddress(hostname: string): boolean {
-  const address = hostname.replace(/^\[|\]$/g, '');
-  return Object.values(networkInterfaces()).some(entries => entries?.some(entry => entry.address === address));
+/** Whether a URL's host is this machine: by one of its addresses, or by its name as the local network knows it. */
+export function isOwnHost(host: string): boolean {
+  const name = hostname().toLowerCase();
+  const [label] = name.split('.');
+  const address = host.replace(/^\[|\]$/g, '');
+  return (
+    [name, label, `${label}.local`].includes(host) ||
+    Object.values(networkInterfaces()).some(entries => entries?.some(entry => entry.address === address))
+  );
 }
