@@ -32,6 +32,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** What is not finished yet, for who wants to try it. */
 export class ExperimentsSettingsTab extends SettingsCardTab<Experiment> {
+  readonly #filter = new ToolbarFilter(i18nString(UIStrings.searchExperiments), 1, 1);
   #cards: Card[] = [];
 
   constructor() {
@@ -39,12 +40,14 @@ export class ExperimentsSettingsTab extends SettingsCardTab<Experiment> {
     this.element.setAttribute('jslog', `${VisualLogging.pane('experiments')}`);
     this.containerElement.classList.add('settings-card-container');
 
-    const filter = new ToolbarFilter(i18nString(UIStrings.searchExperiments), 1, 1);
-    filter.addEventListener('TextChanged', ({data}) => this.renderExperiments(data.toLowerCase()));
+    this.#filter.addEventListener('TextChanged', ({data}) => this.renderExperiments(data.toLowerCase()));
     const toolbar = this.containerElement.createChild('div', 'experiments-filter').createChild('rorezuvu-toolbar');
-    toolbar.appendToolbarItem(filter);
+    toolbar.appendToolbarItem(this.#filter);
     this.renderExperiments('');
-    this.setDefaultFocusedElement(filter.element);
+  }
+
+  override focus(): void {
+    this.#filter.focus();
   }
 
   /** Lists the experiments whose title contains the text, which is in lower case. */

@@ -8,7 +8,7 @@ import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {createControlForSetting} from '#ui/legacy/createControlForSetting.ts';
 import {markBeingEdited} from '#ui/legacy/ElementHelpers.ts';
-import {DefaultShortcutSetting, type StoredShortcut, Type} from '#ui/legacy/KeyboardShortcut.ts';
+import {DefaultShortcutSetting, KeyboardShortcut, type StoredShortcut, Type} from '#ui/legacy/KeyboardShortcut.ts';
 import {ListControl, type ListDelegate, ListMode} from '#ui/legacy/ListControl.ts';
 import {ListModel} from '#ui/legacy/ListModel.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
@@ -164,12 +164,15 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
   commitChanges(action: Action, changes: ShortcutChanges): void {
     const registry = ShortcutRegistry.instance();
     for (const [shortcut, descriptors] of changes) {
-      const isNew = shortcut.type === Type.UNSET_SHORTCUT;
+      const {type} = shortcut;
+      const isRestored = type === Type.DISABLED_DEFAULT && descriptors && shortcut.descriptorsMatch(descriptors);
+      // A default that was suppressed before stays so, unless it comes back with its own keys.
+      const isNew = type === Type.UNSET_SHORTCUT || (type === Type.DISABLED_DEFAULT && !isRestored);
       if (!isNew) {
         registry.removeShortcut(shortcut);
       }
       if (descriptors) {
-        registry.registerUserShortcut(shortcut.changeKeys(descriptors).changeType(Type.USER_SHORTCUT));
+        registry.registerUserShortcut(new KeyboardShortcut(descriptors, action.id(), Type.USER_SHORTCUT));
         userMetrics.actionTaken(isNew ? UserAction.UserShortcutAdded : UserAction.ShortcutModified);
       } else if (!isNew) {
         userMetrics.actionTaken(UserAction.ShortcutRemoved);

@@ -288,7 +288,7 @@ export class ShortcutListItem {
     let error: string | null = null;
     for (const [shortcut, input] of this.#inputs) {
       const keys = this.#changes.get(shortcut);
-      const problem = keys ? this.#findProblem(keys) : null;
+      const problem = keys ? this.#findProblem(shortcut, keys) : null;
       error = problem ?? error;
       input.classList.toggle('error-input', problem !== null);
       ARIAUtils.setInvalid(input, problem !== null);
@@ -300,14 +300,17 @@ export class ShortcutListItem {
     }
   }
 
-  #findProblem(keys: readonly KeyDescriptor[]): string | null {
+  #findProblem(shortcut: KeyboardShortcut, keys: KeyDescriptor[]): string | null {
     if (keys.some(isOnlyModifiers)) {
       return i18nString(UIStrings.shortcutsCannotContainOnly);
     }
-    const ownId = this.#action.id();
-    const [id] = ShortcutRegistry.instance()
+    const registry = ShortcutRegistry.instance();
+    // Presets give one key to several panels, so a default that comes back only collides with what the user chose.
+    const isRestored = shortcut.type === Type.DISABLED_DEFAULT && keys === shortcut.descriptors;
+    const id = registry
       .actionsForDescriptors(keys)
-      .filter(id => id !== ownId);
+      .filter(id => id !== this.#action.id())
+      .find(id => !isRestored || registry.shortcutsForAction(id).some(other => isChosen(other, keys)));
     if (!id) {
       return null;
     }
@@ -321,6 +324,10 @@ export class ShortcutListItem {
 
 function isModified(shortcut: KeyboardShortcut): boolean {
   return !shortcut.isDefault() && shortcut.type !== Type.UNSET_SHORTCUT;
+}
+
+function isChosen(shortcut: KeyboardShortcut, keys: readonly KeyDescriptor[]): boolean {
+  return shortcut.type === Type.USER_SHORTCUT && shortcut.descriptorsMatch(keys);
 }
 
 function titleOf(keys: readonly KeyDescriptor[]): string {
