@@ -1,6 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
 import type {SearchableView, SearchConfig, SearchProvider} from '#ui/legacy/SearchableView.ts';
+import {isScrolledToBottom} from '#ui/legacy/UIUtils.ts';
 import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 import type {ConsoleViewport} from './ConsoleViewport.ts';
 
@@ -88,6 +89,12 @@ export class ConsoleSearch implements SearchProvider {
     this.#regexMatchRanges = [];
     this.#currentMatchRangeIndex = -1;
     this.#pendingJump = null;
+  }
+
+  onSearchClosed(): void {
+    if (isScrolledToBottom(this.#viewport.element)) {
+      this.#viewport.setStickToBottom(true);
+    }
   }
 
   jumpToNextSearchResult(): void {

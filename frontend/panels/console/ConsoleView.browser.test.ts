@@ -5,6 +5,7 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import {ConsoleMessage, type ConsoleMessageDetails, type MessageLevel} from '#core/sdk/ConsoleMessage.ts';
 import {RuntimeModel} from '#core/sdk/RuntimeModel.ts';
 import {showConsole} from '#testing/consoleView.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {SearchConfig} from '#ui/legacy/SearchableView.ts';
 import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 
@@ -210,6 +211,10 @@ describe('the list', () => {
     viewport.element.scrollTop -= 40;
     await frame();
     expect(topOf(shown, index + 20)).toBeCloseTo(top! + 40, 0);
+
+    // Whoever asks something waits for the answer, which comes at the end.
+    shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, 'cart', {type: 'command'}));
+    await expect.poll(() => isAtEnd(shown)).toBe(true);
   });
 
   it('draws nothing while it is hidden, and has all when it is back', async () => {
@@ -291,6 +296,41 @@ describe('a search', () => {
     expect(count(shown)).toBe(5);
     shown.view.search.onSearchCanceled();
     expect(shown.view.element.shadowRoot!.querySelector('.highlighted-search-result')).toBeNull();
+  });
+});
+
+describe('the menu', () => {
+  /** The items that a right click on the element offers, by their labels. */
+  const openOn = (element: Element): Map<string, () => void> => {
+    const show = vi.spyOn(ContextMenu.prototype, 'show').mockResolvedValue();
+    element.dispatchEvent(new MouseEvent('contextmenu', {bubbles: true, composed: true, cancelable: true}));
+    const menu = show.mock.contexts[0] as ContextMenu;
+    const items = menu.buildMenuDescriptors().filter(({label}) => label);
+    return new Map(items.map(({label, id}) => [label!, () => menu.invokeHandler(id!)]));
+  };
+
+  it('of a message leads to its source, which can be hidden', async () => {
+    const shown = await showConsole();
+    report(shown, 'from a script', {url: 'https://a.test/scripts/shop.js', timestamp: 1});
+    shown.log('x');
+    await settled(shown, 2);
+    const items = openOn(shown.view.itemElement(0)!.element().firstElementChild!);
+    expect([...items.keys()]).toEqual([
+      'Hide messages from shop.js',
+      'Clear console',
+      'Clear console history',
+      'Copy console',
+      'Save as...',
+    ]);
+    items.get('Hide messages from shop.js')!();
+    await expectRows(shown).toEqual(['x']);
+    expect(shown.view.filter.textFilterSetting.get()).toBe('-url:https://a.test/scripts/shop.js');
+  });
+
+  it('of the prompt has nothing of the Console', async () => {
+    const shown = await showConsole();
+    const prompt = await shown.view.prompt.load();
+    expect([...openOn(prompt.element).keys()]).toEqual([]);
   });
 });
 

@@ -269,6 +269,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     const belongsAtEnd = this.#list.add(row);
     if (message.type === FrontendMessageType.Command) {
       void this.prompt.pushHistoryItem(message.messageText);
+      this.viewport.setStickToBottom(true);
     }
     this.filter.onMessageAdded(message);
     if (this.#isSidebarOpen) {

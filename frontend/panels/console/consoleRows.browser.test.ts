@@ -10,6 +10,7 @@ import {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';
 import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import '#ui/components/code_highlighter/CodeHighlighter.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
@@ -390,7 +391,7 @@ describe('a group', () => {
 it('a command is highlighted, its result marked', async () => {
   const command = show({level: undefined, text: 'let a\u0001 = 1', type: 'command', rowClass: ConsoleCommand});
   command.setSearchRegex(/a/g);
-  await expect.poll(() => find(command, '.token-keyword')?.textContent, {timeout: 10_000}).toBe('let');
+  await expect.poll(() => find(command, '.token-keyword')?.textContent).toBe('let');
   expect([command.searchCount(), getMessageForElement(command.contentElement())]).toEqual([1, command]);
   const icons = (level: MessageLevel) =>
     [...show({text: 'x', level, type: 'result', rowClass: ConsoleCommandResult}).contentElement().children]
