@@ -212,7 +212,8 @@ export class Translator {
     }
     const isArray = Array.isArray(value);
     const description = describe(value);
-    const keys = Object.keys(value as object);
+    // Naming every element of a long list would take longer than reading it.
+    const keys = Object.keys(isArray ? value.slice(0, PREVIEW_PROPERTIES + 1) : value);
     const subtype = isArray ? 'array' : undefined;
     const objectId = this.#remember(runtimeId, place);
     return {
