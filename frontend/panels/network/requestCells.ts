@@ -67,6 +67,7 @@ const UIStrings = {
   servedFromWebBundle: 'Served from a Web Bundle, resource size: {PH1}',
   prefetchCache: 'Prefetch cache',
   servedFromPrefetchCacheResource: 'Served from the prefetch cache, resource size: {PH1}',
+  transferredOverNetworkResource: '{PH1} transferred over network, resource size: {PH2}',
   diskCache: 'Disk cache',
   servedFromDiskCacheResourceSizeS: 'Served from the disk cache, resource size: {PH1}',
   // Time
@@ -463,7 +464,8 @@ function renderSizeCell(request: NetworkRequest, cell: HTMLElement): void {
     setTextAndTitle(cell, ...served);
     cell.classList.add('network-dim-cell');
   } else {
-    setTextAndTitle(cell, transferSize, `${transferSize} transferred over network, resource size: ${resourceSize}`);
+    const title = i18nString(UIStrings.transferredOverNetworkResource, {PH1: transferSize, PH2: resourceSize});
+    setTextAndTitle(cell, transferSize, title);
   }
   appendSubtitle(cell, resourceSize);
 }
