@@ -71,6 +71,7 @@ export class EmbedderConnection extends Connection {
 
 /** What is sent before the socket opens goes out, in order, once it does. Reports its loss at most once. */
 export class WebSocketConnection extends Connection {
+  readonly address: string;
   #socket: WebSocket | null;
   #onConnectionLost: ConnectionLostCallback | null;
   #opened = false;
@@ -78,6 +79,7 @@ export class WebSocketConnection extends Connection {
 
   constructor(url: string, onConnectionLost: ConnectionLostCallback | null) {
     super();
+    this.address = url;
     this.#onConnectionLost = onConnectionLost;
     this.#socket = new WebSocket(url);
     this.#socket.onerror = this.onError.bind(this);

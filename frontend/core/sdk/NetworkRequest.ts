@@ -200,6 +200,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   readonly #frames: WebSocketFrame[] = [];
   #eventSource?: EventSourceMessageCollector;
   #contentDataProvider?: () => Promise<ContentDataOrError>;
+  #body?: WeakRef<ContentData>;
   #streamingContent?: Promise<StreamingContentDataOrError>;
   #stream?: StreamingContentData;
   #earlyChunks?: string[];
@@ -836,9 +837,20 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     this.#contentDataProvider = provider;
   }
 
-  /** Waits for the end of the request. */
-  requestContentData(): Promise<ContentDataOrError> {
-    return this.#contentDataProvider?.() ?? Backend.requestContentData(this);
+  /** Waits for the end of the request. A body that somebody still holds isn't asked for again. */
+  async requestContentData(): Promise<ContentDataOrError> {
+    if (this.#contentDataProvider) {
+      return this.#contentDataProvider();
+    }
+    const held = this.#body?.deref();
+    if (held) {
+      return held;
+    }
+    const content = await Backend.requestContentData(this);
+    if (!ContentData.isError(content) && !content.isEmpty) {
+      this.#body = new WeakRef(content);
+    }
+    return content;
   }
 
   async requestContent(): Promise<DeferredContent> {

@@ -24,6 +24,9 @@ export function forRequest(request: NetworkRequest): NetworkManager | null {
   return request.networkManager;
 }
 
+/** In bytes. From here on a body takes long to come in. */
+const LONG_BODY = 2_000_000;
+
 interface Source {
   manager: NetworkManager;
   requestId: string;
@@ -70,6 +73,13 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   const source = sourceOf(request);
   if ('error' in source) {
     return source;
+  }
+  if (request.resourceSize > LONG_BODY) {
+    const {loadLongBody} = await import('./loadLongBody.ts');
+    const body = await loadLongBody(source.manager.target(), source.requestId);
+    if (body) {
+      return new ContentData(body.text, body.isBase64, request.mimeType, request.charset());
+    }
   }
   const response = await agentOf(source).invoke_getResponseBody({requestId: source.requestId});
   const error = response.getError();
