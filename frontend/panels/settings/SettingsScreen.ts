@@ -79,6 +79,8 @@ export class SettingsScreen extends VBox implements ViewLocationResolver {
     dialog.setPointerEventsBehavior('PierceGlassPane');
     dialog.setOutsideTabIndexBehavior('PreserveMainViewTabIndex');
     dialog.setMarginBehavior('NoMargin');
+    // It fills the view to its corners.
+    dialog.contentElement.style.borderRadius = '0';
     dialog.setEscapeKeyCallback(event => screen.#onEscapeKeyPressed(event));
     screen.show(dialog.contentElement);
     dialog.show();
