@@ -72,6 +72,15 @@ test('the text of a call is that of its first argument', () => {
   expect(log).toEqual(['+NaN', '+null', '+Object', '+', '+']);
 });
 
+test('a call with a time that is none came when it arrived', () => {
+  vi.useFakeTimers({now: 7000});
+  for (const timestamp of ['5', 'noon', null, {}]) {
+    call('log', String(timestamp), {timestamp});
+  }
+  vi.useRealTimers();
+  expect(model.messages().map(({timestamp}) => timestamp)).toEqual([5, 7000, 7000, 7000]);
+});
+
 test('two equal calls of one moment are one message', () => {
   call('log', 'a');
   call('log', 'a');

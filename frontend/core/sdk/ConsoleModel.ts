@@ -12,6 +12,7 @@ import {CPUProfilerModel, LogModel, ResourceTreeModel, RuntimeModel} from './ids
 import {RemoteObject} from './RemoteObject.ts';
 import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
 import type {ConsoleAPICall, ExceptionWithTimestamp, QueryObjectRequestedEvent} from './RuntimeModel.ts';
+import {numberOf} from './reportedValues.ts';
 import {SDKModel} from './SDKModel.ts';
 import {type Target, Type} from './Target.ts';
 import {TargetManager} from './TargetManager.ts';
@@ -171,7 +172,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
       column: frame?.columnNumber,
       parameters: call.args,
       stackTrace: call.stackTrace,
-      timestamp: call.timestamp,
+      timestamp: numberOf(call.timestamp, 0),
       executionContextId: call.executionContextId,
       context: call.context,
     });

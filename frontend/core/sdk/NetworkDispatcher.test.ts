@@ -102,6 +102,16 @@ test('whatever an app puts into its reports, its requests are there', () => {
   return expect(first.requestFormData()).resolves.toBe('{"deep":[1,null]}');
 });
 
+test.each([
+  [0, '0'],
+  [false, 'false'],
+  ['', ''],
+  [null, null],
+])('the body %j of a request is the text %j', async (postData, text) => {
+  startRequest(peer, 'r', {hasPostData: true, postData: postData as never});
+  expect(await started[0].requestFormData()).toBe(text);
+});
+
 test('an app that starts anew may use its request ids again', () => {
   startRequest(peer, 'r1', {url: 'https://h/first'});
   finishRequest(peer, 'r1');

@@ -189,7 +189,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     // Without a text the backend would be asked for it; null says that there is none.
     request.setRequestFormData(
       Boolean(hasPostData) && postData !== null,
-      postData ? textOf(postData) : (postData ?? null),
+      postData === undefined || postData === null ? null : textOf(postData),
     );
     request.setInitialPriority(reported.initialPriority);
     request.mixedContentType = reported.mixedContentType ?? 'none';

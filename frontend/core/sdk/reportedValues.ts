@@ -37,11 +37,12 @@ export function headersMapToHeadersArray(headers: Protocol.Network.Headers | nul
     return [];
   }
   const names = Object.keys(headers);
-  if (names.every(name => isLine(headers[name]))) {
-    return names.map(name => ({name, value: headers[name] as string}));
+  const values: unknown[] = Object.values(headers);
+  if (values.every(isLine)) {
+    return names.map((name, index) => ({name, value: values[index] as string}));
   }
-  return names.flatMap(name =>
-    [headers[name]].flat().flatMap(item =>
+  return names.flatMap((name, index) =>
+    [values[index]].flat().flatMap(item =>
       textOf(item)
         .split('\n')
         .map(value => ({name, value})),

@@ -311,7 +311,12 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   #addRequest(request: NetworkRequest, preserveLog?: boolean): void {
     this.#requests.push(request);
     this.#requestsSet.add(request);
-    getWithDefault(this.#requestsById, request.requestId(), () => []).push(request);
+    const withSameId = this.#requestsById.get(request.requestId());
+    if (withSameId) {
+      withSameId.push(request);
+    } else {
+      this.#requestsById.set(request.requestId(), [request]);
+    }
     this.#requestsByURL = null;
     this.#tryResolvePreflights(request);
     this.dispatchEventToListeners('RequestAdded', {request, preserveLog});
@@ -362,10 +367,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   }
 
   requestByManagerAndId(manager: NetworkManager, requestId: string): NetworkRequest | null {
-    return (
-      this.#requests.findLast(request => request.requestId() === requestId && request.networkManager === manager) ??
-      null
-    );
+    const isIt = (request: NetworkRequest) => request.requestId() === requestId && request.networkManager === manager;
+    // A hop of a redirect has another id than when it was added.
+    return this.requestsForId(requestId).findLast(isIt) ?? this.#requests.findLast(isIt) ?? null;
   }
 
   requestByManagerAndURL(manager: NetworkManager, url: string): NetworkRequest | null {
