@@ -93,7 +93,7 @@ export class FilterBar extends eventMixin<FilterBarEventTypes, typeof HBox>(HBox
   }
 
   clear(): void {
-    this.element.replaceChildren();
+    this.element.replaceChildren(...this.element.querySelectorAll(':scope > style'));
     for (const filter of this.#filters) {
       filter.removeEventListener(FilterUIEvents.FilterChanged, this.#filterChanged, this);
     }

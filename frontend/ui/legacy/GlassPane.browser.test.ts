@@ -107,6 +107,19 @@ it('a dialog whose callback takes Escape stays open', async () => {
   expect(dialog.isShowing()).toBe(true);
 });
 
+it('a press in a pane that was opened from a dialog leaves the dialog open', () => {
+  const dialog = new Dialog();
+  dialog.show();
+  const menu = new GlassPane();
+  menu.setPointerEventsBehavior('BlockedByGlassPane');
+  menu.show(document);
+  press(menu.element, 2, 2);
+  expect(dialog.isShowing()).toBe(true);
+  menu.hide();
+  press(dialog.element, 2, 2);
+  expect(dialog.isShowing()).toBe(false);
+});
+
 it('only one dialog shows, and one that has hidden lets its listener open the next', () => {
   const [first, second, third] = [new Dialog(), new Dialog(), new Dialog()];
   const hidden = vi.fn();

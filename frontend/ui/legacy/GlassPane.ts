@@ -153,10 +153,16 @@ export class GlassPane {
 
   readonly #onPress = (event: Event): void => {
     const target = this.#onOutsideClick && deepElementFromEvent(event);
-    if (target && !this.contentElement.isSelfOrAncestor(target)) {
+    if (target && !this.contentElement.isSelfOrAncestor(target) && !this.#isBelowPaneOf(target)) {
       this.#onOutsideClick?.(event);
     }
   };
+
+  /** A press in a menu that was opened from this pane's content isn't one outside. */
+  #isBelowPaneOf(target: Node): boolean {
+    const panes = [...GlassPanePanes];
+    return panes.slice(panes.indexOf(this) + 1).some(({element}) => element.isSelfOrAncestor(target));
+  }
 
   positionContent(): void {
     if (!this.isShowing()) {

@@ -53,6 +53,7 @@ export class TabbedPaneTab {
   #suffixElement: HTMLElement | null = null;
   #delegate: TabbedPaneTabDelegate | null = null;
   #dragStartX: number | null = null;
+  #wasPressedOnCloseButton = false;
 
   constructor(
     tabbedPane: TabbedPane,
@@ -187,6 +188,10 @@ export class TabbedPaneTab {
     });
     element.addEventListener('contextmenu', event => this.#onContextMenu(event));
     if (this.#tabbedPane.allowTabReorder) {
+      // The drag begins later, when the event knows no more where inside the pane it was.
+      element.addEventListener('pointerdown', event => {
+        this.#wasPressedOnCloseButton = this.#isOnCloseButton(event);
+      });
       installDragHandle(
         element,
         event => this.#startDragging(event),
@@ -317,7 +322,7 @@ export class TabbedPaneTab {
   // Reordering
 
   #startDragging(event: MouseEvent): boolean {
-    if (this.#isOnCloseButton(event)) {
+    if (this.#wasPressedOnCloseButton) {
       return false;
     }
     this.#dragStartX = event.pageX;

@@ -212,3 +212,11 @@ it('leaves the element as it was', () => {
   expect(() => prompt.attach(element)).toThrow('Cannot attach an attached TextPrompt');
   expect(() => prompt.setSelectedRange(-1, 0)).toThrow(RangeError);
 });
+
+it('is empty again, and shows its placeholder, after the last character was deleted', async () => {
+  prompt.setPlaceholder('Filter');
+  await type('ab{Backspace}{Backspace}');
+  expect(prompt.element().childNodes).toHaveLength(0);
+  await type('c');
+  expect(prompt.text()).toBe('c');
+});

@@ -325,6 +325,9 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
       // Pasted or dropped.
       text = stripLineBreaks(text);
       this.setText(text);
+    } else if (!text) {
+      // The browser leaves a line break in a field that was emptied by hand, which would hide the placeholder.
+      this.element().querySelector('br')?.remove();
     }
 
     const caret = this.#caretPosition();

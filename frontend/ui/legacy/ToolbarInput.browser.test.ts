@@ -41,6 +41,19 @@ it('tells what is typed; Escape clears it once and then passes on', async () => 
   expect(input.value()).toBe('');
 });
 
+it('leaves Escape and Enter to an input method that composes', () => {
+  const input = new ToolbarInput('Search');
+  const entered = vi.fn();
+  input.addEventListener('EnterPressed', entered);
+  toolbar.appendToolbarItem(input);
+  input.setValue('网络');
+  for (const key of ['Enter', 'Escape']) {
+    const event = new KeyboardEvent('keydown', {key, isComposing: true, bubbles: true});
+    input.element.querySelector('.text-prompt')!.dispatchEvent(event);
+  }
+  expect([input.value(), entered.mock.calls.length]).toEqual(['网络', 0]);
+});
+
 it('the element for templates keeps its early value, tells changes and completes from a data list', async () => {
   toolbar.innerHTML = `<datalist id="keys"><option value="method:"><option value="mime-type:"><option value="url:"></datalist>
     <rorezuvu-toolbar-input type="filter" list="keys" value="old"></rorezuvu-toolbar-input>`;

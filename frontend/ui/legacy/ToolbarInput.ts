@@ -112,7 +112,8 @@ export class ToolbarInput extends ToolbarItem<ToolbarInputEvents> {
   }
 
   #onKeyDown(event: KeyboardEvent): void {
-    const text = this.#prompt.text();
+    // While an input method composes, Enter and Escape belong to it.
+    const text = event.isComposing ? '' : this.#prompt.text();
     if (event.key === 'Enter' && text) {
       this.dispatchEventToListeners('EnterPressed', text);
     }

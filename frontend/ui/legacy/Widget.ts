@@ -161,10 +161,11 @@ export class Widget {
     if (this.#visible) {
       return;
     }
-    if (!this.element.parentElement) {
+    const {parentNode, nextSibling} = this.element;
+    if (!parentNode) {
       throw new Error('Attempt to show widget that is not hidden using hideWidget().');
     }
-    this.showWidgetInternal(this.element.parentElement, this.element.nextSibling);
+    this.showWidgetInternal(parentNode as Element | ShadowRoot, nextSibling);
   }
 
   showWidgetInternal(parentElement: Element | ShadowRoot, insertBefore?: Node | null): void {
