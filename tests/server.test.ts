@@ -643,6 +643,32 @@ describe('connections', () => {
     download.destroy();
   });
 
+  test('that are slow get every event once and in order, also when a replay is asked for meanwhile', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Runtime.enable');
+    await inspector.next(1);
+    const arrived = (count: number) =>
+      vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(count), {timeout: 30_000});
+    inspector.socket.pause();
+    const logged = (messages: {params?: {args?: {value: string}[]}}[]) =>
+      messages.flatMap(({params}) => params?.args?.map(({value}) => value[0]) ?? []).join('');
+    for (const letter of 'abcde') {
+      app.log(letter.repeat(2 << 20));
+    }
+    await arrived(5);
+    inspector.send({id: 2, method: 'Runtime.enable'});
+    const other = await new Inspector(server, 'other').open();
+    await other.ask('Runtime.getHeapUsage');
+    app.log('x');
+    app.log('y');
+    await arrived(7);
+    inspector.socket.resume();
+    expect(logged(await inspector.next(5 + 2 + 5 + 2))).toBe('abcdeabcdexy');
+    expect(await inspector.ask('Runtime.disable')).toEqual({});
+  });
+
   test('of an inspector that stops reading are ended; nobody else is held up, and a replay makes up for it', async () => {
     const server = await startServer();
     const app = await connectApp(server);

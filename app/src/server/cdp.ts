@@ -1,5 +1,6 @@
 import type {Socket} from 'node:net';
 import type {WebSocket} from 'ws';
+import type {Archived} from './Archive.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
@@ -13,6 +14,13 @@ interface Replay {
   domain: Domain;
   entries: Replayable[];
   next: number;
+}
+
+interface LiveEvent {
+  text: string;
+  domain: Domain;
+  /** What the app reported. */
+  message: Archived;
 }
 
 /** Above this many unsent bytes a connection gets nothing more until it has taken them. */
@@ -49,18 +57,18 @@ export class CdpEndpoint {
   }
 
   /** Passes live events on to every inspector of the app that has enabled their domain. */
-  emitCdp(runtimeId: string, events: CdpEvent[]): void {
+  emitCdp(runtimeId: string, events: CdpEvent[], message: Archived): void {
     const clients = this.cdpClients.get(runtimeId);
     if (!clients?.size) {
       return;
     }
     for (const event of events) {
       const domain = event.method.slice(0, event.method.indexOf('.')) as Domain;
-      let text: string | undefined;
+      let live: LiveEvent | undefined;
       for (const client of clients) {
         if (client.enabled[domain]) {
-          text ??= eventText(event);
-          client.put(text);
+          live ??= {text: eventText(event), domain, message};
+          client.put(live);
         }
       }
     }
@@ -86,8 +94,8 @@ class CdpClient {
   readonly #connection: Socket;
   readonly #writer: FrameWriter;
   readonly #runtimeId: string;
-  /** Requests as buffers, events as texts; those before `#next` are done. */
-  #waiting: (Buffer | string | undefined)[] = [];
+  /** Requests and events; those before `#next` are done. */
+  #waiting: (Buffer | LiveEvent | undefined)[] = [];
   #next = 0;
   #waitingBytes = 0;
   #replay?: Replay;
@@ -101,12 +109,12 @@ class CdpClient {
     this.#runtimeId = runtimeId;
   }
 
-  put(item: Buffer | string): void {
+  put(item: Buffer | LiveEvent): void {
     if (this.socket.readyState !== this.socket.OPEN) {
       return;
     }
     this.#waiting.push(item);
-    this.#waitingBytes += item.length;
+    this.#waitingBytes += sizeOf(item);
     if (!this.#congested) {
       this.#work();
     } else if (this.#waitingBytes > this.#server.cdp.maxWaiting) {
@@ -147,9 +155,9 @@ class CdpClient {
         return;
       }
       this.#waiting[this.#next++] = undefined;
-      this.#waitingBytes -= item.length;
-      if (typeof item === 'string') {
-        this.#send(item);
+      this.#waitingBytes -= sizeOf(item);
+      if ('text' in item) {
+        this.#send(item.text);
       } else {
         this.#answer(item);
       }
@@ -222,7 +230,18 @@ class CdpClient {
 
   /** Starts to send the domain's events of all buffered messages again; what comes in meanwhile waits behind them. */
   #replayDomain(domain: Domain): void {
-    const entries = this.#server.runtimes.get(this.#runtimeId)?.events.entries() ?? [];
+    let entries = this.#server.runtimes.get(this.#runtimeId)?.events.entries() ?? [];
+    // While the connection was congested, events may have queued up behind this very request: they come as they are.
+    const live = this.#waiting.find(item => item && 'text' in item && item.domain === domain) as LiveEvent | undefined;
+    if (live) {
+      entries = entries.slice(
+        0,
+        Math.max(
+          0,
+          entries.findIndex(({message}) => message === live.message),
+        ),
+      );
+    }
     for (const {message} of entries) {
       this.#server.messages.retain(message);
     }
@@ -244,6 +263,10 @@ class CdpClient {
     }
     messages.release(message);
   }
+}
+
+function sizeOf(item: Buffer | LiveEvent): number {
+  return 'text' in item ? item.text.length : item.length;
 }
 
 /** The beginning of a reply, with the id as it was received. */

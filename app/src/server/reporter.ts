@@ -119,7 +119,7 @@ export class ReporterEndpoint {
     const firstId = translator.nextRemoteObjectId;
     const events = translator.toCdp(message, runtimeId, kept);
     record.events.add({message: kept, domain, objects: translator.nextRemoteObjectId - firstId});
-    cdp.emitCdp(runtimeId, events);
+    cdp.emitCdp(runtimeId, events, kept);
   }
 
   #greet(socket: WebSocket, message: Fields): void {
