@@ -2,6 +2,7 @@ import {beforeEach, expect, test, vi} from 'vitest';
 import {resourceTypes} from '#core/common/ResourceType.ts';
 import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
+import {lineDiff} from '#models/text_utils/TextDiff.ts';
 import {setUpPage} from '#testing/page.ts';
 import {PanelUtils} from './PanelUtils.ts';
 
@@ -52,4 +53,12 @@ test('an image shows itself, and its icon when it cannot', async () => {
     }
     expect(Boolean(element.querySelector('img'))).toBe(shown);
   }
+});
+
+test('the changes of a style sheet can be copied', async () => {
+  const original = '@import "x.css";\n@media print {\n  a,\n  b {\n    color: red;\n    top: 0;\n  }\n}'.split('\n');
+  const current = original.map(line => line.replace('red', 'blue'));
+  const changes = await PanelUtils.formatCSSChangesFromDiff(lineDiff(original, current));
+  expect(changes).toBe('b {\n  /* color: red; */\n  color: blue;\n}');
+  expect(await PanelUtils.formatCSSChangesFromDiff(lineDiff(original, original))).toBe('');
 });
