@@ -16,6 +16,8 @@ export type TreeElementComparator = (a: TreeElement, b: TreeElement) => number;
 const DISCLOSURE_WIDTH = 10;
 /** Lists of so many rows are not drawn while they are far from the view. */
 const LONG_LIST = 32;
+/** Of a still longer list, the later rows lie in blocks of so many, each drawn only near the view. */
+const ROWS_PER_BLOCK = 500;
 const DEFAULT_EXPAND_DEPTH = 3;
 
 VisualLogging.registerParentProvider('parentTreeItem', (element: Element): Element | undefined => {
@@ -60,6 +62,7 @@ export class TreeElement {
   leadingIconsElement: HTMLElement | null = null;
 
   #children: TreeElement[] | null = null;
+  #rowsInLastBlock = 0;
   #title: string | Node = '';
   #tooltip = '';
   #expandable = false;
@@ -205,8 +208,10 @@ export class TreeElement {
     child.onattach();
     child.ensureSelection();
     this.treeOutline?.elementAttached(child);
-    this.childrenListNode.insertBefore(child.listItemNode, next?.listItemNode ?? null);
-    this.childrenListNode.insertBefore(child.childrenListNode, next?.listItemNode ?? null);
+    const nextRow = next?.listItemNode ?? null;
+    const rows = nextRow?.parentNode ?? this.#endOfRows();
+    rows.insertBefore(child.listItemNode, nextRow);
+    rows.insertBefore(child.childrenListNode, nextRow);
     if (child.selected) {
       child.select();
     }
@@ -274,8 +279,29 @@ export class TreeElement {
 
   /** Takes the row and its children out of the document. */
   detach(): void {
+    const rows = this.listItemNode.parentElement;
     this.listItemNode.remove();
     this.childrenListNode.remove();
+    if (rows?.className === 'row-block' && !rows.firstChild) {
+      rows.remove();
+    }
+  }
+
+  /** Where a row goes that is added behind all others. */
+  #endOfRows(): Element {
+    const list = this.childrenListNode;
+    const last = list.lastElementChild;
+    if (last?.className === 'row-block') {
+      if (this.#rowsInLastBlock++ < ROWS_PER_BLOCK) {
+        return last;
+      }
+    } else if (this.childCount() <= ROWS_PER_BLOCK) {
+      return list;
+    }
+    this.#rowsInLastBlock = 1;
+    const block = list.createChild('div', 'row-block');
+    block.role = 'presentation';
+    return block;
   }
 
   #rowsChanged(): void {

@@ -285,3 +285,28 @@ it('renames a row in place', async () => {
   expect(commit).toHaveBeenCalledWith(element.titleElement, 'new', 'b', 'context', '');
   expect([selected(), focused()]).toEqual(['b', 'new']);
 });
+
+it('draws only the rows near the view of a very long list, and keeps all in order', async () => {
+  const parent = get('b');
+  for (let i = 0; i < 3000; i++) {
+    parent.appendChild(new TreeElement(`row ${i}`));
+  }
+  parent.expand();
+  outline.element.style.cssText = 'height: 300px; overflow: auto';
+  parent.removeChildAtIndex(2000);
+  parent.insertChild(new TreeElement('new'), 2000);
+  const rows = [...parent.childrenListElement.querySelectorAll('li')];
+  expect(rows).toEqual(parent.children().map(child => child.listItemElement));
+  await frame();
+  await frame();
+  const isDrawn = (index: number): boolean => rows[index].checkVisibility({contentVisibilityAuto: true});
+  expect([isDrawn(10), isDrawn(2000)]).toEqual([true, false]);
+
+  parent.childAt(2000)!.revealAndSelect();
+  await expect.poll(() => isDrawn(2000)).toBe(true);
+  const row = rows[2000].getBoundingClientRect();
+  const view = outline.element.getBoundingClientRect();
+  expect(row.top >= view.top && row.bottom <= view.bottom).toBe(true);
+  parent.removeChildren();
+  expect(parent.childrenListElement.childElementCount).toBe(0);
+});
