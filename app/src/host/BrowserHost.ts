@@ -1,7 +1,7 @@
 import {spawn} from 'node:child_process';
 import {EventEmitter} from 'node:events';
 import {existsSync} from 'node:fs';
-import {createServer, type Server} from 'node:http';
+import {createServer, type IncomingMessage, type Server, type ServerResponse} from 'node:http';
 import type {AddressInfo} from 'node:net';
 import {networkInterfaces, tmpdir} from 'node:os';
 import {join} from 'node:path';
@@ -32,6 +32,8 @@ type Json = any;
 /** How long what the program has left open may take to end by itself. */
 const END_TIMEOUT_MS = 5000;
 const WINDOW_ORIGIN = 'http://window.workbench.localhost';
+/** What pages are made of, in the program's folder. */
+const PAGE_FOLDERS = ['/frontend-dist/', '/dist/pages/'];
 const WINDOW_PAGE = 'dist/pages/host/window/window.html';
 
 /** More than all menus hold together. */
@@ -108,10 +110,8 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
 
   async ready(): Promise<void> {
     const {pathOf, sendFile} = await import('../server/http.ts');
-    const folders = ['frontend-dist', 'dist/pages'];
-    this.#pages = createServer(async (request, response) => {
+    const answer = async (request: IncomingMessage, response: ServerResponse) => {
       const path = pathOf(request);
-      const folder = folders.find(name => path.startsWith(`/${name}/`));
       if (path === '/blank') {
         response.setHeader('Content-Type', 'text/html');
         response.end('<!doctype html><meta name="color-scheme" content="light dark">');
@@ -119,17 +119,21 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
       }
       // The names of built files change with their content.
       response.setHeader('Cache-Control', path.includes('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
-      // The frame gets a process of its own.
-      response.setHeader('Origin-Agent-Cluster', '?1');
-      const rest = folder && path.slice(folder.length + 2);
-      if (!folder || !(await sendFile(join(this.programDir, folder), rest!, request, response))) {
+      const folder = PAGE_FOLDERS.find(name => path.startsWith(name));
+      const isSent =
+        folder && (await sendFile(join(this.programDir, folder), path.slice(folder.length), request, response));
+      if (!isSent) {
         response.writeHead(404).end();
       }
+    };
+    const server = createServer((request, response) => {
+      answer(request, response).catch(() => response.destroy());
     });
     await new Promise<void>((resolve, reject) => {
-      this.#pages!.once('error', reject);
-      this.#pages!.listen(0, '127.0.0.1', resolve);
+      server.once('error', reject);
+      server.listen(0, '127.0.0.1', resolve);
     });
+    this.#pages = server;
   }
 
   quit(): void {
@@ -255,6 +259,8 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
         ...args,
         ...proxyArguments(await systemProxy(), addresses),
         `--host-resolver-rules=MAP workbench.localhost:80 127.0.0.1:${port}, MAP *.workbench.localhost:80 127.0.0.1:${port}`,
+        // What lies around a page gets a process of its own.
+        `--isolate-origins=${WINDOW_ORIGIN}`,
         ...QUIET,
       ],
       (method, params, sessionId) => this.#receive(method, params, sessionId),

@@ -27,10 +27,19 @@ const DELETE = 1;
 /** Answers the requests of the pages. What pages send is checked by whoever gets it. */
 export function registerBridge(shell: Shell, host: ShellHost): void {
   const {server, environment} = shell;
-  const withImage = async (state: ServerState) => ({
-    ...state,
-    qr: await toDataURL(JSON.stringify(server.getPairingPayload()), {margin: 1, width: 296}),
-  });
+  // Drawn once for each content, and for the first page before it asks.
+  let drawn = '';
+  let image = Promise.resolve('');
+  const drawImage = () => {
+    const payload = JSON.stringify(server.getPairingPayload());
+    if (payload !== drawn) {
+      drawn = payload;
+      image = toDataURL(payload, {margin: 1, scale: 4});
+    }
+    return image;
+  };
+  const withImage = async (state: ServerState) => ({...state, qr: await drawImage()});
+  void drawImage();
 
   host.handle('rorezuvu:get-state', () => withImage(server.getState(true)));
   host.handle('rorezuvu:set-pairing-token', (_, token) => withImage(server.setPairingToken(token as string)));
