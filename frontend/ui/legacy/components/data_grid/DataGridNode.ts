@@ -339,6 +339,7 @@ export class DataGridNode {
       node.#forgetPlace();
       node.#shouldRefreshChildren = true;
       // Indentation, columns and the grid that knows the element were those of another place.
+      node.#element?.remove();
       node.resetElement();
     }
   }

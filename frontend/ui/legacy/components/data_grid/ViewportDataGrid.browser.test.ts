@@ -226,3 +226,22 @@ describe('sorting', () => {
     expect(SortableDataGrid.create([], [], 'Table')).toBeNull();
   });
 });
+
+it('moves the rows below a row with it', async () => {
+  await show(['a', 'b']);
+  const [parent, other] = grid.rootNode().children;
+  parent.appendChild(new SortableDataGridNode({value: 'c'}));
+  parent.expand();
+  await rendered();
+  expect(inPage()).toEqual(['a', 'c', 'b']);
+  grid.rootNode().appendChild(parent);
+  await rendered();
+  expect(inPage()).toEqual(['b', 'a', 'c']);
+  other.appendChild(parent);
+  other.expand();
+  await rendered();
+  expect(inPage()).toEqual(['b', 'a', 'c']);
+  other.remove();
+  await rendered();
+  expect(inPage()).toEqual([]);
+});

@@ -624,5 +624,5 @@ function makeGetterButton(element: HTMLElement, onClick: () => Promise<void>): v
 
 async function repopulate(treeElement: TreeElement | null): Promise<void> {
   treeElement?.invalidateChildren();
-  await treeElement?.onpopulate();
+  await treeElement?.populateIfNeeded();
 }
