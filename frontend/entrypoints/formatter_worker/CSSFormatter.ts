@@ -63,6 +63,9 @@ export class CSSFormatter {
       return;
     }
     if (token === '{') {
+      // The condition of a media query reads like a declaration, and ends here.
+      this.#seenProperty = false;
+      this.#inPropertyValue = false;
       builder.addSoftSpace();
       builder.addToken(token, offset);
       builder.addNewLine();
