@@ -51,7 +51,7 @@ export class ShortcutRegistry {
   /** The node of the keys pressed so far while a chord waits for its next key. */
   #activePrefixKey: ShortcutTreeNode | null = null;
   #activePrefixTimeout: number | null = null;
-  #consumePrefix: (() => Promise<void>) | null = null;
+  #consumePrefix: (() => Promise<boolean>) | null = null;
   readonly #actionsWithDefaultShortcut = new Set<string>();
   readonly #disabledDefaultShortcutsForAction = new Multimap<string, KeyboardShortcut>();
   readonly #keybindSetSetting: Setting<string>;
@@ -192,11 +192,12 @@ export class ShortcutRegistry {
     }
     if (keyNode?.hasChords()) {
       this.#activePrefixKey = keyNode;
-      this.#consumePrefix = async () => {
+      const consumePrefix = () => this.#runActions(key, event, handlers);
+      this.#consumePrefix = consumePrefix;
+      this.#activePrefixTimeout = window.setTimeout(() => {
         this.#clearPrefix();
-        await this.#runActions(key, event, handlers);
-      };
-      this.#activePrefixTimeout = window.setTimeout(() => void this.#consumePrefix?.(), KeyTimeout);
+        void consumePrefix();
+      }, KeyTimeout);
     } else {
       await this.#runActions(key, event, handlers);
     }
