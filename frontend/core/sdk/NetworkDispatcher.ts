@@ -29,8 +29,6 @@ const {textOf, numberOf, timeOf} = Reported;
 export class NetworkDispatcher implements ProtocolNetworkDispatcher {
   readonly #manager: NetworkManager;
   readonly #requestsById = new Map<string, NetworkRequest>();
-  readonly #requestsByURL = new Map<string, NetworkRequest>();
-  readonly #requestsByLoaderId = new Map<string, NetworkRequest>();
   readonly #extraInfoBuilders = new Map<string, ExtraInfoBuilder>();
   /** Those that came before their requests. */
   readonly #trustTokenEvents = new Map<string, Protocol.Network.TrustTokenOperationDoneEvent>();
@@ -45,20 +43,31 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
 
   /** The last request that was started with that URL. */
   requestForURL(url: string): NetworkRequest | null {
-    return this.#requestsByURL.get(url) ?? null;
+    return this.#lastRequest(request => request.url() === url);
   }
 
   requestForLoaderId(loaderId: string): NetworkRequest | null {
-    return this.#requestsByLoaderId.get(loaderId) ?? null;
+    return loaderId ? this.#lastRequest(request => request.loaderId === loaderId) : null;
+  }
+
+  /** Seldom wanted, while requests come by the thousand: so none of them pays for an index. */
+  #lastRequest(isWanted: (request: NetworkRequest) => boolean): NetworkRequest | null {
+    let last: NetworkRequest | null = null;
+    for (const newest of this.#requestsById.values()) {
+      for (let request: NetworkRequest | null = newest; request; request = request.redirectSource()) {
+        if (isWanted(request) && (!last || request.identityCompare(last) > 0)) {
+          last = request;
+        }
+      }
+    }
+    return last;
   }
 
   /** Forgets what has finished. */
   clearRequests(): void {
-    for (const requests of [this.#requestsById, this.#requestsByURL, this.#requestsByLoaderId]) {
-      for (const [key, request] of requests) {
-        if (request.finished) {
-          requests.delete(key);
-        }
+    for (const [requestId, request] of this.#requestsById) {
+      if (request.finished) {
+        this.#requestsById.delete(requestId);
       }
     }
     for (const [requestId, builder] of this.#extraInfoBuilders) {
@@ -111,16 +120,8 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     return this.#requestsById.get(textOf(requestId));
   }
 
-  #keep(request: NetworkRequest): void {
-    this.#requestsById.set(request.requestId(), request);
-    this.#requestsByURL.set(request.url(), request);
-    if (request.loaderId) {
-      this.#requestsByLoaderId.set(request.loaderId, request);
-    }
-  }
-
   #start(request: NetworkRequest, originalRequest: Protocol.Network.Request | null): void {
-    this.#keep(request);
+    this.#requestsById.set(request.requestId(), request);
     if (!request.loaderId || request.loaderId === request.requestId()) {
       MultitargetNetworkManager.instance().inflightMainResourceRequests.set(request.requestId(), request);
     }
@@ -308,11 +309,9 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       return null;
     }
     former.#requestsById.delete(requestId);
-    former.#requestsByURL.delete(request.url());
-    former.#requestsByLoaderId.delete(request.loaderId);
     const builder = former.#extraInfoBuilders.get(requestId);
     former.#extraInfoBuilders.delete(requestId);
-    this.#keep(request);
+    this.#requestsById.set(requestId, request);
     if (builder) {
       this.#extraInfoBuilders.set(requestId, builder);
     }
