@@ -257,7 +257,7 @@ it('a function has the name that the runtime knows', async () => {
 
 it('local data can be copied and opened whole', async () => {
   const copyText = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockImplementation(() => {});
-  const root = await show(new LocalJSONObject({a: {b: [1]}}));
+  const root = await show(new LocalJSONObject({a: {b: [12345678901234567890n]}}));
   const choose = async (row: TreeElement, label: string): Promise<void> => {
     row.listItemElement.dispatchEvent(new MouseEvent('contextmenu', {bubbles: true, cancelable: true}));
     const item = await vi.waitFor(() => {
@@ -271,9 +271,9 @@ it('local data can be copied and opened whole', async () => {
     await userEvent.click(item);
   };
   await choose(rowOf(root, 'a'), 'Copy value');
-  expect(copyText).toHaveBeenCalledWith('{\n  "b": [\n    1\n  ]\n}');
+  expect(copyText).toHaveBeenCalledWith('{\n  "b": [\n    12345678901234567890\n  ]\n}');
   await choose(root, 'Expand recursively');
-  await vi.waitFor(() => expect(textsBelow(rowOf(rowOf(root, 'a'), 'b'))).toEqual(['0: 1']));
+  await vi.waitFor(() => expect(textsBelow(rowOf(rowOf(root, 'a'), 'b'))).toEqual(['0: 12345678901234567890']));
 });
 
 it('an object without a title shows its properties at once, and only remote objects are rendered', async () => {

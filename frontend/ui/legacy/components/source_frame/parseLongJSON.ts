@@ -4,7 +4,13 @@ import {WorkSlices} from './WorkSlices.ts';
 const STRETCH = 300_000;
 const MAX_DEPTH = 20;
 
-/** The same as `JSON.parse`, but a long text is parsed stretch by stretch, with the page staying alive. */
+/** Finds, outside of texts, what could be an integer that no number holds. */
+const LONG_INTEGER = /[:,[\s-]\d{16}/;
+
+/**
+ * The same as `JSON.parse`, but a long text is parsed stretch by stretch, with the page staying alive, and integers of
+ * any length are exact: ids of 64 bits would come out as their neighbours. Those too long for a number are a `bigint`.
+ */
 export async function parseLongJSON(text: string): Promise<unknown> {
   return parseValue(text, 0, text.length, new WorkSlices(), 0);
 }
@@ -20,7 +26,7 @@ async function parseValue(
   const isArray = text[from] === '[' && text[to - 1] === ']';
   const isObject = text[from] === '{' && text[to - 1] === '}';
   if (to - from <= STRETCH || depth > MAX_DEPTH || (!isArray && !isObject)) {
-    return JSON.parse(text.slice(from, to));
+    return parseExactly(text.slice(from, to));
   }
 
   const list: unknown[] = [];
@@ -41,8 +47,8 @@ async function parseValue(
     } else {
       const members = text.slice(memberStart, memberEnd);
       const isEmpty = isArray
-        ? !appendAll(list, JSON.parse(`[${members}]`))
-        : !addMembers(object, JSON.parse(`{${members}}`));
+        ? !appendAll(list, parseExactly(`[${members}]`) as unknown[])
+        : !addMembers(object, parseExactly(`{${members}}`) as object);
       if (isEmpty) {
         throw new SyntaxError('A comma with nothing behind it');
       }
@@ -53,6 +59,16 @@ async function parseValue(
     }
   }
   return isArray ? list : object;
+}
+
+function parseExactly(text: string): unknown {
+  if (!LONG_INTEGER.test(text)) {
+    return JSON.parse(text);
+  }
+  return JSON.parse(text, (_name, value, context?: {source?: string}) => {
+    const source = context?.source ?? '';
+    return typeof value === 'number' && !Number.isSafeInteger(value) && /^-?\d+$/.test(source) ? BigInt(source) : value;
+  });
 }
 
 function appendAll(list: unknown[], members: unknown[]): number {
