@@ -68,6 +68,20 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
     expect(await program.ended).toBe(0);
     expect(processesWith(program.home)).toEqual([]);
   });
+
+  test('a browser that crashes takes no data with it: another window shows them', async () => {
+    const program = await start();
+    onTestFinished(() => void program.stop());
+    const [window] = await vi.waitFor(async () => {
+      const windows = await openWindows();
+      expect(windows).toHaveLength(1);
+      return windows;
+    }, WAIT);
+    process.kill(Number(await display.act('getwindowpid', window)), 'SIGKILL');
+    await vi.waitFor(async () => expect(await openWindows()).toEqual([]), WAIT);
+    await vi.waitFor(async () => expect(await openWindows()).toHaveLength(1), WAIT);
+    expect((await fetch(`http://${program.address}/health`)).ok).toBe(true);
+  });
 });
 
 test('without a desktop any browser leads from the welcome view to the app that connects', async () => {

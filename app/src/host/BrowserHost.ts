@@ -159,7 +159,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
       // As root, and only then, the browser cannot confine its pages.
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ];
-    if (this.#browser) {
+    if (this.#browser?.hasEnded === false) {
       // A second call hands its address over to the running browser and ends.
       spawn(executable, args, {stdio: 'ignore'}).once('error', () => opened.resolve(null));
     } else {
@@ -266,7 +266,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
       (method, params, sessionId) => this.#receive(method, params, sessionId),
     );
     this.#browser = browser;
-    void browser.ended.then(() => this.#browserEnded());
+    void browser.ended.then(isInOrder => this.#browserEnded(isInOrder));
     try {
       const {product, userAgent} = await browser.send('Browser.getVersion');
       this.userAgent = `${userAgent} Vavezo/${product.split('/')[1]}`;
@@ -281,13 +281,22 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     }
   }
 
-  #browserEnded(): void {
+  #browserEnded(isInOrder: boolean): void {
     for (const {opened} of this.#opening.values()) {
       opened.resolve(null);
     }
     this.#opening.clear();
-    for (const window of this.#windows) {
+    const windows = [...this.#windows];
+    const areLost = windows.length > 0 && !isInOrder && !this.#isEnding;
+    if (areLost) {
+      // That they go is not the developer's wish.
+      this.#windows.clear();
+    }
+    for (const window of windows) {
       window.detached(window.sessionId);
+    }
+    if (areLost) {
+      this.emit('windows-lost');
     }
   }
 
@@ -323,9 +332,8 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     this.#windows.add(window);
     this.#windowOfSession.set(sessionId, window);
     window.once('closed', () => {
-      this.#windows.delete(window);
       opening.opened.resolve(null);
-      if (this.#windows.size === 0 && !this.#isEnding) {
+      if (this.#windows.delete(window) && this.#windows.size === 0 && !this.#isEnding) {
         this.emit('all-closed');
       }
     });

@@ -15,13 +15,13 @@ const ORDERLY_END_MS = 3000;
 
 /** A running browser and the pipe through which it is led; no port is opened for that. */
 export class BrowserProcess {
-  /** Completes when the process has ended, however it does. */
-  readonly ended: Promise<void>;
+  /** Completes when the process has ended, with whether it did so in order. */
+  readonly ended: Promise<boolean>;
+  hasEnded = false;
   readonly #child: ChildProcess;
   readonly #commands: Writable;
   readonly #pending = new Map<number, PendingCommand>();
   #lastId = 0;
-  #hasEnded = false;
 
   constructor(executable: string, args: string[], onEvent: BrowserEventListener) {
     this.#child = spawn(executable, ['--remote-debugging-pipe', ...args], {
@@ -33,21 +33,21 @@ export class BrowserProcess {
     this.#commands.on('error', () => {});
     this.#read(this.#child.stdio[4] as Readable, onEvent);
     this.ended = new Promise(resolve => {
-      const end = () => {
-        this.#hasEnded = true;
+      const end = (isInOrder: boolean) => {
+        this.hasEnded = true;
         for (const {reject} of this.#pending.values()) {
           reject(new DOMException('The browser has ended', 'AbortError'));
         }
         this.#pending.clear();
-        resolve();
+        resolve(isInOrder);
       };
-      this.#child.once('error', end);
-      this.#child.once('exit', end);
+      this.#child.once('error', () => end(false));
+      this.#child.once('exit', status => end(status === 0));
     });
   }
 
   send(method: string, params: object = {}, sessionId?: string): Promise<Json> {
-    if (this.#hasEnded) {
+    if (this.hasEnded) {
       return Promise.reject(new DOMException('The browser has ended', 'AbortError'));
     }
     const id = ++this.#lastId;

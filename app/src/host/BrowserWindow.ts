@@ -253,6 +253,10 @@ export class BrowserWindow
           this.#heardFromPage(JSON.parse(params.payload));
         }
         break;
+      case 'Inspector.targetCrashed':
+        this.#pageContext = this.#watcherContext = undefined;
+        this.emit('load-failed', {code: 'CRASHED', description: 'The page has crashed', url: this.#url});
+        break;
       case 'Page.lifecycleEvent':
         if (params.name === 'load' && params.frameId === this.#frame.id) {
           this.#documentLoaded(params.loaderId);

@@ -32,7 +32,8 @@ export interface ShellHost {
   openExternal(url: string): Promise<void>;
 }
 
-export type HostEvent = 'activate' | 'all-closed' | 'before-quit' | 'quit';
+/** With "windows-lost" the windows have gone by a crash, and others can be opened. */
+export type HostEvent = 'activate' | 'all-closed' | 'windows-lost' | 'before-quit' | 'quit';
 
 export interface WindowOptions {
   title: string;

@@ -82,17 +82,12 @@ export class Shell {
     this.#printAddresses();
     registerBridge(this, this.#host);
     server.on('state', state => this.#stateChanged(state));
-    await this.#createWindow(await opening);
+    this.#host.on('windows-lost', () => this.attempt(this.#showMainWindow(this.#host.openWindow(mainWindowOptions))));
+    await this.#showMainWindow(opening);
     if (this.#shutdown) {
       return;
     }
-    if (this.#pendingWindowFocus) {
-      this.focusMainWindow();
-    }
     this.updater.start();
-    this.updateMenu();
-    // Apps may have come before the window.
-    this.#stateChanged(server.getState());
     if (this.#env['NVRA_ROREZUVU_DEMO'] === '1') {
       this.startDemo();
     }
@@ -208,11 +203,21 @@ export class Shell {
     }
   }
 
-  async #createWindow(window: ShellWindow | null): Promise<void> {
-    this.window = window;
-    if (!window) {
-      return;
+  async #showMainWindow(opening: Promise<ShellWindow | null>): Promise<void> {
+    this.activeRuntimeId = undefined;
+    this.window = await opening;
+    if (this.window) {
+      await this.#beginWith(this.window);
     }
+    if (this.#pendingWindowFocus) {
+      this.focusMainWindow();
+    }
+    this.updateMenu();
+    // Apps may have come before the window.
+    this.#stateChanged(this.server.getState());
+  }
+
+  async #beginWith(window: ShellWindow): Promise<void> {
     window.on('load-failed', ({code, description, url}) =>
       console.error('[frontend] load failed', code, description, url),
     );
