@@ -74,6 +74,13 @@ it('begins another line when the context changes while it looks at the code', as
   expect([commands, prompt.text()]).toEqual([[], '1\n']);
 });
 
+it('keeps what was typed while there is no app to run it', async () => {
+  Context.instance().setFlavor(ExecutionContext, null);
+  await userEvent.keyboard('1');
+  await prompt.handleEnter(false);
+  expect([commands, prompt.text()]).toEqual([[], '1']);
+});
+
 it('goes back to earlier commands and forward to what was being typed', async () => {
   await userEvent.keyboard('1{Enter}2{Enter}2{Enter}new{ArrowUp}{ArrowUp}');
   expect(prompt.text()).toBe('1');

@@ -212,9 +212,12 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
     if (this.#isSelfXssWarningShown && text === i18nString(UIStrings.allowPasting)) {
       this.#allowPasting(text);
     } else if (await this.enterWillEvaluate(force)) {
-      this.appendCommand(text, true);
-      this.#closeArgumentHints();
-      this.clear();
+      // Without an app to run it in, the text stays for the next Enter.
+      if (Context.instance().flavor(ExecutionContext)) {
+        this.appendCommand(text, true);
+        this.#closeArgumentHints();
+        this.clear();
+      }
     } else if (text) {
       insertNewlineAndIndent(this.editor.editor);
     }

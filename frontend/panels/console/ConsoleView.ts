@@ -59,6 +59,8 @@ const SCROLL_SETTLES_AFTER = 200;
 /** More new rows than this in one frame are a flood, of which only a few stages are drawn. */
 const FLOOD = 50;
 const FLOOD_INTERVAL = 250;
+/** For each moment that drawing takes, the app's messages get so many. */
+const TIME_FOR_MESSAGES = 2;
 const SCROLL_KEYS: ReadonlySet<string> = new Set(['PageUp', 'PageDown', 'Home', 'End', 'ArrowUp', 'ArrowDown', ' ']);
 
 const ROW_CLASSES: ReadonlyMap<string, typeof ConsoleViewMessage> = new Map<string, typeof ConsoleViewMessage>([
@@ -96,7 +98,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   #refreshFrame = 0;
   #newRows = 0;
   #lastRefresh = 0;
-  /** Half of the time belongs to the user, however many rows come. */
+  /** How long the last refresh took until its frame was drawn. */
   #refreshDuration = 0;
   #muteViewportUpdates = false;
   #maybeDirtyWhileMuted = false;
@@ -449,7 +451,10 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     }
     this.#refreshFrame ||= requestAnimationFrame(() => {
       this.#refreshFrame = 0;
-      const pause = this.#newRows > FLOOD ? FLOOD_INTERVAL : this.#refreshDuration;
+      const pause = Math.min(
+        this.#newRows > FLOOD ? FLOOD_INTERVAL : this.#refreshDuration * TIME_FOR_MESSAGES,
+        FLOOD_INTERVAL,
+      );
       this.#newRows = 0;
       if (performance.now() - this.#lastRefresh < pause) {
         this.scheduleViewportRefresh();
@@ -469,7 +474,11 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
       this.search.updateMatchesCount();
     }
     this.#lastRefresh = performance.now();
-    this.#refreshDuration = this.#lastRefresh - start;
+    // Layout and painting follow, and often take longer than what was done here.
+    window.setTimeout(() => {
+      this.#lastRefresh = performance.now();
+      this.#refreshDuration = this.#lastRefresh - start;
+    });
   }
 
   /** A tree inside a row has grown or shrunk. */
