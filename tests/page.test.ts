@@ -49,7 +49,7 @@ test('the Console shows what an app logged and logs, once each and in order, als
   const page = await open(`${runtimes[0].runtimeId}&panel=console`, problems);
   const rows = page.locator('.console-message-text');
   const expectSamples = async (count: number): Promise<void> => {
-    await rows.filter({hasText: `Sample #${count} `}).waitFor();
+    await rows.filter({hasText: new RegExp(`Sample #${count}\\b`)}).waitFor();
     const texts = await rows.allInnerTexts();
     const expected = Array.from({length: Math.ceil(texts.length / 2)}, (_, index) => [
       expect.stringMatching(`^NVRA Demo event\\s+\\{sample: ${index + 1},`),

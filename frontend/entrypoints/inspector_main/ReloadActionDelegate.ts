@@ -1,8 +1,10 @@
+import type {ProtocolResponseWithError} from '#core/protocol_client/protocol.ts';
 import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
 import {TargetManager} from '#core/sdk/TargetManager.ts';
 import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
 import type {Context} from '#ui/legacy/Context.ts';
+import {reload} from '#ui/legacy/components/utils/Reload.ts';
 
 /** Reloads the inspected page. A mobile runtime has no cache to keep. */
 export class ReloadActionDelegate implements ActionDelegate {
@@ -13,10 +15,17 @@ export class ReloadActionDelegate implements ActionDelegate {
     }
     if (experiments.isEnabled(RNExperimentName.REACT_NATIVE_SPECIFIC_UI)) {
       const target = TargetManager.instance().primaryPageTarget();
-      void target?.pageAgent().invoke_reload({ignoreCache: true});
+      void target?.pageAgent().invoke_reload({ignoreCache: true}).then(reloadInspectorInstead);
       return Boolean(target);
     }
     ResourceTreeModel.reloadAllPages(isHard);
     return true;
+  }
+}
+
+/** Apps that merely report can't be reloaded. Then the key does what it does in any page, instead of nothing. */
+function reloadInspectorInstead(response: ProtocolResponseWithError): void {
+  if (response.getError()?.startsWith('Method not found')) {
+    reload();
   }
 }

@@ -1,11 +1,12 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {moduleSetting} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import {experiments, Runtime} from '#core/root/Runtime.ts';
 import {ChildTargetManager} from '#core/sdk/ChildTargetManager.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TargetManager} from '#core/sdk/TargetManager.ts';
-import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {ProtocolFailure, ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import '#testing/targets.ts';
 import {Context} from '#ui/legacy/Context.ts';
@@ -105,4 +106,21 @@ test('a mobile runtime is always reloaded past its cache', async () => {
   expect(delegate.handleAction(Context.instance(), 'inspector-main.reload')).toBe(true);
   await peer.settled();
   expect(peer.sent('Page.reload')).toEqual([{ignoreCache: true}]);
+});
+
+test('where the app has no page to reload, the inspector is loaded anew', async () => {
+  const reattach = vi.spyOn(InspectorFrontendHostInstance, 'reattach').mockImplementation(() => {});
+  await start();
+  experiments.enableForTest('react-native-specific-ui');
+  const press = async () => {
+    new ReloadActionDelegate().handleAction(Context.instance(), 'inspector-main.reload');
+    await peer.settled();
+  };
+  await press();
+  expect(reattach).not.toHaveBeenCalled();
+  peer.on('Page.reload', () => {
+    throw new ProtocolFailure('Method not found: Page.reload', -32601);
+  });
+  await press();
+  expect(reattach).toHaveBeenCalledTimes(1);
 });
