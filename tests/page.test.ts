@@ -1,6 +1,7 @@
 import {type Browser, chromium, type Page} from 'playwright';
 import {afterAll, beforeAll, expect, test} from 'vitest';
 import {findBrowser} from '../scripts/browser.mjs';
+import {connectApp} from './peers.ts';
 import {startProgram} from './program.mjs';
 
 let browser: Browser;
@@ -43,27 +44,45 @@ test.each([
   expect(problems).toEqual([]);
 });
 
-test('the Console shows what an app logged and logs, once each and in order, also after a reload', async () => {
-  const {runtimes} = await (await fetch(`http://${program.address}/state`)).json();
-  const problems: string[] = [];
-  const page = await open(`${runtimes[0].runtimeId}&panel=console`, problems);
-  const rows = page.locator('.console-message-text');
-  const expectSamples = async (count: number): Promise<void> => {
-    await rows.filter({hasText: new RegExp(`Sample #${count}\\b`)}).waitFor();
-    const texts = await rows.allInnerTexts();
-    const expected = Array.from({length: Math.ceil(texts.length / 2)}, (_, index) => [
-      expect.stringMatching(`^NVRA Demo event\\s+\\{sample: ${index + 1},`),
-      `Sample #${index + 1} Console pipeline is working`,
-    ]);
-    expect(texts).toEqual(expected.flat().slice(0, texts.length));
-  };
-  await expectSamples(1);
-  const count = Math.floor((await rows.count()) / 2) + 1;
-  await expectSamples(count);
-  await page.reload();
-  await expectSamples(count);
-  expect(problems).toEqual([]);
-});
+test.each([
+  ['en-US', 'Console', 'Network'],
+  ['zh', '控制台', '网络'],
+])(
+  'in %s "%s" and "%s" show what an app reported and reports, once each and in order, also after a reload',
+  async (language, ...panels) => {
+    const app = await connectApp(program, `app-${language}`);
+    const numbers: number[] = [];
+    const report = (number: number) => {
+      numbers.push(number);
+      app.log(`entry ${number}`);
+      app.report('http.request.started', {
+        requestId: `r${number}`,
+        url: `https://a.test/item-${number}`,
+        method: 'GET',
+      });
+    };
+    const problems: string[] = [];
+    [1, 2, 3].forEach(report);
+    const page = await open(`${app.runtimeId}&panel=console`, problems, language);
+    const expectAll = async () => {
+      for (const [panel, rows, name] of [
+        [panels[0], '.console-message-text', 'entry '],
+        [panels[1], 'td.name-column', 'item-'],
+      ] as const) {
+        await page.getByRole('tab', {name: panel}).first().click();
+        const shown = async () => (await page.locator(rows).allInnerTexts()).map(text => text.trim()).filter(Boolean);
+        await expect.poll(shown, {timeout: 20_000}).toEqual(numbers.map(number => name + number));
+      }
+    };
+    await expectAll();
+    report(4);
+    await expectAll();
+    await page.reload();
+    await expectAll();
+    expect(problems).toEqual([]);
+    app.socket.close();
+  },
+);
 
 test('a lost connection is told, and a button leads back', async () => {
   const page = await open('welcome', []);
