@@ -153,6 +153,15 @@ describe('the inspector', () => {
     expect(addresses.at(-1)).toBe(17);
   });
 
+  it('the same key leads to the same byte again after a click', async () => {
+    const {viewer, addresses} = await inspect();
+    await userEvent.click(all(viewer, '.byte-cell')[5]);
+    await userEvent.keyboard('{ArrowRight}');
+    await userEvent.click(all(viewer, '.byte-cell')[5]);
+    await userEvent.keyboard('{ArrowRight}');
+    expect(addresses).toEqual([0, 5, 6, 5, 6]);
+  });
+
   it('leaves the focus where it is when new bytes arrive', async () => {
     const {inspector} = await inspect();
     const other = document.createElement('input');

@@ -75,6 +75,10 @@ export class LinearMemoryViewer extends HTMLElement {
     if (memoryOffset < 0) {
       throw new Error('Memory offset has to be greater or equal to zero.');
     }
+    if (address !== this.#data.address && address !== this.#lastKeyUpdateSent) {
+      // Chosen otherwise: from here, the same key may lead to the same place again.
+      this.#lastKeyUpdateSent = undefined;
+    }
     this.#data = data;
     this.#update();
   }
