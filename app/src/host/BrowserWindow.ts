@@ -18,6 +18,8 @@ const WATCHER = 'workbenchWatcher';
 /** The context of its own in which a page is watched. */
 const WATCHER_WORLD = 'workbench';
 
+const KeyModifier = {Alt: 1, Ctrl: 2, Meta: 4, Shift: 8} as const;
+
 /** What a window needs of the host. */
 export interface WindowOwner {
   readonly browser: BrowserProcess;
@@ -217,13 +219,8 @@ export class BrowserWindow
         await this.#send('Browser.setWindowBounds', {windowId, bounds: {windowState}}, null);
         return;
       }
-      case 'toggleInspector': {
-        const {targetId} = await this.#send('Target.getDevToolsTarget', {targetId: this.#targetId}, null);
-        await (targetId
-          ? this.#send('Target.closeTarget', {targetId}, null)
-          : this.#send('Target.openDevTools', {targetId: this.#targetId}, null));
-        return;
-      }
+      case 'toggleInspector':
+        return this.#toggleInspector();
       default:
         // Editing commands go to where the focus is, as if a key had been pressed there. Until then no key may go to the menu.
         await this.#keysTurned;
@@ -409,6 +406,21 @@ export class BrowserWindow
 
   #openExternal(url: string): Promise<void> {
     return this.#owner.openExternal(url).catch(error => console.warn('[desktop] address not opened', error.message));
+  }
+
+  /** The browser has one of its own. It opens by a key, which has no name here, so that no page takes it for itself. */
+  async #toggleInspector(): Promise<void> {
+    const {targetInfos} = await this.#send('Target.getTargets', {}, null);
+    const open = targetInfos.filter(({type, url}: Json) => type === 'page' && !url.startsWith('http'));
+    if (open.length > 0) {
+      await Promise.all(open.map(({targetId}: Json) => this.#send('Target.closeTarget', {targetId}, null)));
+      return;
+    }
+    const modifiers =
+      process.platform === 'darwin' ? KeyModifier.Alt + KeyModifier.Meta : KeyModifier.Ctrl + KeyModifier.Shift;
+    const key = {modifiers, windowsVirtualKeyCode: 73, nativeVirtualKeyCode: 73};
+    await this.#send('Input.dispatchKeyEvent', {type: 'rawKeyDown', ...key});
+    await this.#send('Input.dispatchKeyEvent', {type: 'keyUp', ...key});
   }
 
   async #reload(): Promise<void> {

@@ -101,7 +101,7 @@ export function watchPage(binding: string, isMac: boolean): void {
     const isEditing = event.shiftKey
       ? /^([vz]|Arrow\w+|Home|End|Backspace|Delete|Enter| )$/i.test(event.key)
       : /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter| )$/i.test(event.key);
-    const isModifier = /^(Control|Shift|Alt|Meta)$/.test(event.key);
+    const isModifier = /^(Control|Shift|Alt|Meta|)$/.test(event.key);
     return (isCommand(event) && !isEditing && !isModifier) || /^F\d+$/.test(event.key);
   };
   const afterPage = (event: KeyboardEvent) => {
