@@ -118,8 +118,14 @@ export class ConsoleSearch implements SearchProvider {
 
   /** To be called after new rows were reported, once for all of them. */
   updateMatchesCount(): void {
-    if (this.#searchRegex) {
-      this.#searchableView().updateSearchMatchesCount(this.#regexMatchRanges.length);
+    const {length} = this.#regexMatchRanges;
+    if (!this.#searchRegex || length === this.currentSearchMatches) {
+      return;
+    }
+    this.#searchableView().updateSearchMatchesCount(length);
+    // The count alone would take the place of "2 of 5".
+    if (this.#currentMatchRangeIndex >= 0 && this.#currentMatchRangeIndex < length) {
+      this.#searchableView().updateCurrentMatchIndex(this.#currentMatchRangeIndex);
     }
   }
 

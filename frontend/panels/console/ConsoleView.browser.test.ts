@@ -290,8 +290,10 @@ describe('a search', () => {
     expect(current(shown)).toEqual(['last Cart']);
     shown.view.search.jumpToNextSearchResult();
     expect(current(shown)).toEqual(['one cart, two carts, cart']);
+    const showIndex = vi.spyOn(shown.view.searchableView(), 'updateCurrentMatchIndex');
     shown.log('a cart more');
     await expect.poll(() => count(shown)).toBe(5);
+    expect(showIndex, 'the place among them is still told').toHaveBeenLastCalledWith(0);
     shown.view.updateMessageList();
     expect(count(shown)).toBe(5);
     shown.view.search.onSearchCanceled();

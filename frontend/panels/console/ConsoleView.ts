@@ -56,11 +56,13 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** How long after the pointer was released the list stays where it is, in milliseconds. */
 const SCROLL_SETTLES_AFTER = 200;
-/** More new rows than this in one frame are a flood, of which only a few stages are drawn. */
+/** More new rows than this at once are a flood, of which only a few stages are drawn. */
 const FLOOD = 50;
+/** In milliseconds. */
 const FLOOD_INTERVAL = 250;
-/** For each moment that drawing takes, the app's messages get so many. */
+/** For each moment that drawing takes, the app's messages get so many, but no more than a while at once. */
 const TIME_FOR_MESSAGES = 2;
+const LONGEST_PAUSE = 500;
 const SCROLL_KEYS: ReadonlySet<string> = new Set(['PageUp', 'PageDown', 'Home', 'End', 'ArrowUp', 'ArrowDown', ' ']);
 
 const ROW_CLASSES: ReadonlyMap<string, typeof ConsoleViewMessage> = new Map<string, typeof ConsoleViewMessage>([
@@ -451,21 +453,24 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     }
     this.#refreshFrame ||= requestAnimationFrame(() => {
       this.#refreshFrame = 0;
-      const pause = Math.min(
-        this.#newRows > FLOOD ? FLOOD_INTERVAL : this.#refreshDuration * TIME_FOR_MESSAGES,
-        FLOOD_INTERVAL,
-      );
-      this.#newRows = 0;
+      const isFlood = this.#newRows > FLOOD;
+      const drawingPause = Math.min(this.#refreshDuration * TIME_FOR_MESSAGES, LONGEST_PAUSE);
+      const pause = Math.max(drawingPause, isFlood ? FLOOD_INTERVAL : 0);
       if (performance.now() - this.#lastRefresh < pause) {
         this.scheduleViewportRefresh();
       } else if (this.isShowing()) {
+        this.viewport.rowsRushBy = isFlood;
         this.#refreshViewport();
+        if (isFlood) {
+          this.scheduleViewportRefresh();
+        }
       }
     });
   }
 
   #refreshViewport(): void {
     const start = performance.now();
+    this.#newRows = 0;
     if (this.#needsFullUpdate) {
       this.updateMessageList();
     } else {

@@ -51,6 +51,8 @@ export class ConsoleViewport {
   firstActiveIndex = -1;
   lastActiveIndex = -1;
   itemCount = 0;
+  /** While it is set, a pinned list draws hardly more than is in view. The refresh after that draws the rest. */
+  rowsRushBy = false;
 
   readonly #contentElement: HTMLElement;
   readonly #provider: ConsoleViewportSource;
@@ -227,7 +229,8 @@ export class ConsoleViewport {
     const rowsInWindow = Math.ceil((this.visibleHeight() * 2) / this.#provider.minimumRowHeight());
     const last = this.itemCount - 1;
     if (this.#stickToBottom) {
-      this.firstActiveIndex = Math.max(this.itemCount - rowsInWindow, 0);
+      const count = this.rowsRushBy ? Math.min(this.#estimateRowsInView(), rowsInWindow) : rowsInWindow;
+      this.firstActiveIndex = Math.max(this.itemCount - count, 0);
       this.lastActiveIndex = last;
     } else {
       const top = (this.#isNewList ? this.#findScrollTop(shownRows) : null) ?? this.element.scrollTop;
@@ -247,9 +250,19 @@ export class ConsoleViewport {
     }
     if (this.#stickToBottom) {
       this.element.scrollTop = FAR_DOWN;
+      if (this.rowsRushBy && this.#contentElement.offsetHeight < this.visibleHeight()) {
+        this.rowsRushBy = false;
+        this.#renderWindow(shownRows);
+      }
     } else {
       this.#keepInPlace(shownRows);
     }
+  }
+
+  /** As many as fill the visible part if they are about as high as those before them. */
+  #estimateRowsInView(): number {
+    const averageHeight = this.#contentElement.offsetHeight / this.renderedItems.length;
+    return Math.ceil((this.visibleHeight() * 1.25) / (averageHeight || this.#provider.minimumRowHeight()));
   }
 
   /** None while the list is pinned, which moves with its end. */
