@@ -13,13 +13,13 @@ import {register as registerMain} from '../main/main-meta.ts';
 export function register(): void {
   registerSources();
   registerConsole();
-  registerConsoleCounters();
   registerSettings();
   registerNetworkLog();
   registerMain();
   registerCoreSettings();
-  registerObjectRenderer();
   registerSourceFrame();
+  registerConsoleCounters();
+  registerObjectRenderer();
   setTypeToAllowDialog(async options => {
     const {TypeToAllowDialog} = await import('#panels/common/TypeToAllowDialog.ts');
     return TypeToAllowDialog.show(options);

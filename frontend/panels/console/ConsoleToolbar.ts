@@ -6,6 +6,7 @@ import type {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
 import {createSettingCheckbox} from '#ui/legacy/SettingsUI.ts';
 import {Toolbar, ToolbarButton, ToolbarItem, ToolbarSettingToggle, ToolbarText} from '#ui/legacy/Toolbar.ts';
 import {setTitle} from '#ui/legacy/UIUtils.ts';
+import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {
@@ -88,8 +89,11 @@ export class ConsoleToolbar {
     main.appendToolbarItem(this.#progressItem);
     const right = new Toolbar();
     right.appendSeparator();
-    right.appendToolbarItem(new ToolbarItem(this.#issueCounter));
-    right.appendSeparator();
+    // Some pages have no view of the issues, so nothing for a click to open.
+    if (getRegisteredViewExtensions().some(view => view.viewId() === 'issues-pane')) {
+      right.appendToolbarItem(new ToolbarItem(this.#issueCounter));
+      right.appendSeparator();
+    }
     right.appendToolbarItem(this.#filterStatus);
     right.appendToolbarItem(
       new ToolbarSettingToggle(
