@@ -2,7 +2,7 @@ import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {EmptyUrlString, type UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {PageResourceLoader, type PageResourceLoadInitiator} from './PageResourceLoader.ts';
-import {SourceMap} from './SourceMap.ts';
+import type {SourceMap} from './SourceMap.ts';
 import type {SourceMapPayload} from './SourceMapPayload.ts';
 import {type Target, Type} from './Target.ts';
 
@@ -131,7 +131,11 @@ export class SourceMapManager<T extends SourceMapClient> extends ObjectWrapper<E
   async #load(client: T, data: ClientData, sourceURL: string, sourceMapURL: string): Promise<SourceMap | undefined> {
     let sourceMap: SourceMap;
     try {
-      const payload = await loadSourceMap(sourceMapURL, client.createPageResourceLoadInitiator());
+      // Most targets have no source map, so its code comes with the first.
+      const [payload, {SourceMap}] = await Promise.all([
+        loadSourceMap(sourceMapURL, client.createPageResourceLoadInitiator()),
+        import('./SourceMap.ts'),
+      ]);
       sourceMap = new SourceMap(sourceURL, sourceMapURL, payload);
     } catch {
       if (this.#clientData.get(client) === data) {
