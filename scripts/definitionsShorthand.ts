@@ -17,6 +17,13 @@ const PHRASES: ReadonlyArray<[mark: string, phrase: string]> = [
   ['+', '^boolean'],
   ['<', '","returns":[~'],
   ['>', '^integer'],
+  ['#', '","'],
+  ['(', '},~'],
+  [')', '}],"returns":[~'],
+  ['/', '^array`,"items":{"$ref":"'],
+  ['=', '*#enum":["'],
+  ['?', 'items":{"type":"string"}'],
+  ['|', '^number'],
 ];
 
 /** Halves the largest text of the page's first view. Built pages write it out again as it was. */
