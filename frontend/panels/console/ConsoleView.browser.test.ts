@@ -186,6 +186,22 @@ describe('the list', () => {
     expect(shown.view.viewport.renderedItems.length).toBeLessThan(150);
   });
 
+  it('is filled while rows rush by, and has two screens of them after that', async () => {
+    const shown = await showConsole();
+    for (let i = 0; i < 20; i++) {
+      shown.log(`${i}\n`.repeat(20));
+    }
+    await settled(shown, 20);
+    const {viewport} = shown.view;
+    for (let i = 0; i < 200; i++) {
+      shown.log(`low ${i}`);
+    }
+    await settled(shown, 220);
+    expect(viewport.contentElement().offsetHeight).toBeGreaterThanOrEqual(viewport.visibleHeight());
+    const twoScreens = Math.ceil((viewport.visibleHeight() * 2) / shown.view.minimumRowHeight());
+    await expect.poll(() => viewport.renderedItems.length).toBe(twoScreens);
+  });
+
   it('moves no row in view once the user has scrolled, whatever comes above or below', async () => {
     const shown = await showConsole();
     fill(shown);

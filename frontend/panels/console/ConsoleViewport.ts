@@ -115,8 +115,13 @@ export class ConsoleViewport {
     this.#stickToBottom = value;
     if (value) {
       this.#observe();
-    } else {
-      this.#observer.disconnect();
+      return;
+    }
+    this.#observer.disconnect();
+    if (this.rowsRushBy) {
+      // The user is about to scroll up.
+      this.rowsRushBy = false;
+      this.refresh();
     }
   }
 
