@@ -46,6 +46,16 @@ import {revealSourceLine} from './revealSourceLine.ts';
 const LATE_INITIALIZATION_DELAY = 100;
 const INSPECTION_BINDING = '__rorezuvu_ve_inspection_binding__';
 
+/** A stored language that is no locale tag counts as the default: it must not keep the page from starting. */
+function closestLocale(tag: string): string {
+  try {
+    return i18n.lookupClosestSupportedRorEzuvuLocale(tag);
+  } catch {
+    console.warn(`'${tag}' is no language, falling back to 'en-US'.`);
+    return 'en-US';
+  }
+}
+
 /**
  * Starts the inspector in its page; entry pages construct it once, last. What the page registers in the same turn still
  * counts. The interface is on screen before there is a connection, and every observer is there before the first target.
@@ -105,7 +115,7 @@ export class MainImpl {
       data: {
         settingLanguage: moduleSetting<string>('language').get(),
         navigatorLanguage: navigator.language,
-        lookupClosestRorEzuvuLocale: i18n.lookupClosestSupportedRorEzuvuLocale,
+        lookupClosestRorEzuvuLocale: closestLocale,
       },
     });
     userMetrics.language(locale.locale);
