@@ -1,7 +1,11 @@
+import type {Parameters} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import type {DataGridNode} from '#ui/legacy/components/data_grid/DataGridNode.ts';
 import {type NodeComparator, SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import type {ViewportDataGridNode} from '#ui/legacy/components/data_grid/ViewportDataGridNode.ts';
 import type {NetworkNode} from './NetworkDataGridNode.ts';
+
+/** How long a busy browser takes to scroll to where it was sent, in milliseconds. */
+const SCROLL_DURATION = 1000;
 
 /** Rows that the log's filters hide stay where they are, so that hiding 100,000 of them costs no more than a walk. */
 export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
@@ -9,6 +13,26 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
   #listed: ViewportDataGridNode[] | null = null;
 
   readonly #ownScroller = this.scrollContainer;
+
+  /** A row was chosen since one scrolled to the end. */
+  #isHeld = false;
+  #lastTop = 0;
+  #reachedEndAt = -Infinity;
+  #movedUpAt = -Infinity;
+  /** The scroll positions of the end for the last moment: rows may come while one scrolls there. */
+  #ends = [{time: 0, top: 0}];
+
+  constructor(parameters: Parameters<NetworkNode>) {
+    super(parameters);
+    const onWheel = ({deltaY}: WheelEvent) => {
+      if (deltaY < 0) {
+        // Were the list moved to its end once more, the browser would forget where it scrolls.
+        this.#movedUpAt = performance.now();
+        this.stopScrollingToBottom();
+      }
+    };
+    this.element.addEventListener('wheel', onWheel, {passive: true});
+  }
 
   /** Beside the waterfall, which has the scroll bar then, the columns reach to the edge. */
   override setScrollContainer(scrollContainer: HTMLElement): void {
@@ -19,6 +43,68 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
 
   protected override setCornerShown(isShown: boolean): void {
     super.setCornerShown(isShown && this.scrollContainer === this.#ownScroller);
+  }
+
+  /** The chosen row stays in view, however many rows come, until one scrolls to the end. */
+  holdPosition(): void {
+    this.#isHeld = true;
+    this.#reachedEndAt = -Infinity;
+    this.#lastTop = this.scroller.scrollTop;
+    this.stopScrollingToBottom();
+  }
+
+  override revealViewportNode(node: ViewportDataGridNode): void {
+    super.revealViewportNode(node);
+    this.#lastTop = this.scroller.scrollTop;
+  }
+
+  override scheduleUpdate(isFromUser = false): void {
+    let keepsPosition = isFromUser;
+    if (isFromUser && this.enableAutoScrollToBottom) {
+      const {scrollTop} = this.scroller;
+      const now = performance.now();
+      // The rest of a smooth scroll still goes to where the end was.
+      const isDownwards = scrollTop > this.#lastTop || now - this.#reachedEndAt < SCROLL_DURATION / 4;
+      if (isDownwards && scrollTop >= this.#recentEnd() - 1) {
+        this.#reachedEndAt = scrollTop > this.#lastTop ? now : this.#reachedEndAt;
+        this.#isHeld = false;
+        this.keepScrollingToBottom = true;
+        keepsPosition = false;
+      } else if (scrollTop < this.#lastTop) {
+        this.#movedUpAt = now;
+      }
+      this.#lastTop = scrollTop;
+    }
+    super.scheduleUpdate(keepsPosition);
+  }
+
+  #rememberEnd(top: number): void {
+    if (top !== this.#ends.at(-1)!.top) {
+      this.#recentEnd();
+      this.#ends.push({time: performance.now(), top});
+    }
+  }
+
+  #recentEnd(): number {
+    const start = performance.now() - SCROLL_DURATION;
+    while (this.#ends.length > 1 && this.#ends[1].time <= start) {
+      this.#ends.shift();
+    }
+    return Math.min(...this.#ends.map(({top}) => top));
+  }
+
+  /** Sorts new rows in. A chosen row that is in view stays where it is, also when they come in above it. */
+  sortInNewRows(sort: () => void): void {
+    const row = this.selectedNode;
+    const isInView = row !== null && this.visibleNodes.includes(row);
+    const index = isInView ? this.filteredNodes().indexOf(row) : 0;
+    sort();
+    this.updateInstantly();
+    const shift = isInView ? this.filteredNodes().indexOf(row) - index : 0;
+    if (shift) {
+      this.scroller.scrollTop += shift * row!.nodeSelfHeight();
+      this.updateInstantly();
+    }
   }
 
   override passesFilters(node: DataGridNode): boolean {
@@ -64,7 +150,12 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     const offset = Math.min(nodes.length, Math.max(0, Math.ceil(scrollTop / height) - 1));
     const end = Math.min(nodes.length, Math.max(offset, Math.ceil((scrollTop + viewHeight) / height)));
     if (this.enableAutoScrollToBottom) {
-      this.keepScrollingToBottom = end === nodes.length;
+      const isHeld = this.#isHeld && this.selectedNode !== null;
+      // The last row is still in view when one begins to scroll up.
+      const isMovingUp = performance.now() - this.#movedUpAt < SCROLL_DURATION / 4;
+      this.keepScrollingToBottom = end === nodes.length && !isHeld && !isMovingUp;
+      this.#lastTop = scrollTop;
+      this.#rememberEnd(Math.max(0, nodes.length * height - viewHeight));
     }
     return {
       topPadding: offset * height,

@@ -222,3 +222,46 @@ test('with Shift the rows of what a request led to, and what led to it, are mark
   shown.view.setHoveredNode(null);
   expect([page, style].map(node => node.isOnInitiatorPath() || node.isOnInitiatedPath())).toEqual([false, false]);
 });
+
+test('a chosen row stays in view while others come, until one scrolls to the end again', async () => {
+  let count = 0;
+  const add = async (number: number) => {
+    for (let index = 0; index < number; ++index, ++count) {
+      startRequest(shown.peer, `r${count}`, {timestamp: 100 + count});
+    }
+    await nextRefresh();
+    await nextRefresh();
+  };
+  const isAtEnd = () => cells('name').includes(`r${count - 1}`);
+  await add(100);
+  expect(isAtEnd()).toBe(true);
+
+  const chosen = shown.view.nodeForRequest(find('r95'))!;
+  const top = () => Math.round(chosen.existingElement()!.getBoundingClientRect().top);
+  chosen.select();
+  const before = top();
+  await add(100);
+  expect([isAtEnd(), top()]).toEqual([false, before]);
+
+  const [scroller] = shown.view.elementsToRestoreScrollPositionsFor();
+  scroller.scrollTop = scroller.scrollHeight;
+  await nextRefresh();
+  await add(100);
+  expect(isAtEnd()).toBe(true);
+
+  // With the newest on top they come in above it.
+  const waterfall = document.querySelector<HTMLElement>('.network-log-grid th.name-column')!;
+  waterfall.click();
+  waterfall.click();
+  await nextRefresh();
+  scroller.scrollTop = 0;
+  await nextRefresh();
+  const another = shown.view.nodeForRequest(find('r95'))!;
+  another.revealAndSelect();
+  await nextRefresh();
+  const place = top();
+  startRequest(shown.peer, 'z', {timestamp: 1000});
+  await nextRefresh();
+  await nextRefresh();
+  expect(top()).toBe(place);
+});

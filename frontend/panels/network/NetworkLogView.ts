@@ -168,6 +168,7 @@ export class NetworkLogView
       }
     });
     grid.setEnableAutoScrollToBottom(true);
+    grid.addEventListener('SelectedNode', () => grid.holdPosition());
     grid.setName('network-log');
     grid.setResizeMethod('last');
     const {element} = grid;
@@ -492,11 +493,12 @@ export class NetworkLogView
     this.#updateSummary();
     // Rows that change stay where they are until new ones come.
     if (this.#hasNewRows && this.#orderIsStale) {
-      this.#columns.sortByCurrentColumn();
+      this.#dataGrid.sortInNewRows(() => this.#columns.sortByCurrentColumn());
       this.#orderIsStale = false;
+    } else {
+      this.#dataGrid.updateInstantly();
     }
     this.#hasNewRows = false;
-    this.#dataGrid.updateInstantly();
   }
 
   #nodeFor(request: NetworkRequest): NetworkRequestNode {

@@ -105,7 +105,7 @@ it('shows the details of the selected request until they are closed', async () =
 
   // Details that are still loading don't come back either.
   const details = panel.showRequestPanel();
-  panel.networkLogView.setTextFilterValue('log');
+  expect(await run('network.hide-request-details')).toBe(true);
   expect(await details).toBeNull();
   expect(panel.networkItemView).toBeNull();
 });

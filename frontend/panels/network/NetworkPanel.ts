@@ -297,19 +297,20 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   #onRequestSelected(request: NetworkRequest): void {
     this.currentRequest = request;
     this.#overview.setHighlightedRequest(request);
-    if (this.#isShowingDetails()) {
+    if (this.isShowingDetails()) {
       void this.#showDetails();
     }
     Context.instance().setFlavor(NetworkRequest, request);
   }
 
-  #isShowingDetails(): boolean {
+  /** Also while they load. */
+  isShowingDetails(): boolean {
     return this.#detailsSplit.showMode() === 'Both';
   }
 
   /** Null without a current request, or when something else has been shown since. */
   async showRequestPanel(tab?: UIRequestTabs, takeFocus = false): Promise<NetworkItemView | null> {
-    if (this.#isShowingDetails() && !tab && !takeFocus) {
+    if (this.isShowingDetails() && !tab && !takeFocus) {
       return this.networkItemView;
     }
     const details = this.#showDetails(tab, takeFocus);
@@ -344,7 +345,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     this.#detailsVersion++;
     this.networkItemView?.detach();
     this.networkItemView = null;
-    if (this.#isShowingDetails()) {
+    if (this.isShowingDetails()) {
       this.#detailsSplit.hideMain();
     }
     this.#updateUI();
@@ -352,7 +353,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
 
   #updateUI(): void {
     this.#detailsWidget.element.classList.toggle('network-details-view-tall-header', this.#largeRowsSetting.get());
-    this.networkLogView.switchViewMode(!this.#isShowingDetails());
+    this.networkLogView.switchViewMode(!this.isShowingDetails());
   }
 
   // ---- Requests that other views hand over
@@ -431,7 +432,7 @@ export class ActionDelegate implements ActionDelegateInterface {
         panel.toggleRecord(!moduleSetting<boolean>('network-log.record-log').get());
         return true;
       case 'network.hide-request-details':
-        if (!panel.networkItemView) {
+        if (!panel.isShowingDetails()) {
           return false;
         }
         panel.hideRequestPanel();

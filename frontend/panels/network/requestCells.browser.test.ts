@@ -130,6 +130,8 @@ test('a press on the name opens the request; a double click opens web addresses 
   const activated = vi.fn();
   shown.view.addEventListener('RequestActivated', ({data}) => activated(data));
   const {cell} = show(() => {});
+  cell('name').dispatchEvent(new MouseEvent('mousedown', {bubbles: true, button: 2}));
+  expect(activated).not.toHaveBeenCalledWith({showPanel: true});
   cell('name').dispatchEvent(new MouseEvent('mousedown', {bubbles: true}));
   expect(activated).toHaveBeenLastCalledWith({showPanel: true});
   cell('name').dispatchEvent(new MouseEvent('dblclick'));

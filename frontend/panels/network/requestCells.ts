@@ -1,4 +1,5 @@
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {isMac} from '#core/host/Platform.ts';
 import {Action} from '#core/host/UserMetrics.ts';
 import {formatBytesToKb} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -183,9 +184,12 @@ function renderPrimaryCell(node: NetworkRequestNode, cell: HTMLElement, columnId
     cell.style.paddingLeft = node.leftPadding ? `${node.leftPadding}px` : '';
     cell.tabIndex = -1;
     cell.addEventListener('dblclick', () => openInNewTab(request));
-    cell.addEventListener('mousedown', () => {
-      node.select();
-      view.dispatchEventToListeners('RequestActivated', {showPanel: true});
+    cell.addEventListener('mousedown', event => {
+      // The details would cover the menu that other presses open.
+      if (event.button === 0 && !(isMac() && event.ctrlKey)) {
+        node.select();
+        view.dispatchEventToListeners('RequestActivated', {showPanel: true});
+      }
     });
     cell.addEventListener('focus', () => view.resetFocus());
     cell.append(PanelUtils.getIconForNetworkRequest(request));
