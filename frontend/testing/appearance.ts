@@ -30,7 +30,8 @@ export function hasOpenPopUp(root: Element): boolean {
   return [root, ...deepElements(root)].some(element => element.matches(':modal, :popover-open'));
 }
 
-function* deepElements(root: Element | ShadowRoot): Generator<Element> {
+/** All below the root, also in shadow trees. */
+export function* deepElements(root: Element | ShadowRoot): Generator<Element> {
   if (root instanceof Element && root.shadowRoot) {
     yield* deepElements(root.shadowRoot);
   }
