@@ -1,0 +1,57 @@
+import {type Browser, chromium, type Page} from 'playwright';
+import {afterAll, beforeAll, expect, test} from 'vitest';
+import {findBrowser} from '../scripts/browser.mjs';
+import {connectApp, type Reporter} from './peers.ts';
+import {startProgram} from './program.mjs';
+
+let browser: Browser;
+let program: Awaited<ReturnType<typeof startProgram>>;
+
+beforeAll(async () => {
+  program = await startProgram();
+  browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await program?.stop();
+});
+
+/** The workers that pages started. */
+const helpers: string[] = [];
+
+/** So long that the page has it fetched beside itself. */
+const bodyOf = (app: Reporter): string => `${'第一行\n'.repeat(400_000)}${app.runtimeId} 结束`;
+
+async function openDetails(app: Reporter): Promise<Page> {
+  const page = await browser.newPage();
+  page.on('worker', worker => helpers.push(worker.url()));
+  await page.addInitScript(() => localStorage.setItem('language', '"en-US"'));
+  await page.goto(`http://${program.address}/rorezuvu/?ws=/cdp/${app.runtimeId}&panel=network`);
+  await page.locator('td.name-column', {hasText: 'export'}).click();
+  await page.getByRole('tab', {name: 'Response'}).click();
+  await page.getByText('Waiting for the response').waitFor();
+  return page;
+}
+
+test('requests of several apps are opened while they run, and their long bodies come in whole', async () => {
+  const apps = await Promise.all(['first', 'second'].map(id => connectApp(program, id)));
+  const url = 'https://a.test/export';
+  for (const app of apps) {
+    app.report('http.request.started', {requestId: 'r1', url, method: 'GET'});
+  }
+  const pages = await Promise.all(apps.map(openDetails));
+  for (const app of apps) {
+    const body = bodyOf(app);
+    app.report('http.response.received', {requestId: 'r1', url, status: 200, mimeType: 'text/x-log'});
+    app.report('http.response.body', {requestId: 'r1', body, truncated: false});
+    app.report('http.request.completed', {requestId: 'r1', size: Buffer.byteLength(body)});
+  }
+  for (const [index, page] of pages.entries()) {
+    await page.getByText('第一行').first().click({timeout: 20_000});
+    await page.keyboard.press('Control+End');
+    await page.getByText(`${apps[index].runtimeId} 结束`).waitFor();
+    await page.getByText('Line 400001').waitFor();
+  }
+  expect(helpers.filter(url => url.includes('body_worker'))).toHaveLength(apps.length);
+});
