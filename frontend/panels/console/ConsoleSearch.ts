@@ -42,6 +42,8 @@ export class ConsoleSearch implements SearchProvider {
   #searchRegex: RegExp | null = null;
   #regexMatchRanges: Match[] = [];
   #currentMatchRangeIndex = -1;
+  /** The one that stands out. After the list has changed, it may have another index. */
+  #highlightedMatch?: Match;
   /** A jump that waits for the first match. */
   #pendingJump: 'first' | 'last' | null = null;
   /** The rows before this one are searched. */
@@ -88,6 +90,7 @@ export class ConsoleSearch implements SearchProvider {
     this.#searchRegex = null;
     this.#regexMatchRanges = [];
     this.#currentMatchRangeIndex = -1;
+    this.#highlightedMatch = undefined;
     this.#pendingJump = null;
   }
 
@@ -147,6 +150,7 @@ export class ConsoleSearch implements SearchProvider {
   /** The matches went with their rows. */
   listCleared(): void {
     this.#currentMatchRangeIndex = -1;
+    this.#highlightedMatch = undefined;
     this.#searchedRows.clear();
   }
 
@@ -160,11 +164,14 @@ export class ConsoleSearch implements SearchProvider {
 
   #innerSearch(): void {
     this.#sliceTimer = 0;
+    const rows = this.#list.visibleViewMessages;
     if (this.#progressIndicator?.isCanceled()) {
+      // What comes from now on is searched as it comes.
+      this.#searchedCount = rows.length;
+      this.#pendingJump = null;
       this.#cleanupAfterSearch();
       return;
     }
-    const rows = this.#list.visibleViewMessages;
     for (const start = performance.now(); this.#searchedCount < rows.length && performance.now() - start < SLICE; ) {
       this.#searchMessage(this.#searchedCount);
     }
@@ -175,6 +182,8 @@ export class ConsoleSearch implements SearchProvider {
       this.#jumpToMatch(isLast ? -1 : 0);
     }
     if (this.#searchedCount >= rows.length) {
+      // A match that comes later doesn't take the user away from what is read by then.
+      this.#pendingJump = null;
       this.#cleanupAfterSearch();
       return;
     }
@@ -212,11 +221,12 @@ export class ConsoleSearch implements SearchProvider {
     if (!matches.length) {
       return;
     }
-    highlightOf(matches[this.#currentMatchRangeIndex])?.classList.remove(CURRENT_MATCH_CLASS);
+    highlightOf(this.#highlightedMatch)?.classList.remove(CURRENT_MATCH_CLASS);
     const current = ((index % matches.length) + matches.length) % matches.length;
     this.#currentMatchRangeIndex = current;
     this.#searchableView().updateCurrentMatchIndex(current);
     const match = matches[current];
+    this.#highlightedMatch = match;
     highlightOf(match)?.classList.add(CURRENT_MATCH_CLASS);
     // New rows would carry the match away.
     this.#viewport.setStickToBottom(false);

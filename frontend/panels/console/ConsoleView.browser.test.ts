@@ -315,6 +315,40 @@ describe('a search', () => {
     shown.view.search.onSearchCanceled();
     expect(shown.view.element.shadowRoot!.querySelector('.highlighted-search-result')).toBeNull();
   });
+
+  it('has one current match, also after rows before it were hidden', async () => {
+    const shown = await showConsole();
+    for (const text of ['cart alpha', 'cart beta', 'cart gamma', 'cart delta']) {
+      shown.log(text);
+    }
+    await settled(shown, 4);
+    search(shown, 'cart');
+    shown.view.search.jumpToNextSearchResult();
+    expect(current(shown)).toEqual(['cart beta']);
+    shown.view.filter.textFilterUI.setValue('-alpha', true);
+    await settled(shown, 3);
+    shown.view.search.jumpToNextSearchResult();
+    expect(current(shown)).toEqual(['cart delta']);
+  });
+
+  it('that found nothing jumps to nothing later', async () => {
+    const shown = await showConsole();
+    shown.log('x');
+    await settled(shown, 1);
+    search(shown, 'cart');
+    shown.log('a cart');
+    await expect.poll(() => count(shown)).toBe(1);
+    shown.view.updateMessageList();
+    expect([current(shown), shown.view.viewport.stickToBottom()]).toEqual([[], true]);
+  });
+
+  it('for an expression that also matches nothing finds all that it matches', async () => {
+    const shown = await showConsole();
+    shown.log('a 12 b 345');
+    await settled(shown, 1);
+    shown.view.search.performSearch(new SearchConfig('\\d*', false, true), false);
+    expect(count(shown)).toBe(2);
+  });
 });
 
 describe('the menu', () => {

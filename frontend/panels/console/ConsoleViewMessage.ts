@@ -582,11 +582,11 @@ export class ConsoleViewMessage {
       return;
     }
     const text = this.contentElement().deepTextContent();
-    const ranges = [];
     regex.lastIndex = 0;
-    for (let match = regex.exec(text); match?.[0]; match = regex.exec(text)) {
-      ranges.push({offset: match.index, length: match[0].length});
-    }
+    // An expression such as "x*" also matches nothing, between the texts that it finds.
+    const ranges = [...text.matchAll(regex)]
+      .filter(([match]) => match)
+      .map(({index, 0: match}) => ({offset: index, length: match.length}));
     if (ranges.length) {
       this.#searchHighlightNodes = highlightSearchResults(
         this.contentElement(),
