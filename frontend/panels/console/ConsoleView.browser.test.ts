@@ -342,6 +342,25 @@ describe('a search', () => {
     expect([current(shown), shown.view.viewport.stickToBottom()]).toEqual([[], true]);
   });
 
+  it('that is stopped keeps what it found, and still follows the list', async () => {
+    const shown = await showConsole();
+    for (let index = 0; index < 5; index++) {
+      shown.log(`cart ${index}`);
+    }
+    await settled(shown, 5);
+    let time = 0;
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 60));
+    search(shown, 'cart');
+    clock.mockRestore();
+    const found = count(shown);
+    expect(found).toBeLessThan(5);
+    const indicator = shown.view.contentElement.querySelector('.progress-indicator')!;
+    indicator.shadowRoot!.querySelector('button')!.click();
+    await expect.poll(() => indicator.isConnected).toBe(false);
+    shown.log('one more cart');
+    await expect.poll(() => count(shown)).toBe(found! + 1);
+  });
+
   it('for an expression that also matches nothing finds all that it matches', async () => {
     const shown = await showConsole();
     shown.log('a 12 b 345');
