@@ -49,7 +49,7 @@ export class IssueLinkIcon extends HTMLElement {
         throw new Error('Either `issue` or `issueId` must be provided');
       }
       if (!data.issueResolver) {
-        throw new Error('An `IssueResolver` must be provided if an `issueId` is provided.');
+        throw new Error('An `issueResolver` must be provided if an `issueId` is provided.');
       }
     }
     this.#data = data;

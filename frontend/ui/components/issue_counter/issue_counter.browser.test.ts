@@ -108,6 +108,6 @@ describe('the link', () => {
   it('has to know what to lead to', () => {
     const icon = new IssueLinkIcon();
     expect(() => (icon.data = {})).toThrow('Either `issue` or `issueId` must be provided');
-    expect(() => (icon.data = {issueId: '1'})).toThrow('An `IssueResolver` must be provided');
+    expect(() => (icon.data = {issueId: '1'})).toThrow('An `issueResolver` must be provided');
   });
 });

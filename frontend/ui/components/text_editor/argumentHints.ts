@@ -9,13 +9,15 @@ import {findSignatures} from './signatures.ts';
 export type HintField = StateField<Tooltip | null>;
 
 const setHint = StateEffect.define<Tooltip | null>();
+/** The user wants no hint for the call. */
+const closeHint = StateEffect.define<null>();
 
 const hintField: HintField = StateField.define<Tooltip | null>({
   create: () => null,
   update(hint, {changes, docChanged, effects}) {
     let updated = hint && docChanged ? {...hint, pos: changes.mapPos(hint.pos)} : hint;
     for (const effect of effects) {
-      if (effect.is(setHint)) {
+      if (effect.is(setHint) || effect.is(closeHint)) {
         updated = effect.value;
       }
     }
@@ -34,7 +36,7 @@ export function closeArgumentsHintsTooltip(view: EditorView, field: HintField): 
   if (!view.state.field(field, false)) {
     return false;
   }
-  view.dispatch({effects: setHint.of(null)});
+  view.dispatch({effects: closeHint.of(null)});
   return true;
 }
 
@@ -101,10 +103,9 @@ class HintPlugin {
     this.#view = view;
   }
 
-  update({docChanged, selectionSet, focusChanged, state, startState}: ViewUpdate): void {
-    const previous = startState.field(hintField);
-    if (previous && !state.field(hintField) && !docChanged) {
-      this.#closedFor = previous.pos;
+  update({docChanged, selectionSet, focusChanged, startState, transactions}: ViewUpdate): void {
+    if (transactions.some(({effects}) => effects.some(effect => effect.is(closeHint)))) {
+      this.#closedFor = startState.field(hintField)?.pos ?? null;
     }
     if (docChanged || selectionSet || focusChanged) {
       void this.#refresh();
@@ -129,6 +130,9 @@ class HintPlugin {
       hint = await this.#computeHint().catch(() => null);
     }
     this.#isComputing = false;
+    if (hint?.pos === this.#closedFor) {
+      hint = null;
+    }
     if (!this.#isDestroyed && (hint || this.#view.state.field(hintField))) {
       this.#view.dispatch({effects: setHint.of(hint)});
     }

@@ -113,10 +113,12 @@ const indentAtCursor: StateCommand = target => {
   return true;
 };
 
+const dedentLines: StateCommand = target => target.state.doc.length > 0 && indentLess(target);
+
 const tabMovesFocus = DynamicSetting.bool(
   'text-editor-tab-moves-focus',
   [],
-  keymap.of([{key: 'Tab', run: indentAtCursor, shift: indentLess}]),
+  keymap.of([{key: 'Tab', run: indentAtCursor, shift: dedentLines}]),
 );
 
 const bracketHighlighting = DynamicSetting.bool('text-editor-bracket-matching', bracketMatching());

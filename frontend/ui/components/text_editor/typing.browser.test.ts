@@ -202,11 +202,34 @@ describe('argument hints', () => {
     await vi.waitFor(() => expect(current()).toBe('item'));
   });
 
+  it('come back with the focus', async () => {
+    await userEvent.keyboard('price(');
+    await vi.waitFor(() => expect(current()).toBe('item'));
+    editor.editor.contentDOM.blur();
+    await vi.waitFor(() => expect(hint()).toBeNull());
+    editor.focus();
+    await vi.waitFor(() => expect(current()).toBe('item'));
+  });
+
   it('are not there for what is no function', async () => {
     await userEvent.keyboard('amount(');
     await new Promise(resolve => setTimeout(resolve, 100));
     expect(hint()).toBeNull();
   });
+});
+
+it('an empty editor lets Tab leave it both ways', async () => {
+  editor = openEditor('', []);
+  const [before, after] = [document.createElement('button'), document.createElement('button')];
+  editor.before(before);
+  editor.after(after);
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(document.activeElement).toBe(before);
+  editor.focus();
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement).toBe(after);
+  before.remove();
+  after.remove();
 });
 
 it('marks where the app stands', () => {
