@@ -1,5 +1,5 @@
 import {afterEach, describe, expect, it, vi} from 'vitest';
-import {userEvent} from 'vitest/browser';
+import {page, userEvent} from 'vitest/browser';
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {ConsoleMessage, type ConsoleMessageDetails, type MessageLevel} from '#core/sdk/ConsoleMessage.ts';
@@ -396,6 +396,23 @@ describe('the menu', () => {
     items.get('Hide messages from shop.js')!();
     await expectRows(shown).toEqual(['x']);
     expect(shown.view.filter.textFilterSetting.get()).toBe('-url:https://a.test/scripts/shop.js');
+  });
+
+  it('copies what is selected as it looks', async () => {
+    const shown = await showConsole();
+    shown.log('first row');
+    shown.log('second row');
+    await settled(shown, 2);
+    const {viewport} = shown.view;
+    const texts = [0, 1].map(index => viewport.renderedElementAt(index)!.querySelector('.console-message-text')!);
+    const selection = viewport.element.getComponentSelection()!;
+    selection.setBaseAndExtent(texts[0].childTextNodes()[0], 6, texts[1].childTextNodes()[0], 6);
+    const copied = new Promise(resolve =>
+      document.addEventListener('copy', event => resolve([selection.toString(), event.defaultPrevented]), {once: true}),
+    );
+    await userEvent.click(texts[0], {button: 'right', position: {x: 40, y: 6}});
+    await page.getByText('Copy visible styled selection').click();
+    expect(await copied).toEqual(['row\nsecond', false]);
   });
 
   it('of the prompt has nothing of the Console', async () => {
