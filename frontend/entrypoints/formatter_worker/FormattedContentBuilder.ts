@@ -4,7 +4,7 @@ const MAX_CACHED_LEVEL = 20;
 const CHUNK_LENGTH = 8192;
 
 const isWordCharacter = (code: number) =>
-  code < 128 ? ASCII_WORD_CHARACTERS[code] : WORD_CHARACTER.test(String.fromCharCode(code));
+  code < 128 ? ASCII_WORD_CHARACTERS[code] : WORD_CHARACTER.test(String.fromCodePoint(code));
 
 /**
  * Writes laid out text token by token, and keeps account of where each token came from. What is asked for between
@@ -82,7 +82,9 @@ export class FormattedContentBuilder {
       this.#chunk[this.#chunkLength++] = text.charCodeAt(i);
     }
     if (text) {
-      this.#lastCharacter = text.charCodeAt(text.length - 1);
+      const last = text.charCodeAt(text.length - 1);
+      // The second half of a character that takes two.
+      this.#lastCharacter = last >> 10 === 0x37 ? (text.codePointAt(text.length - 2) ?? last) : last;
       this.#length += text.length;
     }
   }

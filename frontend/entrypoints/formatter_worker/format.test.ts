@@ -98,6 +98,7 @@ const DELICATE = [
   '`${a in b}${class C extends D{}}$${e}`',
   'a?.5:b;a\n/b/c',
   'if(a)if(b)c;else d',
+  '𝒳 instanceof 𝒴;𝒳 in a',
 ];
 
 const {resolve} = createRequire(import.meta.url);
