@@ -1,4 +1,3 @@
-import type {Parameters} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import type {DataGridNode} from '#ui/legacy/components/data_grid/DataGridNode.ts';
 import {type NodeComparator, SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import type {ViewportDataGridNode} from '#ui/legacy/components/data_grid/ViewportDataGridNode.ts';
@@ -22,18 +21,6 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
   /** The scroll positions of the end for the last moment: rows may come while one scrolls there. */
   #ends = [{time: 0, top: 0}];
 
-  constructor(parameters: Parameters<NetworkNode>) {
-    super(parameters);
-    const onWheel = ({deltaY}: WheelEvent) => {
-      if (deltaY < 0) {
-        // Were the list moved to its end once more, the browser would forget where it scrolls.
-        this.#movedUpAt = performance.now();
-        this.stopScrollingToBottom();
-      }
-    };
-    this.element.addEventListener('wheel', onWheel, {passive: true});
-  }
-
   /** Beside the waterfall, which has the scroll bar then, the columns reach to the edge. */
   override setScrollContainer(scrollContainer: HTMLElement): void {
     super.setScrollContainer(scrollContainer);
@@ -53,6 +40,31 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     this.stopScrollingToBottom();
   }
 
+  /** Whether the key is one of those that scroll whatever one reads. */
+  scrollByKey(key: string): boolean {
+    const {scroller} = this;
+    const page =
+      scroller.clientHeight - this.headerHeightInScroller() - (this.filteredNodes()[0]?.nodeSelfHeight() ?? 0);
+    switch (key) {
+      case 'Home':
+        this.leaveEnd();
+        scroller.scrollTop = 0;
+        return true;
+      case 'PageUp':
+        this.leaveEnd();
+        scroller.scrollTop -= page;
+        return true;
+      case 'PageDown':
+        scroller.scrollTop += page;
+        return true;
+      case 'End':
+        this.#follow();
+        this.scheduleUpdate();
+        return true;
+    }
+    return false;
+  }
+
   override revealViewportNode(node: ViewportDataGridNode): void {
     super.revealViewportNode(node);
     this.#lastTop = this.scroller.scrollTop;
@@ -67,8 +79,7 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
       const isDownwards = scrollTop > this.#lastTop || now - this.#reachedEndAt < SCROLL_DURATION / 4;
       if (isDownwards && scrollTop >= this.#recentEnd() - 1) {
         this.#reachedEndAt = scrollTop > this.#lastTop ? now : this.#reachedEndAt;
-        this.#isHeld = false;
-        this.keepScrollingToBottom = true;
+        this.#follow();
         keepsPosition = false;
       } else if (scrollTop < this.#lastTop) {
         this.#movedUpAt = now;
@@ -76,6 +87,19 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
       this.#lastTop = scrollTop;
     }
     super.scheduleUpdate(keepsPosition);
+  }
+
+  /** Before one scrolls up. Were the list moved to its end once more, a browser would forget where it scrolls. */
+  leaveEnd(): void {
+    this.#movedUpAt = performance.now();
+    this.#reachedEndAt = -Infinity;
+    this.stopScrollingToBottom();
+  }
+
+  #follow(): void {
+    this.#isHeld = false;
+    this.#movedUpAt = -Infinity;
+    this.keepScrollingToBottom = true;
   }
 
   #rememberEnd(top: number): void {

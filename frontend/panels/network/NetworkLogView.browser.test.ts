@@ -249,10 +249,20 @@ test('a chosen row stays in view while others come, until one scrolls to the end
   await add(100);
   expect(isAtEnd()).toBe(true);
 
+  const press = (key: string) => grid().dispatchEvent(new KeyboardEvent('keydown', {key}));
+  press('Home');
+  await nextRefresh();
+  await add(1);
+  expect(cells('name')[0]).toBe('r0');
+  press('End');
+  await nextRefresh();
+  await add(1);
+  expect(isAtEnd()).toBe(true);
+
   // With the newest on top they come in above it.
-  const waterfall = document.querySelector<HTMLElement>('.network-log-grid th.name-column')!;
-  waterfall.click();
-  waterfall.click();
+  const name = grid().querySelector<HTMLElement>('th.name-column')!;
+  name.click();
+  name.click();
   await nextRefresh();
   scroller.scrollTop = 0;
   await nextRefresh();

@@ -661,6 +661,11 @@ export class NetworkLogView
   #onKeyDown(event: KeyboardEvent): void {
     const target = event.target as Element;
     const selected = this.#dataGrid.selectedNode;
+    const hasModifier = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey;
+    if (!hasModifier && this.#dataGrid.scrollByKey(event.key)) {
+      event.consume(true);
+      return;
+    }
     if (!selected || target.closest('button') || this.#dataGrid.isInHeader(target)) {
       return;
     }
