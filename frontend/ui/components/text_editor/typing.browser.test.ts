@@ -37,7 +37,7 @@ describe('completion', () => {
   };
   const sent = vi.fn(() => true);
 
-  async function typeWith(keys: string, ...extensions: Extension[]): Promise<void> {
+  async function openAndType(keys: string, ...extensions: Extension[]): Promise<void> {
     sent.mockClear();
     editor = openEditor('', [
       javascriptLanguage,
@@ -48,6 +48,10 @@ describe('completion', () => {
       extensions,
     ]);
     await userEvent.keyboard(keys);
+  }
+
+  async function typeWith(keys: string, ...extensions: Extension[]): Promise<void> {
+    await openAndType(keys, ...extensions);
     await vi.waitFor(() => expect(completionStatus(editor.state)).toBe('active'));
     // A list that has just opened isn't meant by the next key.
     await new Promise(resolve => setTimeout(resolve, 100));
@@ -93,7 +97,9 @@ describe('completion', () => {
 
   it('opens by itself only while the setting is on', async () => {
     moduleSetting('text-editor-autocompletion').set(false);
-    await expect(typeWith('docu')).rejects.toThrow();
+    await openAndType('docu');
+    await new Promise(resolve => setTimeout(resolve, 400));
+    expect(completionStatus(editor.state)).toBeNull();
     await userEvent.keyboard('{Control>} {/Control}');
     await vi.waitFor(() => expect(completionStatus(editor.state)).toBe('active'));
   });
