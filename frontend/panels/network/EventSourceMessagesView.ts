@@ -158,7 +158,14 @@ export class EventSourceMessageNode extends SortableDataGridNode {
 
   constructor(message: EventSourceMessage) {
     const {eventId: id, eventName: type, data, time} = message;
-    super({id, type, data, time: createTimeElement(time)});
+    super({
+      id,
+      type,
+      data,
+      get time() {
+        return createTimeElement(time); // Few of the rows are ever in view.
+      },
+    });
     this.message = message;
   }
 }

@@ -54,7 +54,13 @@ export class ResourceWebSocketFrameNode extends SortableDataGridNode {
 
   constructor(url: string, frame: WebSocketFrame) {
     const {data, length, dataText} = describe(frame);
-    super({data, length, time: createTimeElement(frame.time)});
+    super({
+      data,
+      length,
+      get time() {
+        return createTimeElement(frame.time); // Few of the rows are ever in view.
+      },
+    });
     this.url = url;
     this.frame = frame;
     this.isTextFrame = frame.opCode === TEXT_FRAME;
