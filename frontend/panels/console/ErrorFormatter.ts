@@ -46,13 +46,13 @@ export class ErrorFormatter {
       const [exceptionDetails, cause] = await Promise.all([remoteError.exceptionDetails(), remoteError.cause()]);
       const formatted =
         this.tryFormatAsError(remoteError.errorStack, exceptionDetails) ?? this.#linkify(remoteError.errorStack);
-      nodes.push(current === error ? formatted : describeCause(formatted));
+      nodes.push(...(current === error ? [formatted] : describeCause(formatted)));
       shown.push(current);
       current = undefined;
       if (cause?.subtype === 'error') {
         current = (await isOneOf(cause, shown)) ? undefined : cause;
       } else if (cause?.type === 'string') {
-        nodes.push(describeCause(String(cause.value)));
+        nodes.push(...describeCause(String(cause.value)));
       }
     }
     return nodes;
@@ -174,10 +174,11 @@ export class ErrorFormatter {
   }
 }
 
-function describeCause(cause: string | Node): HTMLElement {
+/** The line end before the block is not seen, but copied and saved text needs it. */
+function describeCause(cause: string | Node): [string, HTMLElement] {
   const element = document.createElement('div');
   element.append(i18nString(UIStrings.causedBy), cause);
-  return element;
+  return ['\n', element];
 }
 
 /** An app can make an error its own cause. Runtimes give one object several ids, so they are asked. */

@@ -84,6 +84,11 @@ it('joins frames without a place, and names their kinds', () => {
   expect(succeeded).toHaveBeenCalledWith(['native', 'skipping x frames', 'address at']);
 });
 
+it('knows that an index among promises is no place', () => {
+  const frames = parse('Error', 'at async Promise.all (index 0)', 'at async f (https://a.test/f.js:1:2)');
+  expect(frames?.map(({link}) => link?.url)).toEqual([undefined, undefined, 'https://a.test/f.js']);
+});
+
 it.each([
   ['"at (url)" not found', 'at a (https://a.test/a.js:1:2)', 'something else'],
   ['left "(" not found', 'at a)'],

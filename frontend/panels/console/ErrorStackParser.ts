@@ -27,6 +27,8 @@ const ERROR_START = /^[\w.]*Error\b/;
 const FRAME_START = /^\s*at\s(?:async\s)?/;
 const SKIPPED_FRAMES = /^\s*.{3} skipping \d+ frames$/;
 const EVAL_START = 'eval at ';
+/** What stands in place of an address in a frame of "Promise.all" and its like. */
+const PROMISE_INDEX = /^index \d+$/;
 
 /** A frame whose place cannot be read; the text is then no error stack. */
 class UnreadableFrame extends Error {}
@@ -64,7 +66,7 @@ export function parseSourcePositionsFromErrorStack(
         if (specialType) {
           specialFrameTypes.add(specialType);
         }
-        if (specialType || url === '<anonymous>') {
+        if (specialType || url === '<anonymous>' || PROMISE_INDEX.test(url)) {
           addWithoutLink(line);
           continue;
         }

@@ -124,6 +124,7 @@ describe('a message says', () => {
     await expect
       .poll(() => textOf(row).match(/(Caused by: )?(\w*Error: \w+|a text)/g))
       .toEqual(['TypeError: one', 'Caused by: Error: two', 'Error: three', 'Caused by: a text']);
+    expect(row.toExportString().match(/^Caused by/gm)).toHaveLength(2);
   });
 
   it('its plain text when it cannot be built', () => {
