@@ -17,9 +17,13 @@ const UIStrings = {
   noPreview: 'Nothing to preview',
   failedToLoadResponseData: 'Failed to load response data',
   waitingForResponse: 'Waiting for the response',
+  loading: 'Loading…',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/RequestResponseView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Most bodies are there before anybody could read that they are coming. */
+const SHORT_WAIT_MS = 300;
 
 /** Each body stays as it was left, formatted or searched, when its request is selected again. */
 const contentViews = new WeakMap<NetworkRequest, Widget>();
@@ -49,10 +53,12 @@ export class RequestResponseView extends VBox {
   }
 
   protected async showPreview(): Promise<Widget> {
-    const waitingView = this.request.finished ? null : new EmptyWidget(i18nString(UIStrings.waitingForResponse), '');
-    waitingView?.show(this.element);
+    const {finished} = this.request;
+    const waitingView = new EmptyWidget(i18nString(finished ? UIStrings.loading : UIStrings.waitingForResponse), '');
+    const timer = setTimeout(() => waitingView.show(this.element), finished ? SHORT_WAIT_MS : 0);
     const contentView = await this.createPreview();
-    waitingView?.detach();
+    clearTimeout(timer);
+    waitingView.detach();
     contentView.show(this.element);
     return contentView;
   }
