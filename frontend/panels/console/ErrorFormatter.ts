@@ -46,13 +46,17 @@ export class ErrorFormatter {
       const [exceptionDetails, cause] = await Promise.all([remoteError.exceptionDetails(), remoteError.cause()]);
       const formatted =
         this.tryFormatAsError(remoteError.errorStack, exceptionDetails) ?? this.#linkify(remoteError.errorStack);
-      nodes.push(...(current === error ? [formatted] : describeCause(formatted)));
+      if (current === error) {
+        nodes.push(formatted);
+      } else {
+        appendCause(nodes, formatted);
+      }
       shown.push(current);
       current = undefined;
       if (cause?.subtype === 'error') {
         current = (await isOneOf(cause, shown)) ? undefined : cause;
       } else if (cause?.type === 'string') {
-        nodes.push(...describeCause(String(cause.value)));
+        appendCause(nodes, String(cause.value));
       }
     }
     return nodes;
@@ -174,11 +178,17 @@ export class ErrorFormatter {
   }
 }
 
-/** The line end before the block is not seen, but copied and saved text needs it. */
-function describeCause(cause: string | Node): [string, HTMLElement] {
+/** Ends the line before it too: that is not seen, but copied and saved text needs it. */
+function appendCause(nodes: Array<Node | string>, cause: string | Node): void {
+  const before = nodes.at(-1);
+  if (before instanceof HTMLDivElement) {
+    before.append('\n');
+  } else {
+    nodes.push('\n');
+  }
   const element = document.createElement('div');
   element.append(i18nString(UIStrings.causedBy), cause);
-  return ['\n', element];
+  nodes.push(element);
 }
 
 /** An app can make an error its own cause. Runtimes give one object several ids, so they are asked. */

@@ -119,12 +119,20 @@ describe('a message says', () => {
   it('an error with its causes, each once', async () => {
     const row = await log([
       `(() => { const error = new TypeError('one', {cause: new Error('two')}); error.cause.cause = error; return error })()`,
-      `Object.assign(new Error('three'), {cause: 'a text'})`,
+      `new Error('three', {cause: new Error('four', {cause: 'a text'})})`,
     ]);
     await expect
       .poll(() => textOf(row).match(/(Caused by: )?(\w*Error: \w+|a text)/g))
-      .toEqual(['TypeError: one', 'Caused by: Error: two', 'Error: three', 'Caused by: a text']);
-    expect(row.toExportString().match(/^Caused by/gm)).toHaveLength(2);
+      .toEqual([
+        'TypeError: one',
+        'Caused by: Error: two',
+        'Error: three',
+        'Caused by: Error: four',
+        'Caused by: a text',
+      ]);
+    expect(row.toExportString().match(/^Caused by/gm)).toHaveLength(3);
+    const [, four, text] = row.element().querySelectorAll('.object-value-error div');
+    expect(text.getBoundingClientRect().top).toBe(four.getBoundingClientRect().bottom);
   });
 
   it('its plain text when it cannot be built', () => {
