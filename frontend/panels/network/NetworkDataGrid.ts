@@ -18,6 +18,7 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
   #lastTop = 0;
   #reachedEndAt = -Infinity;
   #movedUpAt = -Infinity;
+  #scrolledAt = -Infinity;
   /** The scroll positions of the end for the last moment: rows may come while one scrolls there. */
   #ends = [{time: 0, top: 0}];
 
@@ -35,6 +36,7 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
   /** The chosen row stays in view, however many rows come, until one scrolls to the end. */
   holdPosition(): void {
     this.#isHeld = true;
+    this.#scrolledAt = -Infinity;
     this.#reachedEndAt = -Infinity;
     this.#lastTop = this.scroller.scrollTop;
     this.stopScrollingToBottom();
@@ -47,11 +49,11 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
       scroller.clientHeight - this.headerHeightInScroller() - (this.filteredNodes()[0]?.nodeSelfHeight() ?? 0);
     switch (key) {
       case 'Home':
-        this.leaveEnd();
+        this.willScroll(true);
         scroller.scrollTop = 0;
         return true;
       case 'PageUp':
-        this.leaveEnd();
+        this.willScroll(true);
         scroller.scrollTop -= page;
         return true;
       case 'PageDown':
@@ -71,29 +73,40 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
   }
 
   override scheduleUpdate(isFromUser = false): void {
-    let keepsPosition = isFromUser;
-    if (isFromUser && this.enableAutoScrollToBottom) {
-      const {scrollTop} = this.scroller;
-      const now = performance.now();
-      // The rest of a smooth scroll still goes to where the end was.
-      const isDownwards = scrollTop > this.#lastTop || now - this.#reachedEndAt < SCROLL_DURATION / 4;
-      if (isDownwards && scrollTop >= this.#recentEnd() - 1) {
-        this.#reachedEndAt = scrollTop > this.#lastTop ? now : this.#reachedEndAt;
-        this.#follow();
-        keepsPosition = false;
-      } else if (scrollTop < this.#lastTop) {
-        this.#movedUpAt = now;
-      }
-      this.#lastTop = scrollTop;
-    }
-    super.scheduleUpdate(keepsPosition);
+    super.scheduleUpdate(isFromUser && !this.#hasReachedEnd(this.scroller.scrollTop));
   }
 
-  /** Before one scrolls up. Were the list moved to its end once more, a browser would forget where it scrolls. */
-  leaveEnd(): void {
-    this.#movedUpAt = performance.now();
-    this.#reachedEndAt = -Infinity;
-    this.stopScrollingToBottom();
+  /** Whether the list has just been scrolled to its end, which it follows from then on. */
+  #hasReachedEnd(scrollTop: number): boolean {
+    const now = performance.now();
+    const lastTop = this.#lastTop;
+    this.#lastTop = scrollTop;
+    if (scrollTop !== lastTop) {
+      this.#scrolledAt = now;
+    }
+    // The rest of a smooth scroll still goes to where the end was.
+    const isDownwards = scrollTop > lastTop || now - this.#reachedEndAt < SCROLL_DURATION / 4;
+    if (this.enableAutoScrollToBottom && isDownwards && scrollTop >= this.#recentEnd() - 1) {
+      this.#reachedEndAt = scrollTop > lastTop ? now : this.#reachedEndAt;
+      this.#follow();
+      return true;
+    }
+    if (scrollTop < lastTop) {
+      this.#movedUpAt = now;
+      // Where new rows come in at the top, that is where one follows them.
+      this.#isHeld &&= scrollTop > 0;
+    }
+    return false;
+  }
+
+  /** Before one scrolls. Were the list moved for its rows' sake now, a browser would forget where it scrolls. */
+  willScroll(isUpwards: boolean): void {
+    this.#scrolledAt = performance.now();
+    if (isUpwards) {
+      this.#movedUpAt = this.#scrolledAt;
+      this.#reachedEndAt = -Infinity;
+      this.stopScrollingToBottom();
+    }
   }
 
   #follow(): void {
@@ -120,13 +133,15 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
   /** Sorts new rows in. A chosen row that is in view stays where it is, also when they come in above it. */
   sortInNewRows(sort: () => void): void {
     const row = this.selectedNode;
-    const isInView = row !== null && this.visibleNodes.includes(row);
-    const index = isInView ? this.filteredNodes().indexOf(row) : 0;
+    const isScrolling = performance.now() - this.#scrolledAt < SCROLL_DURATION / 4;
+    const staysInPlace = row !== null && this.#isHeld && !isScrolling && this.visibleNodes.includes(row);
+    const index = staysInPlace ? this.filteredNodes().indexOf(row) : 0;
     sort();
     this.updateInstantly();
-    const shift = isInView ? this.filteredNodes().indexOf(row) - index : 0;
+    const shift = staysInPlace ? this.filteredNodes().indexOf(row) - index : 0;
     if (shift) {
       this.scroller.scrollTop += shift * row!.nodeSelfHeight();
+      this.#lastTop = this.scroller.scrollTop;
       this.updateInstantly();
     }
   }
@@ -177,7 +192,9 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
       const isHeld = this.#isHeld && this.selectedNode !== null;
       // The last row is still in view when one begins to scroll up.
       const isMovingUp = performance.now() - this.#movedUpAt < SCROLL_DURATION / 4;
-      this.keepScrollingToBottom = end === nodes.length && !isHeld && !isMovingUp;
+      // An update may see where one has scrolled before the browser tells.
+      const hasReachedEnd = !this.keepScrollingToBottom && scrollTop > this.#lastTop && this.#hasReachedEnd(scrollTop);
+      this.keepScrollingToBottom = hasReachedEnd || (end === nodes.length && !isHeld && !isMovingUp);
       this.#lastTop = scrollTop;
       this.#rememberEnd(Math.max(0, nodes.length * height - viewHeight));
     }

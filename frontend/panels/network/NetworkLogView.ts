@@ -168,7 +168,7 @@ export class NetworkLogView
       }
     });
     grid.setEnableAutoScrollToBottom(true);
-    grid.addEventListener('SelectedNode', () => grid.holdPosition());
+    this.addEventListener('RequestSelected', () => grid.holdPosition());
     grid.setName('network-log');
     grid.setResizeMethod('last');
     const {element} = grid;

@@ -511,9 +511,7 @@ export class NetworkLogViewColumns {
     if (consume) {
       event.consume(true);
     }
-    if (event.deltaY < 0) {
-      this.#dataGrid.leaveEnd();
-    }
+    this.#dataGrid.willScroll(event.deltaY < 0);
     const isRecent = Date.now() - this.#lastWheelTime < WHEEL_PAUSE;
     this.#activeScroller.scrollBy({top: event.deltaY, behavior: isRecent ? 'instant' : 'smooth'});
     this.#syncScrollers();
