@@ -1,9 +1,9 @@
-import {syntaxTree} from '@codemirror/language';
 import {type EditorState, type Extension, StateEffect, StateField} from '@codemirror/state';
 import {type EditorView, showTooltip, type Tooltip, ViewPlugin, type ViewUpdate} from '@codemirror/view';
 import type {SyntaxNode} from '@lezer/common';
 import type {Signature} from '#models/javascript_metadata/NativeFunctions.ts';
 import {selectedExecutionContext, withObjectGroup} from './evaluateForEditor.ts';
+import {parsedTree} from './parsedTree.ts';
 import {findSignatures} from './signatures.ts';
 
 export type HintField = StateField<Tooltip | null>;
@@ -42,7 +42,7 @@ export function closeArgumentsHintsTooltip(view: EditorView, field: HintField): 
 
 /** The arguments around a position, when there are such. */
 function findArguments(state: EditorState, position: number): SyntaxNode | null {
-  const node = syntaxTree(state).resolveInner(position).enterUnfinishedNodesBefore(position);
+  const node = parsedTree(state, position).resolveInner(position).enterUnfinishedNodesBefore(position);
   return node.name === 'ArgList' ? node : null;
 }
 

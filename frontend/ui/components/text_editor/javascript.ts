@@ -1,10 +1,10 @@
 import {CompletionContext, type CompletionResult} from '@codemirror/autocomplete';
 import {javascriptLanguage} from '@codemirror/lang-javascript';
-import {syntaxTree} from '@codemirror/language';
 import {EditorState, type Extension} from '@codemirror/state';
 import type {Suggestion} from '#ui/legacy/SuggestBox.ts';
 import type {CompletionSet} from './CompletionSet.ts';
 import {findQuery, type Query} from './completionQuery.ts';
+import {parsedTree} from './parsedTree.ts';
 import {
   completeFromScopes,
   completeGlobals,
@@ -26,7 +26,7 @@ export function completion(): Extension {
 
 export async function javascriptCompletionSource(context: CompletionContext): Promise<CompletionResult | null> {
   const {state, pos, explicit} = context;
-  const query = findQuery(syntaxTree(state), pos, state.doc);
+  const query = findQuery(parsedTree(state, pos), pos, state.doc);
   if (!query || (query.kind === 'expression' && query.from === undefined && !explicit)) {
     return null;
   }

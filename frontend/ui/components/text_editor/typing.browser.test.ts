@@ -238,20 +238,20 @@ it('an empty editor lets Tab leave it both ways', async () => {
   after.remove();
 });
 
-it('marks where the app stands', () => {
+it('marks where the app stands', async () => {
   editor = openEditor('first();\nsecond(`a\nb`);', [javascript(), positionHighlighter('line', 'token')]);
   const marked = () => ['.line', '.token'].map(name => editor.shadowRoot!.querySelector(name)?.textContent ?? null);
   const set = (position: number) => editor.dispatch({effects: setHighlightedPosition.of(position)});
   set(9);
-  expect(marked()).toEqual(['second(`a', 'second']);
+  await expect.poll(marked).toEqual(['second(`a', 'second']);
   editor.dispatch({changes: {from: 0, insert: 'zero();\n'}});
-  expect(marked()).toEqual(['second(`a', 'second']);
+  await expect.poll(marked).toEqual(['second(`a', 'second']);
   set(24);
-  expect(marked()).toEqual(['second(`a', '`a']);
+  await expect.poll(marked).toEqual(['second(`a', '`a']);
   editor.dispatch({changes: {from: 17, to: 28}});
-  expect(marked()).toEqual([null, null]);
+  await expect.poll(marked).toEqual([null, null]);
   set(999);
   expect(marked()[0]).not.toBeNull();
   editor.dispatch({effects: [setHighlightedPosition.of(1), clearHighlightedPosition.of()]});
-  expect(marked()).toEqual([null, null]);
+  await expect.poll(marked).toEqual([null, null]);
 });
