@@ -163,7 +163,11 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const frame = await Page.find(host, display, 'environment.html');
     const window = await Page.find(host, display, 'window=2');
     await frame.sees('NVRA_ROREZUVU_TOKEN');
-    await frame.click(`withText('＋ 添加环境变量')`);
+    // The new window may still be on its way to its place.
+    await vi.waitFor(async () => {
+      await frame.click(`withText('＋ 添加环境变量')`);
+      await vi.waitFor(async () => expect(await frame.evaluate(`all('#add-form')[0].hidden`)).toBe(false), 2000);
+    }, WAIT);
     await frame.type(`all('#new-key')[0]`, 'my_key\n');
     await frame.sees('已添加 MY_KEY，填写值后请点击“保存到系统”。');
     await frame.type(`all('[data-key=MY_KEY]')[0]`, 'value');

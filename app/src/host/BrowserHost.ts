@@ -112,11 +112,6 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     const {pathOf, sendFile} = await import('../server/http.ts');
     const answer = async (request: IncomingMessage, response: ServerResponse) => {
       const path = pathOf(request);
-      if (path === '/blank') {
-        response.setHeader('Content-Type', 'text/html');
-        response.end('<!doctype html><meta name="color-scheme" content="light dark">');
-        return;
-      }
       // The names of built files change with their content.
       response.setHeader('Cache-Control', path.includes('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
       const folder = PAGE_FOLDERS.find(name => path.startsWith(name));
@@ -315,7 +310,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     const parent = parentSessionId && this.#windowOfSession.get(parentSessionId);
     if (parent) {
       this.#windowOfSession.set(sessionId, parent);
-      parent.attachFrame(sessionId, targetInfo).catch(() => {});
+      parent.attachFrame(sessionId).catch(() => {});
       return;
     }
     const number = targetInfo.url.startsWith(WINDOW_ORIGIN) ? Number(targetInfo.url.split('?window=')[1]) : Number.NaN;

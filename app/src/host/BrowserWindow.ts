@@ -68,9 +68,9 @@ export class BrowserWindow
   #isReady = false;
   readonly #waiting: ToWindow[] = [];
 
-  /** The frame that holds the page, and the session that leads it; a page that crashes takes its session with it. */
-  #frame?: {id: string; sessionId: string};
-  #frameAttached = deferred();
+  /** The frame that holds the page, and the session that leads it while there is one. */
+  #frameId = '';
+  #frameSessionId?: string;
   /** The contexts of the page's scripts and of the watcher. */
   #pageContext?: number;
   #watcherContext?: number;
@@ -78,7 +78,7 @@ export class BrowserWindow
   #keysTurned: Promise<unknown> = Promise.resolve();
   #load?: Load;
   #lastLoadedDocument?: string;
-  #url = `${PAGES_ORIGIN}/blank`;
+  #url = '';
 
   constructor(owner: WindowOwner, targetId: string, sessionId: string, options: WindowOptions) {
     super();
@@ -87,7 +87,12 @@ export class BrowserWindow
     this.sessionId = sessionId;
     this.#options = options;
     this.#title = options.title;
-    options.parent?.on('closed', () => this.close());
+    if (options.parent instanceof BrowserWindow) {
+      const {parent} = options;
+      const closeToo = () => this.close();
+      parent.on('closed', closeToo);
+      this.once('closed', () => parent.off('closed', closeToo));
+    }
   }
 
   /** Completes when the window's own page can be led. */
@@ -119,7 +124,8 @@ export class BrowserWindow
     for (const message of this.#waiting.splice(0)) {
       this.#tellWindow(message);
     }
-    await Promise.all([this.#place(), this.#frameAttached.promise]);
+    const [{frameTree}] = await Promise.all([this.#send('Page.getFrameTree'), this.#place()]);
+    this.#frameId = frameTree.childFrames[0].frame.id;
   }
 
   get title(): string {
@@ -137,12 +143,8 @@ export class BrowserWindow
     this.#load = load;
     const parameters = String(new URLSearchParams(query));
     const url = `${PAGES_ORIGIN}/${page}${parameters && `?${parameters}`}`;
-    await this.#frameAttached.promise;
-    if (this.#load !== load) {
-      return load.promise;
-    }
     this.#url = url;
-    const {loaderId, errorText} = await this.#send('Page.navigate', {url, frameId: this.#frame?.id});
+    const {loaderId, errorText} = await this.#send('Page.navigate', {url, frameId: this.#frameId});
     if (errorText && this.#load === load) {
       this.emit('load-failed', {code: errorText, description: 'The page could not be loaded', url});
       load.reject(new Error(`${url}: ${errorText}`));
@@ -236,7 +238,7 @@ export class BrowserWindow
       }
       return;
     }
-    if (sessionId !== this.#frame?.sessionId) {
+    if (sessionId !== this.#frameSessionId) {
       return;
     }
     switch (method) {
@@ -255,7 +257,7 @@ export class BrowserWindow
         this.emit('load-failed', {code: 'CRASHED', description: 'The page has crashed', url: this.#url});
         break;
       case 'Page.lifecycleEvent':
-        if (params.name === 'load' && params.frameId === this.#frame.id) {
+        if (params.name === 'load' && params.frameId === this.#frameId) {
           this.#documentLoaded(params.loaderId);
         }
         break;
@@ -285,8 +287,8 @@ export class BrowserWindow
   }
 
   /** Takes over the process that now holds the frame, before its page runs. */
-  async attachFrame(sessionId: string, {targetId}: {targetId: string}): Promise<void> {
-    this.#frame = {id: targetId, sessionId};
+  async attachFrame(sessionId: string): Promise<void> {
+    this.#frameSessionId = sessionId;
     const {bridge} = this.#options;
     await Promise.all([
       this.#sendToFrame('Page.enable'),
@@ -305,13 +307,11 @@ export class BrowserWindow
       }),
       this.#sendToFrame('Runtime.runIfWaitingForDebugger'),
     ]);
-    this.#frameAttached.resolve();
   }
 
   detached(sessionId: string): void {
-    if (sessionId === this.#frame?.sessionId) {
-      this.#frame = undefined;
-      this.#frameAttached = deferred();
+    if (sessionId === this.#frameSessionId) {
+      this.#frameSessionId = undefined;
     } else if (sessionId === this.sessionId) {
       this.alive = false;
       this.#load?.reject(new Error('The window has been closed'));
@@ -320,7 +320,7 @@ export class BrowserWindow
   }
 
   #contextCreated({id, name, origin, auxData}: Json): void {
-    if (auxData.frameId !== this.#frame!.id) {
+    if (auxData.frameId !== this.#frameId) {
       return;
     }
     if (name === WATCHER_WORLD) {
@@ -427,8 +427,7 @@ export class BrowserWindow
     if (this.#pageContext !== undefined) {
       await this.#sendToFrame('Runtime.evaluate', {expression: 'location.reload()', contextId: this.#pageContext});
     } else {
-      await this.#frameAttached.promise;
-      await this.#send('Page.navigate', {url: this.#url, frameId: this.#frame!.id});
+      await this.#send('Page.navigate', {url: this.#url, frameId: this.#frameId});
     }
   }
 
@@ -478,6 +477,6 @@ export class BrowserWindow
   }
 
   async #sendToFrame(method: string, params: object = {}): Promise<Json> {
-    return this.#frame && this.#owner.browser.send(method, params, this.#frame.sessionId);
+    return this.#frameSessionId && this.#owner.browser.send(method, params, this.#frameSessionId);
   }
 }
