@@ -162,7 +162,11 @@ switch (command) {
   case 'start':
     provideBrowser(false);
     build(false);
-    // In this very process, which then gets the signals that are meant for the program.
+    // In this very process, which then gets the signals that are meant for the program. Those that end npm end only npm.
+    if (process.env.npm_lifecycle_event === 'start') {
+      const {ppid} = process;
+      setInterval(() => process.ppid === ppid || process.kill(process.pid, 'SIGTERM'), 500).unref();
+    }
     await import(new URL('../app/dist/main.js', import.meta.url).href);
     break;
   case 'test':

@@ -314,7 +314,7 @@ export class BrowserWindow
       this.#frameSessionId = undefined;
     } else if (sessionId === this.sessionId) {
       this.alive = false;
-      this.#load?.reject(new Error('The window has been closed'));
+      this.#load?.reject(new DOMException('The window has been closed', 'AbortError'));
       this.emit('closed');
     }
   }
@@ -404,8 +404,12 @@ export class BrowserWindow
     this.#post(this.#send('Runtime.evaluate', {expression: `receive(${JSON.stringify(message)})`, silent: true}));
   }
 
-  #openExternal(url: string): Promise<void> {
-    return this.#owner.openExternal(url).catch(error => console.warn('[desktop] address not opened', error.message));
+  async #openExternal(url: string): Promise<void> {
+    // The program's own pages exist in its windows only.
+    if (url.startsWith(PAGES_ORIGIN)) {
+      return;
+    }
+    await this.#owner.openExternal(url).catch(error => console.warn('[desktop] address not opened', error.message));
   }
 
   /** The browser has one of its own. It opens by a key, which has no name here, so that no page takes it for itself. */

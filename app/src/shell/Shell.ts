@@ -159,7 +159,11 @@ export class Shell {
         this.environmentWindow = null;
       }
     });
-    window?.load(ENVIRONMENT_PAGE).catch(error => console.error('[environment] failed to open settings', error));
+    window?.load(ENVIRONMENT_PAGE).catch(error => {
+      if (error.name !== 'AbortError') {
+        console.error('[environment] failed to open settings', error);
+      }
+    });
   }
 
   focusMainWindow(): void {

@@ -142,7 +142,7 @@ export class FeedUpdateClient
   #install(): void {
     if (this.installOnQuit && this.#downloaded) {
       try {
-        installProgram(this.#program.userDataDir, this.#downloaded);
+        installProgram(this.#program.userDataDir, this.#downloaded, this.#program.version);
       } catch (error) {
         this.emit('error', error);
       }

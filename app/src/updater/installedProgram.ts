@@ -1,4 +1,4 @@
-import {existsSync, readFileSync, renameSync, writeFileSync} from 'node:fs';
+import {existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync} from 'node:fs';
 import {join} from 'node:path';
 import {compareVersions, parseVersion} from '../server/compatibility.ts';
 
@@ -24,9 +24,14 @@ export function installedProgram(userDataDir: string, ownVersion: string): strin
   }
 }
 
-/** From the next start on, this version runs. */
-export function installProgram(userDataDir: string, version: string): void {
-  const file = join(updatesDir(userDataDir), 'current');
-  writeFileSync(`${file}.tmp`, version);
-  renameSync(`${file}.tmp`, file);
+/** From the next start on, this version runs. Older ones go, but for the one that is running now. */
+export function installProgram(userDataDir: string, version: string, running: string): void {
+  const folder = updatesDir(userDataDir);
+  writeFileSync(join(folder, 'current.tmp'), version);
+  renameSync(join(folder, 'current.tmp'), join(folder, 'current'));
+  for (const name of readdirSync(folder)) {
+    if (isNewer(version, name) && name !== running) {
+      rmSync(join(folder, name), {recursive: true});
+    }
+  }
 }
