@@ -111,6 +111,18 @@ test('what is unknown leaves its cell empty', () => {
   expect(cell('time').title).toBe(cell('status').title);
 });
 
+test.each([
+  [false, 'Pending'],
+  [true, '0 ms'],
+])('a request that began and ended in one millisecond, finished: %s', (finished, time) => {
+  const {text} = show(request => {
+    request.setIssueTime(5, 1_700_000_000);
+    request.endTime = 5;
+    request.finished = finished;
+  });
+  expect(text('time').replace('\u00a0', ' ')).toBe(time);
+});
+
 test('images are typed by their kind, redirects say so', () => {
   const image = (request: NetworkRequest) => {
     request.setResourceType(resourceTypes.Image);

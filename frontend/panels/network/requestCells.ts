@@ -517,7 +517,8 @@ function whereServedFrom(
 }
 
 function renderTimeCell(request: NetworkRequest, cell: HTMLElement): void {
-  if (request.duration > 0) {
+  // An app on this machine may answer itself within the same millisecond: that is no pending request.
+  if (request.duration > 0 || (request.duration === 0 && request.finished)) {
     setTextAndTitle(cell, secondsToString(request.duration));
     // A request that failed may have had no response.
     const latency = request.latency < 0 ? '' : secondsToString(request.latency);
