@@ -18,6 +18,7 @@ import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {resetViewRegistration} from '#ui/legacy/ViewRegistration.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {EDITOR_SETTINGS} from './editors.ts';
 import {ProtocolPeer} from './ProtocolPeer.ts';
 import {setUpPage} from './page.ts';
 
@@ -65,16 +66,7 @@ export async function setUpConsole(settings: Record<string, unknown> = {}) {
     'search-as-you-type': true,
     'active-keybind-set': 'rorEzuvuDefault',
     'user-shortcuts': [],
-    'text-editor-tab-moves-focus': false,
-    'text-editor-auto-detect-indent': true,
-    'text-editor-autocompletion': true,
-    'text-editor-bracket-closing': true,
-    'text-editor-bracket-matching': true,
-    'text-editor-code-folding': true,
-    'text-editor-indent': '    ',
-    'show-whitespaces-in-editor': 'original',
-    'allow-scroll-past-eof': true,
-    'dom-word-wrap': true,
+    ...EDITOR_SETTINGS,
     ...settings,
   });
   ZoomManager.instance({forceNew: true, win: window, frontendHost: InspectorFrontendHostInstance});

@@ -31,6 +31,7 @@ import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {installComponentRootStyles} from '#ui/legacy/CoreStyles.ts';
 import {DockController} from '#ui/legacy/DockController.ts';
 import {addPlatformClass, initializeUIUtils} from '#ui/legacy/documentSetup.ts';
+import {ForwardedInputEventHandler} from '#ui/legacy/ForwardedInputEventHandler.ts';
 import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
@@ -175,6 +176,7 @@ export class MainImpl {
 
     const actionRegistry = ActionRegistry.instance({forceNew: true});
     ShortcutRegistry.instance({forceNew: true, actionRegistry});
+    new ForwardedInputEventHandler();
     Console.instance().addEventListener('messageAdded', ({data: message}) => {
       if (message.show) {
         Console.instance().show();
