@@ -4,14 +4,18 @@ const REPLAY = 5000;
 const ENTRIES = 100_000;
 const FRAMES = 60;
 const ROUNDS = 12;
+/** How long a search runs before the next key comes, in milliseconds. */
+const SEARCH_TIME = 10_000;
 
 /**
  * The best times of the Console, and of the same without it.
- * @param {{root: string, replay: number, entries: number, frames: number, rounds: number}} options
+ * @param {{root: string, replay: number, entries: number, frames: number, rounds: number, searchTime: number}} options
  */
-async function measureConsole({root, replay, entries, frames, rounds}) {
+async function measureConsole({root, replay, entries, frames, rounds, searchTime}) {
   /** @type {typeof import('../frontend/testing/consoleView.ts')} */
   const {connectApp, showConsole} = await import(`${root}testing/consoleView.ts`);
+  /** @type {typeof import('../frontend/ui/legacy/SearchableView.ts')} */
+  const {SearchConfig} = await import(`${root}ui/legacy/SearchableView.ts`);
   const {view, model, peer} = await showConsole();
   const withoutView = await connectApp();
 
@@ -77,11 +81,20 @@ async function measureConsole({root, replay, entries, frames, rounds}) {
   }
   await painted();
   const {element} = view.viewport;
+  const prompt = await view.prompt.load();
+  prompt.focus();
   /** @type {Record<string, () => void>} */
   const works = {
     empty() {},
     scrolled() {
       element.scrollTop += 200;
+    },
+    typed() {
+      if (prompt.text().length < 40) {
+        document.execCommand('insertText', false, 'a');
+      } else {
+        prompt.clear();
+      }
     },
     // At sixty frames a second, these are 500 entries.
     followed() {
@@ -116,12 +129,31 @@ async function measureConsole({root, replay, entries, frames, rounds}) {
     }
     keepBest('filtered', longest);
   }
+
+  // Nearly all entries say the first of these words, so that the search is far from its end at each key.
+  const searchFor = (/** @type {string} */ text) => {
+    const start = performance.now();
+    view.search.performSearch(new SearchConfig(text, false, false), true);
+    return performance.now() - start;
+  };
+  for (let round = 0; round < 3; round++) {
+    searchFor('car');
+    let longest = 0;
+    for (let start = await frame(), end = start + searchTime; start < end; ) {
+      const now = await frame();
+      longest = Math.max(longest, now - start);
+      start = now;
+    }
+    keepBest('searched', longest);
+    keepBest('overtaken', searchFor('cart'));
+    view.search.onSearchCanceled();
+  }
   return best;
 }
 
 /** @type {import('./run.mjs').Measurement} */
 export default async function measure() {
-  const options = {replay: REPLAY, entries: ENTRIES, frames: FRAMES, rounds: ROUNDS};
+  const options = {replay: REPLAY, entries: ENTRIES, frames: FRAMES, rounds: ROUNDS, searchTime: SEARCH_TIME};
   const best = await runInPage(measureConsole, options);
   const figure = (/** @type {string} */ name, /** @type {string} */ work, /** @type {string} */ limit, atMost = 2) => ({
     name,
@@ -129,15 +161,21 @@ export default async function measure() {
     atMost,
     detail: `${best[work].toFixed(0)} ms against ${best[limit].toFixed(0)} ms`,
   });
+  const emptyFrame = best.empty / FRAMES;
+  const pause = (/** @type {string} */ name, /** @type {string} */ work, /** @type {number} */ atMost) => ({
+    name: `${name} to an empty frame`,
+    ratio: best[work] / emptyFrame,
+    atMost,
+    detail: `${best[work].toFixed(0)} ms against ${emptyFrame.toFixed(0)} ms`,
+  });
   return [
     figure(`a replay of ${REPLAY} console entries, on screen at its end, to their models alone`, 'replay', 'models'),
     figure(`a scrolled frame of a Console with ${ENTRIES} entries to an empty one`, 'scrolled', 'empty', 1.1),
     figure(`a frame in which 8 entries more come to an empty one`, 'followed', 'empty', 1.1),
-    {
-      name: `the longest frame while ${ENTRIES} entries are filtered to an empty one`,
-      ratio: best.filtered / (best.empty / FRAMES),
-      atMost: 6,
-      detail: `${best.filtered.toFixed(0)} ms against ${(best.empty / FRAMES).toFixed(0)} ms`,
-    },
+    figure(`a frame in which a key is typed into the prompt to an empty one`, 'typed', 'empty', 1.1),
+    pause(`the longest frame while ${ENTRIES} entries are filtered`, 'filtered', 6),
+    // A slice of the search is 100 ms, which are six frames.
+    pause(`the longest frame while ${ENTRIES} entries are searched`, 'searched', 10),
+    pause(`the next key of that search, with its first slice,`, 'overtaken', 10),
   ];
 }

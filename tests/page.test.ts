@@ -84,6 +84,27 @@ test.each([
   },
 );
 
+test('commands that are entered before the editor has come run when it is there', async () => {
+  const app = await connectApp(program, 'early');
+  app.log('ready');
+  const page = await browser.newPage();
+  let release = () => {};
+  const released = new Promise<void>(resolve => (release = resolve));
+  await page.route(/ConsolePrompt-/, route => released.then(() => route.continue()));
+  await page.goto(`http://${program.address}/rorezuvu/?ws=/cdp/early&panel=console`, {waitUntil: 'commit'});
+  await page.getByText('ready').waitFor();
+  await page.locator('#console-prompt[contenteditable]').pressSequentially('first\n\n[1,\n2]\nthi');
+  release();
+  await page.locator('#console-prompt .cm-content').waitFor();
+  await page.keyboard.type('rd\n');
+  const commands = async () =>
+    (await page.locator('.console-user-command').allInnerTexts()).map(text => text.replace(/\n */, '⏎').trim());
+  await expect.poll(commands, {timeout: 20_000}).toEqual(['first', '[1,⏎2]', 'third']);
+  await page.close();
+  app.socket.close();
+  await app.closed;
+});
+
 test('a lost connection is told, and a button leads back', async () => {
   const page = await open('welcome', []);
   await page.getByText('已连接 1 个应用').waitFor();

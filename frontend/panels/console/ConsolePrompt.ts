@@ -83,8 +83,6 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
     this.#editorHistory = new TextEditorHistory(this.editor, this.#history);
     this.element.append(this.#promptIcon, this.editor);
     this.updatePromptIcon();
-    // Loads what reads the code, so that the first Enter needn't wait.
-    void JavaScript.isExpressionComplete('');
     userMetrics.panelLoaded('console', 'RorEzuvu.Launch.Console');
   }
 
@@ -156,6 +154,12 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
 
   text(): string {
     return this.editor.state.doc.toString();
+  }
+
+  /** As if it was typed at the end. */
+  append(text: string): void {
+    this.editor.dispatch({changes: {from: this.editor.state.doc.length, insert: text}});
+    this.moveCaretToEndOfPrompt();
   }
 
   clear(): void {

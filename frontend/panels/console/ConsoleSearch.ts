@@ -1,3 +1,4 @@
+import {WorkSlices} from '#core/common/WorkSlices.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
 import type {SearchableView, SearchConfig, SearchProvider} from '#ui/legacy/SearchableView.ts';
@@ -50,6 +51,7 @@ export class ConsoleSearch implements SearchProvider {
   #searchedCount = 0;
   /** The rows that have an expression, whether they are still shown or not. */
   readonly #searchedRows = new Set<ConsoleViewMessage>();
+  #lastRemoval = 0;
   #progressIndicator: ProgressIndicator | null = null;
   #sliceTimer = 0;
 
@@ -83,15 +85,32 @@ export class ConsoleSearch implements SearchProvider {
 
   onSearchCanceled(): void {
     this.#cleanupAfterSearch();
-    for (const row of this.#searchedRows) {
-      row.setSearchRegex(null);
-    }
-    this.#searchedRows.clear();
     this.#searchRegex = null;
+    void this.#removeFormerHighlights();
     this.#regexMatchRanges = [];
     this.#currentMatchRangeIndex = -1;
     this.#highlightedMatch = undefined;
     this.#pendingJump = null;
+  }
+
+  /** From the rows in the page at once; taking them from a long list would hold up the next key. */
+  async #removeFormerHighlights(): Promise<void> {
+    const removal = ++this.#lastRemoval;
+    const slices = new WorkSlices();
+    for (const rows of [this.#viewport.renderedItems as ConsoleViewMessage[], this.#searchedRows]) {
+      for (const row of rows) {
+        if (row.searchRegex() !== this.#searchRegex) {
+          row.setSearchRegex(null);
+          this.#searchedRows.delete(row);
+        }
+        if (rows === this.#searchedRows && slices.isOver()) {
+          await slices.next();
+          if (removal !== this.#lastRemoval) {
+            return;
+          }
+        }
+      }
+    }
   }
 
   onSearchClosed(): void {

@@ -316,6 +316,26 @@ describe('a search', () => {
     expect(shown.view.element.shadowRoot!.querySelector('.highlighted-search-result')).toBeNull();
   });
 
+  it('is overtaken by the next one, and leaves no highlights behind in a long list', async () => {
+    const shown = await showConsole();
+    for (let index = 0; index < 10_000; index++) {
+      shown.log(`cart ${index}`);
+    }
+    await settled(shown, 10_000);
+    const highlighted = () =>
+      Array.from({length: 10_000}, (_, index) => shown.view.itemElement(index)!).filter(row => row.searchCount())
+        .length;
+    search(shown, 'cart');
+    await expect.poll(() => count(shown), {timeout: 30_000}).toBe(10_000);
+    search(shown, 'cart 999');
+    await expect.poll(() => [count(shown), highlighted()]).toEqual([11, 11]);
+    search(shown, 'cart');
+    await expect.poll(() => count(shown), {timeout: 30_000}).toBe(10_000);
+    shown.view.search.onSearchCanceled();
+    expect(shown.view.element.shadowRoot!.querySelector('.highlighted-search-result')).toBeNull();
+    await expect.poll(highlighted).toBe(0);
+  });
+
   it('has one current match, also after rows before it were hidden', async () => {
     const shown = await showConsole();
     for (const text of ['cart alpha', 'cart beta', 'cart gamma', 'cart delta']) {

@@ -6,7 +6,7 @@ const SELF_XSS_WARNING_HISTORY = 5;
 
 /**
  * The prompt's place below the messages. The editor is large and the messages don't wait for it; until it is here, the
- * place itself takes what is typed.
+ * place itself takes what is typed, and keeps what is entered.
  */
 export class PromptArea {
   readonly element = document.createElement('div');
@@ -17,6 +17,7 @@ export class PromptArea {
     false,
     'Synced',
   );
+  readonly #enteredEarly: Array<{text: string; force: boolean}> = [];
   #prompt: ConsolePrompt | null = null;
   #loading: Promise<ConsolePrompt> | null = null;
 
@@ -26,6 +27,16 @@ export class PromptArea {
     this.#editorElement.id = 'console-prompt';
     this.#editorElement.contentEditable = 'plaintext-only';
     this.#editorElement.addEventListener('paste', event => void this.#pasted(event), true);
+    this.#editorElement.addEventListener('keydown', event => this.#prompt || this.#earlyKeyDown(event));
+  }
+
+  #earlyKeyDown(event: KeyboardEvent): void {
+    void this.load();
+    if (event.key === 'Enter' && !event.shiftKey && !event.isComposing) {
+      event.consume(true);
+      this.#enteredEarly.push({text: this.#editorElement.textContent, force: event.ctrlKey});
+      this.#editorElement.replaceChildren();
+    }
   }
 
   /** To be called first when the area has its place in a widget. */
@@ -34,7 +45,7 @@ export class PromptArea {
     return this.#loading;
   }
 
-  #place(prompt: ConsolePrompt): ConsolePrompt {
+  async #place(prompt: ConsolePrompt): Promise<ConsolePrompt> {
     this.#prompt = prompt;
     const fromHistory = moduleSetting<boolean>('console-history-autocomplete');
     const updateHistory = (): void => prompt.setAddCompletionsFromHistory(fromHistory.get());
@@ -43,15 +54,20 @@ export class PromptArea {
     prompt.addEventListener('TextChanged', () => this.#onTextChanged(prompt));
 
     const hadFocus = this.#editorElement.hasFocus();
-    const insert = this.#editorElement.textContent;
+    const unsent = this.#editorElement.textContent;
     this.#editorElement.removeAttribute('contenteditable');
     this.#editorElement.replaceChildren();
     prompt.show(this.#editorElement);
     this.element.append(prompt.belowEditorElement());
-    prompt.editor.dispatch({changes: {from: 0, insert}, selection: {anchor: insert.length}});
     if (hadFocus) {
       prompt.focus();
     }
+    // No key can come between these.
+    for (const {text, force} of this.#enteredEarly.splice(0)) {
+      prompt.append(text);
+      await prompt.handleEnter(force);
+    }
+    prompt.append(unsent);
     return prompt;
   }
 

@@ -1,6 +1,7 @@
 import {CompletionContext, type CompletionResult} from '@codemirror/autocomplete';
 import {javascriptLanguage} from '@codemirror/lang-javascript';
 import {EditorState, type Extension} from '@codemirror/state';
+import {parse} from 'acorn';
 import type {Suggestion} from '#ui/legacy/SuggestBox.ts';
 import type {CompletionSet} from './CompletionSet.ts';
 import {findQuery, type Query} from './completionQuery.ts';
@@ -81,13 +82,11 @@ export async function completeInContext(textBefore: string, word: string, force 
     .map(({label, boost = 0}) => ({text: label, priority: boost}));
 }
 
-let parser: Promise<typeof import('acorn')> | undefined;
-
-/** Whether the text can be sent as it is. One that no further line could mend counts as complete: its error is told. */
+/**
+ * Whether the text can be sent as it is. One that no further line could mend counts as complete: its error is told.
+ * The answer comes before the next key does.
+ */
 export async function isExpressionComplete(text: string): Promise<boolean> {
-  // Once it is there, the answer comes before the next key.
-  parser ??= import('acorn');
-  const {parse} = await parser;
   try {
     // With a line end, a last token that could go on is read as it stands.
     parse(`${text}\n`, {ecmaVersion: 'latest', allowAwaitOutsideFunction: true});

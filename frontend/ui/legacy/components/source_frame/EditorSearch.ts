@@ -1,3 +1,4 @@
+import {WorkSlices} from '#core/common/WorkSlices.ts';
 import {lowerBound} from '#core/platform/ArrayUtilities.ts';
 import {mod} from '#core/platform/NumberUtilities.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
@@ -12,7 +13,6 @@ import {
   type TextMatch,
 } from './textSearch.ts';
 import {updateEditor} from './updateEditor.ts';
-import {WorkSlices} from './WorkSlices.ts';
 
 /** How long a search may hold the page before it goes on in slices. */
 const FIRST_SLICE = 50;

@@ -1,3 +1,4 @@
+import {WorkSlices} from '#core/common/WorkSlices.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
 import {
   type DomChange,
@@ -7,7 +8,6 @@ import {
 } from '#ui/legacy/Highlighting.ts';
 import {TreeElement} from '#ui/legacy/TreeElement.ts';
 import type {SearchedRow} from './SearchedTreeView.ts';
-import {WorkSlices} from './WorkSlices.ts';
 import type {XMLView} from './XMLView.ts';
 
 /** Longer texts and values are cut, since a row is laid out as a whole. */

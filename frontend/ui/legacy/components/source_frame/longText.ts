@@ -1,7 +1,7 @@
 import {Text} from '@codemirror/state';
 import {decode} from '#core/common/Base64.ts';
+import {WorkSlices} from '#core/common/WorkSlices.ts';
 import type {ContentData} from '#models/text_utils/ContentData.ts';
-import {WorkSlices} from './WorkSlices.ts';
 
 /** Texts up to this length are taken in at once. */
 export const LONG_TEXT = 1_000_000;

@@ -1,4 +1,4 @@
-import {WorkSlices} from './WorkSlices.ts';
+import {WorkSlices} from '#core/common/WorkSlices.ts';
 
 /** So much the platform parses in a moment. */
 const STRETCH = 300_000;
