@@ -223,6 +223,13 @@ describe.each(cases)('a request with %s', (_name, given, changed) => {
   });
 });
 
+it.skipIf(cannotRun)('takes no address for an option', async () => {
+  const command = await generateCurlCommand(createRequest({url: `-x${origin}`}), 'unix');
+  // As an option it would name a proxy, which then got the request for the address behind it.
+  await run('bash', ['--norc', '-c', `${command} http://127.0.0.1:1/`]).catch(() => {});
+  expect(received).toEqual([]);
+});
+
 it('calls fetch as the app did', async () => {
   const given = {
     url: '/?a="b"',

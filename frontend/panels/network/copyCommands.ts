@@ -170,7 +170,8 @@ export async function generateCurlCommand(request: NetworkRequest, platform: Cur
   const hasBody = body !== null;
   // Brackets and braces would stand for several addresses.
   const url = shell.quote(sendableUrl(request)).replace(/[[\]{}]/g, '\\$&');
-  const args = [url.includes('://') ? url : `--url ${url}`];
+  // What has no scheme in front may read as an option.
+  const args = [/^[a-z][\w+.-]*:\/\//i.test(request.url()) ? url : `--url ${url}`];
 
   const {requestMethod: method} = request;
   if (method === 'HEAD' && !hasBody) {

@@ -58,6 +58,11 @@ it.each<[string, Parameters<typeof rangesOf>[0], string[]]>([
     ['total -10 90', 'queueing -10 0', 'blocking 0 2', 'sending 2 3', 'waiting 3 50', 'receiving 50 90'],
   ],
   [
+    'sent at once',
+    {issued: 10, responseReceivedTime: 10.05, endTime: 10.09, timing: timing({sendStart: 0, sendEnd: 0})},
+    ['total 0 90', 'blocking 0 0', 'sending 0 0', 'waiting 0 50', 'receiving 50 90'],
+  ],
+  [
     'on a new connection',
     {
       issued: 10,

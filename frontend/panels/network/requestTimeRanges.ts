@@ -140,7 +140,8 @@ export function calculateRequestTimeRanges(request: NetworkRequest, navigationSt
     addPhase('serviceworker', timing.workerReady, sendEnd);
     addPhase('waiting', sendEnd, responseReceived);
   } else if (!timing.pushStart) {
-    const blockingEnd = firstPositive(dnsStart, connectStart, sendStart, responseReceived);
+    // What was sent at once has not stalled: its time is that of the server.
+    const blockingEnd = [dnsStart, connectStart, sendStart, responseReceived].find(offset => offset >= 0) ?? 0;
     addPhase('blocking', 0, blockingEnd);
     addPhase('proxy', proxyStart, proxyEnd);
     addPhase('dns', dnsStart, dnsEnd);
