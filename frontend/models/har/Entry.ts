@@ -16,6 +16,8 @@ export interface Content {
   /** Comes in with the writer. */
   text?: string;
   encoding?: 'base64';
+  /** The Base64 stands for a text in UTF-8, whatever the type says. */
+  _isText?: true;
 }
 
 export type EntryData = Awaited<ReturnType<typeof Entry.build>>;
@@ -35,6 +37,7 @@ export class Entry {
       _initiator: buildInitiator(request),
       _priority: request.priority(),
       _resourceType: request.resourceType().name(),
+      _unfinished: request.finished ? undefined : true,
       _webSocketMessages: isWebSocket
         ? request.frames().map(({type, time, opCode, text}) => ({type, time, opcode: opCode, data: text}))
         : undefined,
@@ -85,9 +88,11 @@ function buildInitiator(request: NetworkRequest) {
 async function buildRequest(request: NetworkRequest) {
   const text = await request.requestFormData();
   const parameters = text ? await request.formParameters() : null;
+  const [reportedURL] = request.url().split('#', 1);
+  const url = toURI(reportedURL);
   return {
     method: request.requestMethod,
-    url: request.url().split('#', 1)[0],
+    url,
     httpVersion: request.requestHttpVersion(),
     headers: request.requestHeaders(),
     queryString: [...(request.queryParameters ?? [])],
@@ -97,7 +102,15 @@ async function buildRequest(request: NetworkRequest) {
     postData: text
       ? {mimeType: request.requestContentType() ?? '', text, params: parameters ? [...parameters] : undefined}
       : undefined,
+    _reportedURL: url === reportedURL ? undefined : reportedURL,
   };
+}
+
+/** An app may report an address as its code wrote it; the format wants it as it goes over the wire. */
+function toURI(url: string): string {
+  const [throughIPv6Host = ''] = url.match(/^\w+:\/\/\[[\da-f:.]+\]/i) ?? [];
+  const rest = url.slice(throughIPv6Host.length).toWellFormed();
+  return throughIPv6Host + rest.replace(/%(?![\dA-Fa-f]{2})|[^\w.~:/?@!$&'()*+,;=%-]/gu, encodeURIComponent);
 }
 
 function buildResponse(request: NetworkRequest) {
@@ -151,7 +164,12 @@ function buildTimings(request: NetworkRequest) {
   const issueTime = request.issueTime();
   const queueing = issueTime < startTime ? Entry.toMilliseconds(startTime - issueTime) : -1;
   const phases = {blocked: queueing, dns: -1, ssl: -1, connect: -1, send: 0, wait: 0, receive: 0};
-  const details = {_blocked_queueing: queueing, _blocked_proxy: undefined as number | undefined};
+  const details = {
+    _blocked_queueing: queueing,
+    _blocked_proxy: undefined as number | undefined,
+    // Only the start, the response and the end were seen, as of an app's requests; the format wants more phases.
+    _coarse: timing ? undefined : true,
+  };
 
   let sent = 0;
   if (timing) {
@@ -179,7 +197,7 @@ function buildTimings(request: NetworkRequest) {
     }
     sent = Math.max(sendEnd, connectEnd, sslEnd, dnsEnd, start, 0);
   } else if (responseReceivedTime === -1) {
-    phases.blocked = endTime === -1 ? -1 : Entry.toMilliseconds(endTime - issueTime);
+    phases.blocked = endTime === -1 ? -1 : Entry.toMilliseconds(Math.max(0, endTime - issueTime));
     return {...phases, ...details};
   }
 

@@ -126,6 +126,7 @@ export class HAREntry extends HARBase {
     initiator: isObject(this.raw._initiator) ? new HARInitiator(this.raw._initiator) : undefined,
     priority: optionalText(this.raw._priority),
     resourceType: optionalText(this.raw._resourceType),
+    unfinished: this.raw._unfinished === true,
     webSocketMessages: webSocketMessages(this.raw._webSocketMessages),
   });
 }
@@ -146,6 +147,7 @@ class HARRequest extends HARBase {
   readonly headersSize = number(this.raw.headersSize);
   readonly bodySize = number(this.raw.bodySize);
   readonly comment = optionalText(this.raw.comment);
+  override readonly custom = customMap({reportedURL: this.raw._reportedURL});
 }
 
 class HARResponse extends HARBase {
@@ -205,13 +207,14 @@ export class HARParam extends HARBase {
   readonly comment = optionalText(this.raw.comment);
 }
 
-class HARContent extends HARBase {
+export class HARContent extends HARBase {
   readonly size = number(this.raw.size);
   readonly compression = optionalNumber(this.raw.compression);
   readonly mimeType = text(this.raw.mimeType);
   readonly text = optionalText(this.raw.text);
   readonly encoding = optionalText(this.raw.encoding);
   readonly comment = optionalText(this.raw.comment);
+  override readonly custom = customMap({isText: this.raw._isText === true});
 }
 
 export class HARTimings extends HARBase {
@@ -226,6 +229,7 @@ export class HARTimings extends HARBase {
   override readonly custom = customMap({
     blocked_queueing: optionalNumber(this.raw._blocked_queueing),
     blocked_proxy: optionalNumber(this.raw._blocked_proxy),
+    coarse: this.raw._coarse === true,
     workerStart: optionalNumber(this.raw._workerStart),
     workerReady: optionalNumber(this.raw._workerReady),
     workerFetchStart: optionalNumber(this.raw._workerFetchStart),

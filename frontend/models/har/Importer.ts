@@ -1,10 +1,18 @@
+import {decode} from '#core/common/Base64.ts';
 import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import {parseContentType} from '#core/platform/MimeType.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {NetworkRequest, type WebSocketFrameType} from '#core/sdk/NetworkRequest.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
-import type {HAREntry, HARLog, HARPage, HARStack, HARTimings, HARWebSocketMessage} from './HARFormat.ts';
+import type {HARContent, HAREntry, HARLog, HARPage, HARStack, HARTimings, HARWebSocketMessage} from './HARFormat.ts';
+
+const UIStrings = {
+  hadNotEnded: 'The request had not ended when the file was written',
+} as const;
+const str_ = i18n.registerUIStrings('models/har/Importer', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const priorities: readonly string[] = ['VeryLow', 'Low', 'Medium', 'High', 'VeryHigh'];
 const serviceWorkerResponseSources: readonly string[] = ['cache-storage', 'fallback-code', 'http-cache', 'network'];
@@ -19,7 +27,7 @@ export class Importer {
     log.entries.sort((a, b) => a.startedDateTime.getTime() - b.startedDateTime.getTime());
 
     return log.entries.map((entry, index) => {
-      const {url} = entry.request;
+      const url = entry.request.customAsString('reportedURL') ?? entry.request.url;
       const pageref = entry.pageref ?? '';
       const page = pages.get(pageref);
       let pageLoad = pageLoads.get(pageref);
@@ -75,16 +83,18 @@ export class Importer {
     request.setTransferSize(Math.max(0, response.customAsNumber('transferSize') ?? headersSize + bodySize));
     applyOrigin(request, entry);
 
-    const {mimeType, charset} = parseContentType(content.mimeType);
-    const body = new ContentData(
-      content.text ?? '',
-      content.encoding === 'base64',
-      mimeType ?? undefined,
-      charset ?? undefined,
-    );
+    const hasEnded = !entry.custom.get('unfinished');
+    const body = hasEnded ? bodyOf(content) : {error: i18nString(UIStrings.hadNotEnded)};
     request.setContentDataProvider(async () => body);
 
-    Importer.setupTiming(request, issueTime, entry.time, entry.timings);
+    if (entry.timings.custom.get('coarse')) {
+      setupCoarseTiming(request, entry);
+    } else {
+      Importer.setupTiming(request, issueTime, entry.time, entry.timings);
+    }
+    if (!hasEnded) {
+      request.endTime = -1;
+    }
     request.setRemoteAddress(entry.serverIPAddress ?? '', Number(entry.connection) || 80);
     request.setResourceType(Importer.getResourceType(request, entry, pageLoad));
     const priority = entry.customAsString('priority') ?? '';
@@ -97,7 +107,10 @@ export class Importer {
         request.addFrame({time, text: data, opCode: opcode, mask: isSent, type: type as WebSocketFrameType});
       }
     }
-    request.finished = true;
+    request.finished = hasEnded;
+    if (request.mimeType === 'text/event-stream') {
+      request.collectEventSourceMessagesFromBody();
+    }
   }
 
   static getResourceType(request: NetworkRequest, entry: HAREntry, pageLoad?: PageLoad): ResourceType {
@@ -153,6 +166,24 @@ export class Importer {
     advance(timings.receive);
     request.endTime = issueTime + Math.max(entryTime, offset) / 1000;
   }
+}
+
+function bodyOf({text = '', encoding, mimeType: contentType, custom}: HARContent): ContentData {
+  const {mimeType, charset} = parseContentType(contentType === 'x-unknown' ? '' : contentType);
+  const isBase64 = encoding === 'base64';
+  return isBase64 && custom.get('isText')
+    ? new ContentData(new TextDecoder('utf-8', {ignoreBOM: true}).decode(decode(text)), false, mimeType ?? undefined)
+    : new ContentData(text, isBase64, mimeType ?? undefined, charset ?? undefined);
+}
+
+/** Without a timing record, which would show phases that nobody has measured. */
+function setupCoarseTiming(request: NetworkRequest, entry: HAREntry): void {
+  const {time, timings, response} = entry;
+  const after = (milliseconds: number) => request.issueTime() + milliseconds / 1000;
+  if (response.status || timings.wait > 0 || entry.customAsArray('webSocketMessages')?.length) {
+    request.responseReceivedTime = after(Math.max(timings.blocked ?? 0, 0) + timings.wait);
+  }
+  request.endTime = after(time);
 }
 
 function initiatorOf(entry: HAREntry): Protocol.Network.Initiator | null {

@@ -103,4 +103,7 @@ async function fillContent(content: Content, request: NetworkRequest): Promise<v
   if (isEncoded || isUnsafe) {
     content.encoding = 'base64';
   }
+  if (isUnsafe) {
+    content._isText = true;
+  }
 }

@@ -1,7 +1,3 @@
-import {Ajv} from 'ajv';
-import addFormats from 'ajv-formats';
-// @ts-expect-error: comes without types
-import harSchema from 'har-schema';
 import {beforeEach, describe, expect, test, vi} from 'vitest';
 import type {Progress} from '#core/common/Progress.ts';
 import {StringOutputStream} from '#core/common/StringOutputStream.ts';
@@ -10,6 +6,7 @@ import type {NetworkManager} from '#core/sdk/NetworkManager.ts';
 import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
+import {faultsOf} from '#testing/harSchema.ts';
 import {createNetworkManager, finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
@@ -17,20 +14,6 @@ import {Entry} from './Entry.ts';
 import {type HARLog, HARRoot} from './HARFormat.ts';
 import {Importer} from './Importer.ts';
 import {chunkSize, Writer} from './Writer.ts';
-
-// ---- The published schema
-
-const ajv = new Ajv({strict: false, allErrors: true});
-(addFormats as unknown as (ajv: Ajv) => void)(ajv);
-// The schema says "min" where it means "minimum".
-ajv.addKeyword({keyword: 'min', compile: (least: number) => (value: number) => value >= least});
-for (const schema of Object.values<object>(harSchema)) {
-  ajv.addSchema({...schema, $schema: undefined});
-}
-const faultsOf = (file: unknown) => {
-  ajv.validate('har.json#', file);
-  return (ajv.errors ?? []).map(({instancePath, message}) => `${instancePath} ${message}`);
-};
 
 // ---- Both ways
 
@@ -142,11 +125,7 @@ describe("an app's requests", () => {
       await Promise.all(imported.map(pictureOf)),
     ];
     expect(pictures).toEqual(
-      expected.map(picture => ({
-        ...picture,
-        line: (picture as {line: string}).line.replace('#top', ''),
-        latency: expect.any(Number),
-      })),
+      expected.map(picture => ({...picture, line: (picture as {line: string}).line.replace('#top', '')})),
     );
     expect(faultsOf(await write(imported))).toEqual([]);
   });
@@ -227,6 +206,7 @@ test.each([
   ['no response', undefined, -1, 10.2, {blocked: 200, send: 0, wait: 0, receive: 0}],
   ['no end', undefined, -1, -1, {blocked: -1, send: 0, wait: 0, receive: 0}],
   ['a clock that went back', undefined, 9, 8, {wait: 0, receive: 0}],
+  ['a clock that went back before it failed', undefined, -1, 8, {blocked: 0}],
 ])('phases of a request with %s', async (_, timing, responseTime, endTime, expected) => {
   const request = NetworkRequest.createWithoutBackendRequest('a', 'https://a.test/', '', null);
   request.setIssueTime(10, 1_700_000_000);
@@ -248,6 +228,18 @@ test.each([
   const request = NetworkRequest.createWithoutBackendRequest('a', 'https://a.test/', '', null);
   request.setRemoteAddress(address, port);
   expect(await Entry.build(request, {sanitize: false})).toMatchObject(expected);
+});
+
+test.each([
+  ['https://a.test/a%20b?c=/d:e', 'https://a.test/a%20b?c=/d:e'],
+  ['https://a.test/茶 🍵?a[]=5%&b={"c"}', 'https://a.test/%E8%8C%B6%20%F0%9F%8D%B5?a%5B%5D=5%25&b=%7B%22c%22%7D'],
+  ['http://[2001:db8::1]:81/[1]', 'http://[2001:db8::1]:81/%5B1%5D'],
+  ['https://茶.test/\ud83c', 'https://%E8%8C%B6.test/%EF%BF%BD'],
+])('the reported address %s is written as %s, and read as it was', async (reported, written) => {
+  const request = NetworkRequest.createWithoutBackendRequest('a', reported, '', null);
+  const file = await write([request]);
+  expect([file.log.entries[0].request.url, faultsOf(file)]).toEqual([written, []]);
+  expect(read(file)[0].url()).toBe(reported);
 });
 
 test('body sizes follow the header text, the cache and the status', async () => {
