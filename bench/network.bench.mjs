@@ -47,7 +47,15 @@ async function measureLog({root, count, frames, rounds}) {
   while (next < count) {
     send();
   }
-  view.refresh();
+  keepBest(
+    'add',
+    time(() => view.refresh()),
+  );
+  // A list needs the parts of each address, for its name and its filters.
+  keepBest(
+    'plainAdd',
+    time(() => log.requests().map(request => ({request, url: new URL(request.url())}))),
+  );
   const listed = () => view.flatNodesList().length;
   if (listed() !== count) {
     throw new Error(`The log lists ${listed()} of ${count} requests`);
@@ -143,6 +151,7 @@ export default async function measure() {
     {name: `rows in the document for ${REQUESTS} requests`, ratio: best.rows, atMost: 200},
     frameFigure('scrolled', best.scrolled),
     frameFigure('while 2 more are made', best.followed),
+    workFigure('adding at once and showing', best.add, best.plainAdd, 5),
     workFigure('sorting by name and showing', best.sort, best.plainSort, 8),
     workFigure('filtering by a text and showing', best.filter, best.plainFilter, 15),
   ];

@@ -31,6 +31,7 @@ import {
   NetworkTransferDurationCalculator,
   NetworkTransferTimeCalculator,
 } from './NetworkTimeCalculator.ts';
+import {NextRefresh} from './NextRefresh.ts';
 import styles from './networkLogView.css?inline';
 import {RequestTotals} from './RequestTotals.ts';
 import {appendRequestItems} from './requestMenu.ts';
@@ -54,9 +55,6 @@ export interface EventTypes {
   RequestSelected: NetworkRequest;
   RequestActivated: RequestActivatedEvent;
 }
-
-/** How long a page that nobody sees collects what changed. */
-const HIDDEN_REFRESH_INTERVAL = 1000;
 
 /**
  * The list of requests: grid, waterfall and summary. Whatever happens only marks requests as stale; one `refresh` for
@@ -83,10 +81,7 @@ export class NetworkLogView
   readonly #nodes = new WeakMap<NetworkRequest, NetworkRequestNode>();
   #staleRequests = new Set<NetworkRequest>();
   #allRowsAreStale = false;
-  #needsRefresh = false;
-  /** Runs the next refresh with a frame or, where there are no frames, after a while. */
-  #refreshFrame = 0;
-  #refreshTimer = 0;
+  readonly #nextRefresh = new NextRefresh(() => this.refresh());
   /** Rows have changed that weren't drawn yet; while nobody sees them they aren't. */
   #needsDrawing = false;
   #hasNewRows = false;
@@ -415,19 +410,12 @@ export class NetworkLogView
 
   /** After all that happens now, once. */
   scheduleRefresh(): void {
-    if (this.#needsRefresh) {
-      return;
-    }
-    this.#needsRefresh = true;
-    this.#refreshFrame = requestAnimationFrame(() => this.refresh());
-    this.#refreshTimer = window.setTimeout(() => this.refresh(), HIDDEN_REFRESH_INTERVAL);
+    this.#nextRefresh.schedule();
   }
 
   /** The only place where rows come, move, are hidden and get new cells. */
   refresh(): void {
-    this.#needsRefresh = false;
-    cancelAnimationFrame(this.#refreshFrame);
-    window.clearTimeout(this.#refreshTimer);
+    this.#nextRefresh.cancel();
 
     const calculators = [this.#timeCalculator, this.#durationCalculator];
     for (const calculator of calculators) {
@@ -624,7 +612,7 @@ export class NetworkLogView
 
   /** Its row once all that changed is in the rows; null when the log doesn't show it. */
   #listedNodeFor(request: NetworkRequest): NetworkRequestNode | null {
-    if (this.#needsRefresh) {
+    if (this.#nextRefresh.isScheduled) {
       this.refresh();
     }
     const node = this.#nodes.get(request);

@@ -167,6 +167,15 @@ export class NetworkOverview extends TimelineOverviewBase {
     });
   }
 
+  /** Places the bars without drawing them, so that the requests of a night don't wait for the first frame. */
+  catchUpWhileHidden(): void {
+    const calculator = this.calculator();
+    if (calculator && (document.hidden || !this.isShowing())) {
+      this.#extendAxis(calculator);
+      this.#placeBars(window.devicePixelRatio);
+    }
+  }
+
   // Drawing
 
   override update(): void {

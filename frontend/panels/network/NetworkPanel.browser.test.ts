@@ -19,6 +19,7 @@ import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import {registerLocationResolver, resetViewRegistration} from '#ui/legacy/ViewRegistration.ts';
 import {Widget} from '#ui/legacy/Widget.ts';
+import {BarRows} from './BarRows.ts';
 import {NetworkRequestId} from './forward/NetworkRequestId.ts';
 import {UIRequestFilter} from './forward/UIFilter.ts';
 import {UIRequestLocation} from './forward/UIRequestLocation.ts';
@@ -142,6 +143,22 @@ it('lists what the window of the overview spans', async () => {
 
   Settings.instance().createSetting('network-log-show-overview', true).set(false);
   expect(panel.element.querySelector('#network-overview-panel')).toBeNull();
+});
+
+it('lets nothing pile up on a hidden page, without waiting for a frame or a timer', async () => {
+  const first = await addRequest('first');
+  await new Promise(requestAnimationFrame);
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  const draw = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillRect');
+  const place = vi.spyOn(BarRows.prototype, 'add');
+  for (let index = 0; index < 2000; index++) {
+    startRequest(shown.peer, `r${index}`, {timestamp: 200 + index});
+    finishRequest(shown.peer, `r${index}`, 0, 200.5 + index);
+    await Promise.resolve();
+  }
+  expect(panel.networkLogView.flatNodesList().length).toBeGreaterThan(1500);
+  expect(place.mock.calls.length).toBeGreaterThan(3000);
+  expect([draw.mock.calls.length, rows()]).toEqual([0, [first.name()]]);
 });
 
 it('shows what other views hand over', async () => {

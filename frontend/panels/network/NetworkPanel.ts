@@ -31,6 +31,7 @@ import {NetworkLogView} from './NetworkLogView.ts';
 import {NetworkOverview} from './NetworkOverview.ts';
 import {createToolbars} from './NetworkPanelToolbars.ts';
 import {NetworkTransferTimeCalculator} from './NetworkTimeCalculator.ts';
+import {NextRefresh} from './NextRefresh.ts';
 import styles from './networkPanel.css?inline';
 
 const UIStrings = {
@@ -70,9 +71,9 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   readonly #overviewPlaceholder: HTMLElement;
   /** Of the overview, which shows all requests whatever the log's window. */
   readonly #calculator = new NetworkTransferTimeCalculator();
-  /** For the overview. On a page that nobody sees they wait here, for there are no frames. */
+  /** What the overview has yet to hear of. */
   readonly #staleRequests = new Set<NetworkRequest>();
-  #overviewFrame = 0;
+  readonly #overviewRefresh = new NextRefresh(() => this.#updateOverview());
 
   readonly #sidebarSplit = new SplitWidget(true, false, 'network-panel-sidebar-state', 225);
   readonly #sidebarLocation: TabbedLocation;
@@ -256,11 +257,10 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
 
   #onUpdateRequest(request: NetworkRequest): void {
     this.#staleRequests.add(request);
-    this.#overviewFrame ||= requestAnimationFrame(() => this.#updateOverview());
+    this.#overviewRefresh.schedule();
   }
 
   #updateOverview(): void {
-    this.#overviewFrame = 0;
     const requests = [...this.#staleRequests];
     this.#staleRequests.clear();
     for (const request of requests) {
@@ -270,6 +270,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     const [minimum, maximum] = [this.#calculator.minimumBoundary(), this.#calculator.maximumBoundary()];
     if (minimum !== -1) {
       this.#overviewPane.setBounds(minimum * 1000, maximum * 1000);
+      this.#overview.catchUpWhileHidden();
     }
   }
 
