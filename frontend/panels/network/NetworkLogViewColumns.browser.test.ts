@@ -57,6 +57,36 @@ test('columns are shown and hidden, and kept; one that names the request always 
   expect(titles()).toEqual(['Url', 'Status', 'Type', 'Initiator', 'Size', 'Time', 'Server']);
 });
 
+test('the rows stay where they are when the waterfall comes, also after the log has grown without it', async () => {
+  const frames = async () => {
+    for (let count = 0; count < 3; count++) {
+      await new Promise(requestAnimationFrame);
+    }
+  };
+  let count = 0;
+  const addRequests = () => {
+    for (const end = count + 200; count < end; count++) {
+      startRequest(shown.peer, `r${count}`, {timestamp: 100 + count});
+    }
+    return frames();
+  };
+  await addRequests();
+  const menu = new ContextMenu(new MouseEvent('contextmenu'));
+  (Widget.get(grid().parentElement!) as DataGridWidget).dataGrid.headerContextMenuCallback?.(menu);
+  menu.invokeHandler(menu.buildMenuDescriptors().find(({label}) => label === 'Waterfall')!.id!);
+  await frames();
+  expect([hasWaterfall(), cells('name').at(-1)]).toEqual([true, 'r199']);
+
+  shown.view.switchViewMode(false);
+  await addRequests();
+  grid().querySelector('.data-container')!.scrollTop -= 1000;
+  await frames();
+  const before = cells('name')[0];
+  shown.view.switchViewMode(true);
+  await frames();
+  expect(cells('name')[0]).toBe(before);
+});
+
 test('the waterfall shows beside the grid, and sorts it by its own keys', async () => {
   shown.root.detach();
   await show({waterfall: {visible: true}});

@@ -236,9 +236,13 @@ export class NetworkLogViewColumns {
   #setWaterfallVisibility(visible: boolean): void {
     this.#logView.element.classList.toggle('has-waterfall', visible);
     if (visible) {
+      const {scrollTop} = this.#dataGridScroller;
       this.#splitWidget.showBoth();
       this.#activeScroller = this.#waterfallScroller;
-      this.#waterfallScroller.scrollTop = this.#dataGridScroller.scrollTop;
+      // The strip can't scroll there before it is as long as the rows are by now.
+      this.#syncScrollers();
+      this.#waterfallScroller.scrollTop = scrollTop;
+      this.#syncScrollers();
     } else {
       this.#logView.removeAllNodeHighlights();
       this.#splitWidget.hideSidebar();

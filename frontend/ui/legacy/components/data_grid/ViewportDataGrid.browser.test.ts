@@ -245,3 +245,11 @@ it('moves the rows below a row with it', async () => {
   await rendered();
   expect(inPage()).toEqual([]);
 });
+
+it('stays where it is when a header takes the focus', async () => {
+  await show(numbers(1000));
+  await scrollTo(5000);
+  const header = grid.headerTableHeader('value');
+  header.focus();
+  expect([header.hasFocus(), grid.scrollContainer.scrollTop]).toEqual([true, 5000]);
+});
