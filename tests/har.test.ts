@@ -1,23 +1,11 @@
 import {readFile} from 'node:fs/promises';
-import {type Browser, chromium, type Locator, type Page} from 'playwright';
-import {afterAll, beforeAll, expect, test, vi} from 'vitest';
+import type {Locator, Page} from 'playwright';
+import {expect, test, vi} from 'vitest';
 import {faultsOf} from '#testing/harSchema.ts';
-import {findBrowser} from '../scripts/browser.mjs';
 import {connectApp, type Reporter} from './peers.ts';
-import {startProgram} from './program.mjs';
+import {startProgramAndBrowser} from './programAndBrowser.ts';
 
-let browser: Browser;
-let program: Awaited<ReturnType<typeof startProgram>>;
-
-beforeAll(async () => {
-  program = await startProgram();
-  browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await program?.stop();
-});
+const {program, browser} = await startProgramAndBrowser();
 
 interface Exchange {
   path: string;

@@ -1,11 +1,9 @@
-import {type Browser, chromium, type Page} from 'playwright';
-import {afterAll, beforeAll, expect, test} from 'vitest';
-import {findBrowser} from '../scripts/browser.mjs';
+import type {Page} from 'playwright';
+import {expect, test} from 'vitest';
 import {connectApp} from './peers.ts';
-import {startProgram} from './program.mjs';
+import {startProgramAndBrowser} from './programAndBrowser.ts';
 
-let browser: Browser;
-let program: Awaited<ReturnType<typeof startProgram>>;
+const {program, browser} = await startProgramAndBrowser({NVRA_ROREZUVU_DEMO: '1'});
 
 /** Opens the workbench's page; what goes wrong in it fails the test. */
 async function open(runtimeId: string, problems: string[], language = 'en-US'): Promise<Page> {
@@ -17,16 +15,6 @@ async function open(runtimeId: string, problems: string[], language = 'en-US'): 
   await page.goto(`http://${program.address}/rorezuvu/?ws=/cdp/${runtimeId}`);
   return page;
 }
-
-beforeAll(async () => {
-  program = await startProgram({NVRA_ROREZUVU_DEMO: '1'});
-  browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await program?.stop();
-});
 
 test.each([
   ['en-US', 'Welcome'],

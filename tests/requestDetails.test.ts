@@ -1,21 +1,9 @@
-import {type Browser, chromium, type Page} from 'playwright';
-import {afterAll, beforeAll, expect, test} from 'vitest';
-import {findBrowser} from '../scripts/browser.mjs';
+import type {Page} from 'playwright';
+import {expect, test} from 'vitest';
 import {connectApp, type Reporter} from './peers.ts';
-import {startProgram} from './program.mjs';
+import {startProgramAndBrowser} from './programAndBrowser.ts';
 
-let browser: Browser;
-let program: Awaited<ReturnType<typeof startProgram>>;
-
-beforeAll(async () => {
-  program = await startProgram();
-  browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await program?.stop();
-});
+const {program, browser} = await startProgramAndBrowser();
 
 /** The workers that pages started. */
 const helpers: string[] = [];
