@@ -96,20 +96,26 @@ export class ConsoleSearch implements SearchProvider {
   /** From the rows in the page at once; taking them from a long list would hold up the next key. */
   async #removeFormerHighlights(): Promise<void> {
     const removal = ++this.#lastRemoval;
+    for (const row of this.#viewport.renderedItems) {
+      this.#removeFormerHighlightsOf(row as ConsoleViewMessage);
+    }
     const slices = new WorkSlices();
-    for (const rows of [this.#viewport.renderedItems as ConsoleViewMessage[], this.#searchedRows]) {
-      for (const row of rows) {
-        if (row.searchRegex() !== this.#searchRegex) {
-          row.setSearchRegex(null);
-          this.#searchedRows.delete(row);
-        }
-        if (rows === this.#searchedRows && slices.isOver()) {
-          await slices.next();
-          if (removal !== this.#lastRemoval) {
-            return;
-          }
+    for (const row of this.#searchedRows) {
+      this.#removeFormerHighlightsOf(row);
+      if (slices.isOver()) {
+        await slices.next();
+        if (removal !== this.#lastRemoval) {
+          return;
         }
       }
+    }
+  }
+
+  /** The next search may have come to the row first. */
+  #removeFormerHighlightsOf(row: ConsoleViewMessage): void {
+    if (row.searchRegex() !== this.#searchRegex) {
+      row.setSearchRegex(null);
+      this.#searchedRows.delete(row);
     }
   }
 
