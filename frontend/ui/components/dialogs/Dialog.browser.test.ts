@@ -166,6 +166,16 @@ it('taken out of the page while open, it comes back closed', async () => {
   expect(native(dialog).open).toBe(true);
 });
 
+it('asked to show after it has left the page, it stays closed', async () => {
+  const dialog = await show();
+  dialog.remove();
+  await dialog.setDialogVisible(true);
+  expect(native(dialog).open).toBe(false);
+  inspector.append(dialog);
+  await dialog.setDialogVisible(true);
+  expect(native(dialog).open).toBe(true);
+});
+
 it('a button opens and closes its dialog', async () => {
   const element = new ButtonDialog();
   element.textContent = 'content';

@@ -172,10 +172,12 @@ export class Dialog extends HTMLElement {
     }
     this.#isShowPending = true;
     const isShown = await RenderCoordinator.write(() => {
-      if (!this.#isShowPending) {
+      // An owner's last render may ask for it when both have left the page.
+      const isWanted = this.#isShowPending && this.isConnected;
+      this.#isShowPending = false;
+      if (!isWanted) {
         return false;
       }
-      this.#isShowPending = false;
       this.#place();
       this.#getDialog().showModal();
       this.#measure();
