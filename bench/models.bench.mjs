@@ -91,10 +91,10 @@ async function measureInPage({root, frames, rounds}) {
       'testing/ProtocolPeer.ts',
       'testing/settings.ts',
       'core/protocol_client/Connection.ts',
-      'core/sdk/TargetManager.ts',
+      'core/sdk/target/TargetManager.ts',
       'core/sdk/registerModels.ts',
-      'core/sdk/ConsoleModel.ts',
-      'core/sdk/NetworkManager.ts',
+      'core/sdk/runtime/ConsoleModel.ts',
+      'core/sdk/network/NetworkManager.ts',
       'models/logs/NetworkLog.ts',
     ].map(load),
   );

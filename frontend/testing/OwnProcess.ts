@@ -1,10 +1,10 @@
 import {Session} from 'node:inspector';
 import {afterEach} from 'vitest';
 import {Connection} from '#core/protocol_client/Connection.ts';
-import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
-import {RuntimeModel} from '#core/sdk/RuntimeModel.ts';
-import {Type} from '#core/sdk/Target.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import './targets.ts';
 

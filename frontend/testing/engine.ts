@@ -1,7 +1,7 @@
 import {cdp} from 'vitest/browser';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
-import {RuntimeModel} from '#core/sdk/RuntimeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import type {ProtocolPeer} from './ProtocolPeer.ts';
 import {createTarget} from './targets.ts';
 

@@ -9,7 +9,7 @@ import {SettingsStorage} from '#core/common/SettingsStorage.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {experiments} from '#core/root/Runtime.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Adorner} from '#ui/components/adorners/Adorner.ts';
 import type {ButtonData} from '#ui/components/buttons/Button.ts';
 import '#ui/components/cards/Card.ts';

@@ -1,7 +1,7 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {CookieModel} from '#core/sdk/CookieModel.ts';
-import {NetworkManager} from '#core/sdk/NetworkManager.ts';
-import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import {CookieModel} from '#core/sdk/network/CookieModel.ts';
+import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {ProtocolPeer} from './ProtocolPeer.ts';
 import {createTarget} from './targets.ts';

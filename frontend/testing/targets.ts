@@ -2,9 +2,9 @@ import {afterEach} from 'vitest';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
-import {type Target, Type} from '#core/sdk/Target.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ProtocolPeer} from './ProtocolPeer.ts';
 
 interface TargetOptions {

@@ -1,10 +1,10 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
+import {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
+import {LogModel} from '#core/sdk/runtime/LogModel.ts';
+import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {ProtocolFailure, ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createTarget} from '#testing/targets.ts';
-import {IssuesModel} from './IssuesModel.ts';
-import {LogModel} from './LogModel.ts';
-import {ReactNativeApplicationModel} from './ReactNativeApplicationModel.ts';
 import {SDKModel} from './SDKModel.ts';
 
 beforeEach(() => SDKModel.registeredModels.clear());

@@ -1,5 +1,5 @@
 import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import type {Target} from './Target.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
 
 /** What names a model when asking a target for it: its class, or its id from `ids.ts`. */
 export interface ModelKey<T> {

@@ -6,13 +6,13 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {Runtime} from '#core/root/Runtime.ts';
 import {createSettings} from '#testing/settings.ts';
 import '#testing/targets.ts';
-import {initMainConnection} from './Connections.ts';
-import {ConsoleModel} from './ConsoleModel.ts';
-import {RuntimeModel} from './RuntimeModel.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
+import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
+import {initMainConnection} from '#core/sdk/target/Connections.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {registerModels} from './registerModels.ts';
 import {SDKModel} from './SDKModel.ts';
-import {type Target, Type} from './Target.ts';
-import {TargetManager} from './TargetManager.ts';
 
 /** Gives each message a turn of its own, as in a page; what waits for a reply goes on before the next message. */
 class PageWebSocket extends WebSocket {

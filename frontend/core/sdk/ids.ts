@@ -1,19 +1,19 @@
-import type {ChildTargetManager as ChildTargetManagerClass} from './ChildTargetManager.ts';
-import type {ConsoleModel as ConsoleModelClass} from './ConsoleModel.ts';
-import type {CookieModel as CookieModelClass} from './CookieModel.ts';
-import type {CPUProfilerModel as CPUProfilerModelClass} from './CPUProfilerModel.ts';
-import type {DebuggerModel as DebuggerModelClass} from './DebuggerModel.ts';
-import type {HeapProfilerModel as HeapProfilerModelClass} from './HeapProfilerModel.ts';
-import type {IOModel as IOModelClass} from './IOModel.ts';
-import type {IssuesModel as IssuesModelClass} from './IssuesModel.ts';
-import type {LogModel as LogModelClass} from './LogModel.ts';
-import type {NetworkManager as NetworkManagerClass} from './NetworkManager.ts';
-import type {ReactNativeApplicationModel as ReactNativeApplicationModelClass} from './ReactNativeApplicationModel.ts';
-import type {ResourceTreeModel as ResourceTreeModelClass} from './ResourceTreeModel.ts';
-import type {RuntimeModel as RuntimeModelClass} from './RuntimeModel.ts';
+import type {DebuggerModel as DebuggerModelClass} from '#core/sdk/debugger/DebuggerModel.ts';
+import type {CookieModel as CookieModelClass} from '#core/sdk/network/CookieModel.ts';
+import type {NetworkManager as NetworkManagerClass} from '#core/sdk/network/NetworkManager.ts';
+import type {IOModel as IOModelClass} from '#core/sdk/page/IOModel.ts';
+import type {IssuesModel as IssuesModelClass} from '#core/sdk/page/IssuesModel.ts';
+import type {ResourceTreeModel as ResourceTreeModelClass} from '#core/sdk/page/ResourceTreeModel.ts';
+import type {CPUProfilerModel as CPUProfilerModelClass} from '#core/sdk/profiling/CPUProfilerModel.ts';
+import type {HeapProfilerModel as HeapProfilerModelClass} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import type {ConsoleModel as ConsoleModelClass} from '#core/sdk/runtime/ConsoleModel.ts';
+import type {LogModel as LogModelClass} from '#core/sdk/runtime/LogModel.ts';
+import type {ReactNativeApplicationModel as ReactNativeApplicationModelClass} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
+import type {RuntimeModel as RuntimeModelClass} from '#core/sdk/runtime/RuntimeModel.ts';
+import type {SecurityOriginManager as SecurityOriginManagerClass} from '#core/sdk/storage/SecurityOriginManager.ts';
+import type {StorageKeyManager as StorageKeyManagerClass} from '#core/sdk/storage/StorageKeyManager.ts';
+import type {ChildTargetManager as ChildTargetManagerClass} from '#core/sdk/target/ChildTargetManager.ts';
 import type {ModelKey} from './SDKModel.ts';
-import type {SecurityOriginManager as SecurityOriginManagerClass} from './SecurityOriginManager.ts';
-import type {StorageKeyManager as StorageKeyManagerClass} from './StorageKeyManager.ts';
 
 // Models need each other in circles. Here each has a light id and its type under one name, so that
 // `target.model(DebuggerModel)` reads alike with the id and with the class, and no model's file imports another's.

@@ -9,14 +9,14 @@ import {Connection} from '#core/protocol_client/Connection.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {createSettings} from '#testing/settings.ts';
 import '#testing/targets.ts';
-import {WebSocketConnection} from './Connections.ts';
-import {DebuggerModel} from './DebuggerModel.ts';
-import type {RemoteObject} from './RemoteObject.ts';
-import type {EvaluationResult} from './RuntimeModel.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {EvaluationResult} from '#core/sdk/runtime/RuntimeModel.ts';
+import {WebSocketConnection} from '#core/sdk/target/Connections.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {registerModels} from './registerModels.ts';
-import type {Script} from './Script.ts';
-import {Type} from './Target.ts';
-import {TargetManager} from './TargetManager.ts';
 
 // A real engine on the other side: a Node process with its inspector open.
 

@@ -1,8 +1,8 @@
 import {beforeEach, expect, test} from 'vitest';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
-import {ConsoleModel} from './ConsoleModel.ts';
 import {registerModels} from './registerModels.ts';
 
 beforeEach(() => {

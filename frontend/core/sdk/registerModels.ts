@@ -1,19 +1,19 @@
-import {ConsoleModel} from './ConsoleModel.ts';
-import {CookieModel} from './CookieModel.ts';
-import {CPUProfilerModel} from './CPUProfilerModel.ts';
-import {DebuggerModel} from './DebuggerModel.ts';
-import {EmulationModel} from './EmulationModel.ts';
-import {HeapProfilerModel} from './HeapProfilerModel.ts';
-import {IOModel} from './IOModel.ts';
-import {IssuesModel} from './IssuesModel.ts';
-import {LogModel} from './LogModel.ts';
-import {NetworkManager} from './NetworkManager.ts';
-import {ResourceTreeModel} from './ResourceTreeModel.ts';
-import {RuntimeModel} from './RuntimeModel.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
+import {EmulationModel} from '#core/sdk/emulation/EmulationModel.ts';
+import {CookieModel} from '#core/sdk/network/CookieModel.ts';
+import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
+import {IOModel} from '#core/sdk/page/IOModel.ts';
+import {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
+import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
+import {LogModel} from '#core/sdk/runtime/LogModel.ts';
+import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
+import {SecurityOriginManager} from '#core/sdk/storage/SecurityOriginManager.ts';
+import {StorageKeyManager} from '#core/sdk/storage/StorageKeyManager.ts';
+import {Capability} from '#core/sdk/target/Target.ts';
 import {SDKModel} from './SDKModel.ts';
-import {SecurityOriginManager} from './SecurityOriginManager.ts';
-import {StorageKeyManager} from './StorageKeyManager.ts';
-import {Capability} from './Target.ts';
 
 /**
  * The models that a target can have. The order is behaviour: it is the order in which a new target sends its first

@@ -1,4 +1,4 @@
-import type {BodyMessage, BodyRequest} from '#core/sdk/loadLongBody.ts';
+import type {BodyMessage, BodyRequest} from '#core/sdk/network/loadLongBody.ts';
 
 /** The page takes in so much, in characters, without being held up. */
 const PIECE = 500_000;

@@ -1,7 +1,7 @@
 import {moduleSetting, type Setting} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {type Target, Type} from '#core/sdk/Target.ts';
-import {type Observer, TargetManager} from '#core/sdk/TargetManager.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
+import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 
 /** Keeps the switches that belong to a whole page in step with its backend. */
 export class BackendSettingsSync implements Observer {

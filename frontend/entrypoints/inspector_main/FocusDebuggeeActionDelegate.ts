@@ -1,4 +1,4 @@
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
 
 export class FocusDebuggeeActionDelegate implements ActionDelegate {

@@ -2,7 +2,7 @@ import type {EventTargetEvent} from '#core/common/EventTarget.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/Toolbar.ts';
 import styles from './nodeIcon.css?inline';

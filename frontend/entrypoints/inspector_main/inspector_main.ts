@@ -1,5 +1,5 @@
 import {registerEarlyInitializationRunnable} from '#core/common/Runnable.ts';
-import {ChildTargetManager} from '#core/sdk/ChildTargetManager.ts';
+import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
 import {InspectorMainImpl} from './InspectorMainImpl.ts';
 
 /** Has the start-up open the main connection, and attaches what the backend tells of beside the main target. */

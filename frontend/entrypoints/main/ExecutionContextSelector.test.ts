@@ -1,8 +1,8 @@
 import {beforeEach, expect, test} from 'vitest';
-import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import {Target, Type} from '#core/sdk/Target.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {Target, Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';

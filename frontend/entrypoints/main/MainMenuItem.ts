@@ -1,8 +1,8 @@
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
-import {Type} from '#core/sdk/Target.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';

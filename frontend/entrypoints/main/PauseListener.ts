@@ -1,8 +1,8 @@
 import type {EventTargetEvent} from '#core/common/EventTarget.ts';
 import {reveal} from '#core/common/Revealer.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
-import {Target} from '#core/sdk/Target.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {Target} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Context} from '#ui/legacy/Context.ts';
 
 /** Shows where the debugger paused first. */

@@ -4,8 +4,8 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import {Resource} from '#core/sdk/Resource.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {Resource} from '#core/sdk/page/Resource.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {
   type ActionDelegate,

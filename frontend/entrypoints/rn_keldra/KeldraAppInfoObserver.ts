@@ -1,7 +1,7 @@
 import type {EventTargetEvent} from '#core/common/EventTarget.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/ids.ts';
-import type {SDKModelObserver, TargetManager} from '#core/sdk/TargetManager.ts';
+import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {KeldraWindowTitleKeeper} from './KeldraWindowTitleKeeper.ts';
 
 /** Passes what the app says of itself on to the window's title. */

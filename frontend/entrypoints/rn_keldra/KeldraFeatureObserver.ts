@@ -3,7 +3,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {conditions, experiments, RNExperimentName} from '#core/root/Runtime.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/ids.ts';
-import type {SDKModelObserver, TargetManager} from '#core/sdk/TargetManager.ts';
+import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';

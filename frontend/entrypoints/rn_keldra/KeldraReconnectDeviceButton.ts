@@ -1,9 +1,9 @@
 import {moduleSetting} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {ConsoleMessage, FrontendMessageType} from '#core/sdk/ConsoleMessage.ts';
 import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
-import type {Target} from '#core/sdk/Target.ts';
-import {type Observer, TargetManager} from '#core/sdk/TargetManager.ts';
+import {ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ToolbarButton, type ToolbarItemProvider} from '#ui/legacy/Toolbar.ts';
 
 const UIStrings = {

@@ -1,12 +1,12 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {experiments, Runtime} from '#core/root/Runtime.ts';
-import {ConsoleModel} from '#core/sdk/ConsoleModel.ts';
-import {ReactNativeApplicationModel} from '#core/sdk/ReactNativeApplicationModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
+import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
-import type {Target} from '#core/sdk/Target.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';

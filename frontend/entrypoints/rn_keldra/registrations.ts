@@ -1,7 +1,7 @@
-import {ReactNativeApplicationModel} from '#core/sdk/ReactNativeApplicationModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
-import {Capability} from '#core/sdk/Target.ts';
+import {Capability} from '#core/sdk/target/Target.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerWelcome} from '#panels/rn_welcome/rn_welcome-meta.ts';

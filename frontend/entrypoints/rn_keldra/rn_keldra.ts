@@ -5,7 +5,7 @@ import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Instance as RNExperiments, setIsReactNativeEntryPoint} from '#core/rn_experiments/RNExperimentsImpl.ts';
 import {RNExperimentName, Runtime} from '#core/root/Runtime.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {type ActionDelegate, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
 import {MainImpl} from '../main/MainImpl.ts';

@@ -1,8 +1,8 @@
 import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
+import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
-import type {Location as RawLocation} from '#core/sdk/Location.ts';
-import type {Script} from '#core/sdk/Script.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import {type LiveLocationPool, LiveLocationWithPool, type UpdateDelegate} from './LiveLocation.ts';
 

@@ -1,8 +1,8 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {trimURL} from '#core/platform/StringUtilities.ts';
-import type {Resource} from '#core/sdk/Resource.ts';
-import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import type {Resource} from '#core/sdk/page/Resource.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 
 /** What a page of any target has loaded from that URL. */

@@ -1,8 +1,8 @@
 import {beforeEach, describe, expect, test, vi} from 'vitest';
-import {DebuggerModel} from '#core/sdk/DebuggerModel.ts';
-import {Location as RawLocation} from '#core/sdk/Location.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
+import {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import type {Script} from '#core/sdk/Script.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';

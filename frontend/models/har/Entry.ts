@@ -1,7 +1,7 @@
 import {resourceTypes} from '#core/common/ResourceType.ts';
 import {countWtf8Bytes} from '#core/platform/StringUtilities.ts';
-import type {Cookie} from '#core/sdk/Cookie.ts';
-import type {NameValue, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {Cookie} from '#core/sdk/network/Cookie.ts';
+import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 
 export interface BuildOptions {

@@ -3,7 +3,7 @@ import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {parseContentType} from '#core/platform/MimeType.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {NetworkRequest, type WebSocketFrameType} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest, type WebSocketFrameType} from '#core/sdk/network/NetworkRequest.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {HARContent, HAREntry, HARLog, HARPage, HARStack, HARTimings, HARWebSocketMessage} from './HARFormat.ts';

@@ -1,4 +1,4 @@
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 import {type BuildOptions, Entry, pseudoWallTime} from './Entry.ts';
 

@@ -2,7 +2,7 @@ import {CompositeProgress, type Progress} from '#core/common/Progress.ts';
 import type {OutputStream} from '#core/common/StringOutputStream.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toBase64} from '#core/platform/StringUtilities.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {BuildOptions, Content} from './Entry.ts';
 import {Log} from './Log.ts';

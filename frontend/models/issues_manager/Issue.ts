@@ -2,8 +2,8 @@ import {type Setting, Settings} from '#core/common/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
-import type {IssuesModel} from '#core/sdk/IssuesModel.ts';
+import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
+import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {MarkdownIssueDescription} from './MarkdownIssueDescription.ts';
 
 const UIStrings = {

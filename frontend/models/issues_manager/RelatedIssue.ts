@@ -1,6 +1,6 @@
 import {reveal as revealObject} from '#core/common/Revealer.ts';
-import {Cookie} from '#core/sdk/Cookie.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {Cookie} from '#core/sdk/network/Cookie.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {getSubCategory} from './CookieIssueSubCategory.ts';
 import type {Issue, IssueCategory} from './Issue.ts';
 import {IssuesManager} from './IssuesManager.ts';

@@ -1,5 +1,5 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {IssuesModel} from '#core/sdk/IssuesModel.ts';
+import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
 import type {Issue} from './Issue.ts';
 
 type IssueHandler = (issuesModel: IssuesModel | null, inspectorIssue: Protocol.Audits.InspectorIssue) => Issue[];

@@ -1,7 +1,7 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {ConsoleModel} from '#core/sdk/ConsoleModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import {type Target, Type} from '#core/sdk/Target.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {startRequest} from '#testing/network.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';

@@ -1,8 +1,8 @@
 import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
 import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
-import {type EntryAddedEvent, LogModel} from '#core/sdk/LogModel.ts';
-import {type SDKModelObserver, TargetManager} from '#core/sdk/TargetManager.ts';
+import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {type EntryAddedEvent, LogModel} from '#core/sdk/runtime/LogModel.ts';
+import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkLog} from './NetworkLog.ts';
 
 /** How long a worker has to come up and report for itself, in milliseconds. */

@@ -1,11 +1,11 @@
 import {beforeEach, describe, expect, test} from 'vitest';
 import {Settings} from '#core/common/Settings.ts';
-import {ConsoleModel} from '#core/sdk/ConsoleModel.ts';
-import {NetworkManager} from '#core/sdk/NetworkManager.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import {type Target, Type} from '#core/sdk/Target.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {finishRequest} from '#testing/network.ts';
 import {ProtocolFailure, ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';

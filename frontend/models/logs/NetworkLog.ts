@@ -6,18 +6,18 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {removeElement} from '#core/platform/ArrayUtilities.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
 import {ConsoleModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {
   type MessageGeneratedEvent,
   NetworkManager,
   type RequestStartedEvent,
   type ResponseReceivedEvent,
-} from '#core/sdk/NetworkManager.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import type {EventTypes as ResourceTreeEvents} from '#core/sdk/ResourceTreeModel.ts';
-import {Type} from '#core/sdk/Target.ts';
-import {type SDKModelObserver, TargetManager} from '#core/sdk/TargetManager.ts';
+} from '#core/sdk/network/NetworkManager.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import type {EventTypes as ResourceTreeEvents} from '#core/sdk/page/ResourceTreeModel.ts';
+import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {PageLoad} from './PageLoad.ts';
 
 const UIStrings = {anonymous: '<anonymous>'} as const;

@@ -1,5 +1,5 @@
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 
 const pageLoads = new WeakMap<NetworkRequest, PageLoad>();
 let lastId = 0;

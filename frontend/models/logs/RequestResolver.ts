@@ -1,7 +1,7 @@
 import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
 import {ResolverBase} from '#core/common/ResolverBase.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {NetworkLog, type RequestAddedEvent} from './NetworkLog.ts';
 
 /** Finds a request by its id, also one that is yet to be made. */

@@ -1,8 +1,8 @@
 import {afterEach, beforeEach, expect, it} from 'vitest';
-import {DebuggerModel} from '#core/sdk/DebuggerModel.ts';
-import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import {Type} from '#core/sdk/Target.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {Type} from '#core/sdk/target/Target.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';

@@ -1,5 +1,10 @@
 import {expect, it} from 'vitest';
-import {ConsoleMessage, FrontendMessageType, type MessageLevel, type MessageSource} from '#core/sdk/ConsoleMessage.ts';
+import {
+  ConsoleMessage,
+  FrontendMessageType,
+  type MessageLevel,
+  type MessageSource,
+} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {FilterParser} from '#models/text_utils/FilterParser.ts';
 import {ConsoleFilter, FilterType} from './ConsoleFilter.ts';
 import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';

@@ -1,5 +1,5 @@
-import {FrontendMessageType, MessageSourceDisplayName} from '#core/sdk/ConsoleMessage.ts';
-import type {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
+import {FrontendMessageType, MessageSourceDisplayName} from '#core/sdk/runtime/ConsoleMessage.ts';
+import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {FilterParser, type ParsedFilter} from '#models/text_utils/FilterParser.ts';
 import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';

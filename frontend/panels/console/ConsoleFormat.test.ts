@@ -1,5 +1,5 @@
 import {expect, it} from 'vitest';
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {format} from './ConsoleFormat.ts';
 
 /** Texts as they are, styles in brackets, and behind a bar the values that are left. */

@@ -1,5 +1,5 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 
 /** "style" holds CSS declarations, "generic" a value to open as an object, "optimal" one in its short form. */
 export type FormatterToken =

@@ -1,4 +1,4 @@
-import type {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
+import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import type {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';

@@ -2,7 +2,7 @@ import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {Settings} from '#core/common/Settings.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
-import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {Context} from '#ui/legacy/Context.ts';

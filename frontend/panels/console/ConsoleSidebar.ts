@@ -2,7 +2,7 @@ import {eventMixin} from '#core/common/ObjectWrapper.ts';
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {FrontendMessageType} from '#core/sdk/ConsoleMessage.ts';
+import {FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {ParsedFilter} from '#models/text_utils/FilterParser.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {TreeElement} from '#ui/legacy/TreeElement.ts';

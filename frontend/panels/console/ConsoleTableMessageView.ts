@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import dataGridStyles from '#ui/legacy/components/data_grid/dataGrid.css?inline';
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';

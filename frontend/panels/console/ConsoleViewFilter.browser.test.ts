@@ -1,6 +1,6 @@
 import {beforeEach, expect, it, vi} from 'vitest';
 import {moduleSetting} from '#core/common/Settings.ts';
-import {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
+import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {setUpPage} from '#testing/page.ts';
 import {ConsoleViewFilter} from './ConsoleViewFilter.ts';
 

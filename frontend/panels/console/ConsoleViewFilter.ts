@@ -1,8 +1,8 @@
 import {moduleSetting, type Setting, Settings} from '#core/common/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {type ConsoleMessage, FrontendMessageType} from '#core/sdk/ConsoleMessage.ts';
-import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
+import {type ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {FilterParser} from '#models/text_utils/FilterParser.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';

@@ -2,7 +2,7 @@ import {reveal} from '#core/common/Revealer.ts';
 import {moduleSetting} from '#core/common/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {type ConsoleMessage, FrontendMessageType, type MessageLevel} from '#core/sdk/ConsoleMessage.ts';
+import {type ConsoleMessage, FrontendMessageType, type MessageLevel} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import type {RequestResolver} from '#models/logs/RequestResolver.ts';

@@ -1,5 +1,5 @@
 import {lowerBound} from '#core/platform/ArrayUtilities.ts';
-import type {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
+import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {isEditing} from '#ui/legacy/ElementHelpers.ts';

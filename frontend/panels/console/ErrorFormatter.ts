@@ -3,8 +3,8 @@ import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
-import {RemoteError} from '#core/sdk/RemoteError.ts';
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {RemoteError} from '#core/sdk/runtime/RemoteError.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {
   augmentErrorStackWithScriptIds,
   concatErrorDescriptionAndIssueSummary,

@@ -1,8 +1,8 @@
 import {beforeEach, expect, it, vi} from 'vitest';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
-import {DebuggerModel} from '#core/sdk/DebuggerModel.ts';
-import {RuntimeModel} from '#core/sdk/RuntimeModel.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {

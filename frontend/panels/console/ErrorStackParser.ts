@@ -1,9 +1,9 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {DebuggerModel} from '#core/sdk/DebuggerModel.ts';
+import type {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {DebuggerModel as DebuggerModelKey} from '#core/sdk/ids.ts';
-import type {RuntimeModel} from '#core/sdk/RuntimeModel.ts';
+import type {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 
 /** The place of a frame, and the text of its line around it. */
 export interface ParsedErrorFrameLink {

@@ -1,8 +1,8 @@
 import {moduleSetting} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {FrontendMessageType, type MessageParameter} from '#core/sdk/ConsoleMessage.ts';
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
-import type {RuntimeModel} from '#core/sdk/RuntimeModel.ts';
+import {FrontendMessageType, type MessageParameter} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {Tooltip} from '#ui/legacy/Tooltip.ts';
 import {format, type StyleMap, updateStyle} from './ConsoleFormat.ts';

@@ -1,6 +1,6 @@
 import {upperBound} from '#core/platform/ArrayUtilities.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
-import {ConsoleMessage, FrontendMessageType} from '#core/sdk/ConsoleMessage.ts';
+import {ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {formatAsJSLiteral, trimEndWithMaxLength, trimMiddle} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {RemoteFunction} from '#core/sdk/RemoteFunction.ts';
-import type {CallFunctionResult, RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {RemoteFunction} from '#core/sdk/runtime/RemoteFunction.ts';
+import type {CallFunctionResult, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {CustomPreviewComponent} from '#ui/legacy/components/object_ui/CustomPreviewComponent.ts';
 import {

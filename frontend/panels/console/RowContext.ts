@@ -1,4 +1,4 @@
-import type {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
+import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {SelectableParts} from './SelectableParts.ts';
 

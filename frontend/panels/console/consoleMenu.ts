@@ -1,6 +1,6 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {NetworkManager} from '#core/sdk/NetworkManager.ts';
+import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {Context} from '#ui/legacy/Context.ts';

@@ -1,6 +1,6 @@
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
+import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';

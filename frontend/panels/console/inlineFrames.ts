@@ -1,4 +1,4 @@
-import type {DebuggerModel} from '#core/sdk/DebuggerModel.ts';
+import type {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 
 export interface InlineFrames {
   frames: Array<{name: string}>;

@@ -1,6 +1,6 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {FileOutputStream} from '#models/bindings/FileUtils.ts';
 import {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
 import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';

@@ -1,5 +1,5 @@
 import {expect, it} from 'vitest';
-import {ConsoleMessage} from '#core/sdk/ConsoleMessage.ts';
+import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {createEngine} from '#testing/engine.ts';

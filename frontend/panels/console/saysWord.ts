@@ -1,6 +1,6 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {ConsoleMessage, MessageParameter} from '#core/sdk/ConsoleMessage.ts';
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {ConsoleMessage, MessageParameter} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 
 /** Calls whose rows say what was logged and nothing else. */
 const PLAIN_TYPES: ReadonlySet<string> = new Set(['log', 'debug', 'info', 'error', 'warning']);

@@ -1,8 +1,8 @@
 import {expect, it, vi} from 'vitest';
-import {ConsoleMessage, type MessageLevel, type MessageSource} from '#core/sdk/ConsoleMessage.ts';
-import {ConsoleModel} from '#core/sdk/ConsoleModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import {Type} from '#core/sdk/Target.ts';
+import {ConsoleMessage, type MessageLevel, type MessageSource} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
+import {Type} from '#core/sdk/target/Target.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
 import {InspectorView} from '#ui/legacy/InspectorView.ts';

@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {CPUThrottlingManager} from '#core/sdk/CPUThrottlingManager.ts';
+import {CPUThrottlingManager} from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
 import {ToolbarButton, ToolbarItem} from '#ui/legacy/Toolbar.ts';

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {CPUThrottlingManager} from '#core/sdk/CPUThrottlingManager.ts';
-import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
+import {CPUThrottlingManager} from '#core/sdk/emulation/CPUThrottlingManager.ts';
+import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {type CustomConditions, type MobilePreset, ThrottlingPresets} from './ThrottlingPresets.ts';
 
 const UIStrings = {

@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {type EventTypes, MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
+import {type EventTypes, MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {InspectorView} from '#ui/legacy/InspectorView.ts';
 
 const UIStrings = {

@@ -1,8 +1,12 @@
 import {reveal} from '#core/common/Revealer.ts';
 import {moduleSetting, type Setting} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
-import {type NetworkConditions, NoThrottlingConditions, networkConditionsEqual} from '#core/sdk/NetworkConditions.ts';
+import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
+import {
+  type NetworkConditions,
+  NoThrottlingConditions,
+  networkConditionsEqual,
+} from '#core/sdk/network/NetworkConditions.ts';
 import {ThrottlingPresets} from './ThrottlingPresets.ts';
 
 const UIStrings = {

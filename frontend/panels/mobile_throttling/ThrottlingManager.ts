@@ -8,8 +8,8 @@ import {
   type CPUThrottlingOption,
   CPUThrottlingRates,
   calibratedThrottlingSetting,
-} from '#core/sdk/CPUThrottlingManager.ts';
-import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
+} from '#core/sdk/emulation/CPUThrottlingManager.ts';
+import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {
   ConditionsSerializer,
   type NetworkConditions,
@@ -19,7 +19,7 @@ import {
   Slow3GConditions,
   Slow4GConditions,
   titleOf,
-} from '#core/sdk/NetworkConditions.ts';
+} from '#core/sdk/network/NetworkConditions.ts';
 import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import type {Context} from '#ui/legacy/Context.ts';

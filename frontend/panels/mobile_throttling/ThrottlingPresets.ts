@@ -7,7 +7,7 @@ import {
   LowTierThrottlingOption,
   MidTierThrottlingOption,
   NoThrottlingOption,
-} from '#core/sdk/CPUThrottlingManager.ts';
+} from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {
   Fast4GConditions,
   type NetworkConditions,
@@ -16,7 +16,7 @@ import {
   Slow3GConditions,
   Slow4GConditions,
   titleOf,
-} from '#core/sdk/NetworkConditions.ts';
+} from '#core/sdk/network/NetworkConditions.ts';
 
 const UIStrings = {
   noInternetConnectivity: 'No internet connectivity',

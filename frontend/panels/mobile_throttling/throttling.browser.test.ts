@@ -1,14 +1,18 @@
 import {beforeEach, expect, it, vi} from 'vitest';
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
-import {CPUThrottlingManager, LowTierThrottlingOption, NoThrottlingOption} from '#core/sdk/CPUThrottlingManager.ts';
-import {EmulationModel} from '#core/sdk/EmulationModel.ts';
-import {MultitargetNetworkManager} from '#core/sdk/MultitargetNetworkManager.ts';
+import {
+  CPUThrottlingManager,
+  LowTierThrottlingOption,
+  NoThrottlingOption,
+} from '#core/sdk/emulation/CPUThrottlingManager.ts';
+import {EmulationModel} from '#core/sdk/emulation/EmulationModel.ts';
+import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {
   NoThrottlingConditions,
   OfflineConditions,
   Slow3GConditions,
   Slow4GConditions,
-} from '#core/sdk/NetworkConditions.ts';
+} from '#core/sdk/network/NetworkConditions.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {createNetworkManager} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';

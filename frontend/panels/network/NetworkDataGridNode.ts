@@ -1,6 +1,6 @@
 import {resourceTypes} from '#core/common/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';

@@ -3,7 +3,7 @@ import {type Setting, Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {CheckboxFilterUI} from '#ui/legacy/CheckboxFilterUI.ts';
 import type {FilterBar, FilterUI} from '#ui/legacy/FilterBar.ts';

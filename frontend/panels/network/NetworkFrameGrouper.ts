@@ -1,8 +1,8 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import type {ResourceTreeFrame} from '#core/sdk/ResourceTreeFrame.ts';
-import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {Tooltip} from '#ui/legacy/Tooltip.ts';
 import {NetworkGroupNode} from './NetworkDataGridNode.ts';

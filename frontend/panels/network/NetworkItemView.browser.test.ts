@@ -1,7 +1,7 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {Settings} from '#core/common/Settings.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {deepElements} from '#testing/appearance.ts';
 import {EDITOR_SETTINGS} from '#testing/editors.ts';

@@ -2,7 +2,7 @@ import {resourceTypes} from '#core/common/ResourceType.ts';
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {conditions} from '#core/root/Runtime.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {TextRange} from '#models/text_utils/TextRange.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {legacyWrapper} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';

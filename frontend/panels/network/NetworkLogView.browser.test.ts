@@ -2,8 +2,8 @@ import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {Settings} from '#core/common/Settings.ts';
 import {formatBytesToKb} from '#core/i18n/ByteUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import {ownText, showNetworkLog} from '#testing/networkLog.ts';
 

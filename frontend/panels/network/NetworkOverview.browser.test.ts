@@ -1,6 +1,6 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
-import type {NetworkManager} from '#core/sdk/NetworkManager.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {createNetworkManager, finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';

@@ -1,7 +1,7 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
 import {TimelineOverviewBase} from '#ui/legacy/components/perf_ui/TimelineOverviewBase.ts';
 import type {TimelineOverviewCalculator} from '#ui/legacy/components/perf_ui/TimelineOverviewCalculator.ts';

@@ -1,9 +1,9 @@
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import {Resource} from '#core/sdk/Resource.ts';
-import {RevealableNetworkRequest} from '#core/sdk/TraceObject.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {Resource} from '#core/sdk/page/Resource.ts';
+import {RevealableNetworkRequest} from '#core/sdk/profiling/TraceObject.ts';
 import {resourceForURL} from '#models/bindings/ResourceUtils.ts';
 import {NetworkLog, type ResetEvent} from '#models/logs/NetworkLog.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';

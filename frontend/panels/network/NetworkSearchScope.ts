@@ -2,7 +2,7 @@ import type {Progress} from '#core/common/Progress.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {mergeOrdered} from '#core/platform/ArrayUtilities.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
-import type {NameValue, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {SearchMatch} from '#models/text_utils/ContentProvider.ts';
 import type {SearchConfig} from '#models/workspace/SearchConfig.ts';

@@ -1,6 +1,6 @@
 import {expect, test, vi} from 'vitest';
 import {secondsToString} from '#core/i18n/TimeUtilities.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import '#testing/locale.ts';
 import {
   NetworkTimeBoundary,

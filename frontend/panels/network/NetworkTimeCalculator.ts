@@ -2,7 +2,7 @@ import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {Throttler} from '#core/common/Throttler.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {secondsToString} from '#core/i18n/TimeUtilities.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 
 const UIStrings = {
   sLatencySDownloadSTotal: '{PH1} latency, {PH2} download ({PH3} total)',

@@ -1,7 +1,7 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {Settings} from '#core/common/Settings.ts';
-import type {NetworkManager} from '#core/sdk/NetworkManager.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {createNetworkManager, finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setDarkTheme, setUpPage} from '#testing/page.ts';

@@ -1,7 +1,7 @@
 import type {Setting} from '#core/common/Settings.ts';
 import {Settings} from '#core/common/Settings.ts';
 import {AnchorBox} from '#core/dom_extension/AnchorBox.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
 import {setCanvasSize} from '#ui/legacy/components/perf_ui/canvasSize.ts';
 import {getFontFamilyForCanvas} from '#ui/legacy/components/perf_ui/Font.ts';

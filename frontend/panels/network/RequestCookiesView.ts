@@ -1,16 +1,16 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {Cookie} from '#core/sdk/Cookie.ts';
-import type {BlockedReason} from '#core/sdk/CookieModel.ts';
-import {CookieParser} from '#core/sdk/CookieParser.ts';
+import type {Cookie} from '#core/sdk/network/Cookie.ts';
+import type {BlockedReason} from '#core/sdk/network/CookieModel.ts';
+import {CookieParser} from '#core/sdk/network/CookieParser.ts';
 import {
   cookieBlockedReasonToAttribute,
   cookieBlockedReasonToUiString,
   cookieExemptionReasonToUiString,
   setCookieBlockedReasonToAttribute,
   setCookieBlockedReasonToUiString,
-} from '#core/sdk/cookieReasons.ts';
-import type {BlockedSetCookieWithReason, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+} from '#core/sdk/network/cookieReasons.ts';
+import type {BlockedSetCookieWithReason, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {CookiesTable, type ExemptionReason} from '#ui/legacy/components/cookie_table/CookiesTable.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';

@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {type InitiatorGraph, NetworkLog} from '#models/logs/NetworkLog.ts';
 import {buildStackTracePreviewContents} from '#ui/legacy/components/utils/JSPresentationUtils.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';

@@ -1,7 +1,7 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {deepElements} from '#testing/appearance.ts';
 import {rightClick} from '#testing/menus.ts';
 import {setUpPage} from '#testing/page.ts';

@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {JSONView} from '#ui/legacy/components/source_frame/JSONView.ts';
 import {textOf} from '#ui/legacy/components/source_frame/longText.ts';

@@ -1,7 +1,7 @@
 import {ResourceType} from '#core/common/ResourceType.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {isError, type StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {isMinified} from '#models/text_utils/TextUtils.ts';
 import {ResourceSourceFrame, SearchableContainer} from '#ui/legacy/components/source_frame/ResourceSourceFrame.ts';

@@ -1,7 +1,7 @@
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {RootElement} from '#ui/legacy/components/object_ui/RootElement.ts';

@@ -1,6 +1,6 @@
 import {resourceTypes} from '#core/common/ResourceType.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import {Type} from '#core/sdk/Target.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {Type} from '#core/sdk/target/Target.ts';
 import type {NetworkRequestNode} from './NetworkDataGridNode.ts';
 
 export interface Sums {

@@ -2,7 +2,7 @@ import {resourceTypes} from '#core/common/ResourceType.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {base64ToSize} from '#core/platform/StringUtilities.ts';
-import type {WebSocketFrame} from '#core/sdk/NetworkRequest.ts';
+import type {WebSocketFrame} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';

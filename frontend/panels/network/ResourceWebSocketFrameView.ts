@@ -3,7 +3,7 @@ import {type Setting, Settings} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
-import type {NetworkRequest, WebSocketFrame, WebSocketFrameType} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest, WebSocketFrame, WebSocketFrameType} from '#core/sdk/network/NetworkRequest.ts';
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
 import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';

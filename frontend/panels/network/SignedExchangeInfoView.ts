@@ -2,7 +2,7 @@ import {reveal} from '#core/common/Revealer.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {TreeElement} from '#ui/legacy/TreeElement.ts';
 import {type TreeOutline, TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';

@@ -5,7 +5,7 @@ import type {AddressInfo} from 'node:net';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {afterAll, beforeAll, beforeEach, describe, expect, it} from 'vitest';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {FetchStyle, generateCurlCommand, generateFetchCall, generatePowerShellCommand} from './copyCommands.ts';
 
 const isMissing = (program: string): boolean => Boolean(spawnSync(program, ['--version']).error);

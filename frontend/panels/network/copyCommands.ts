@@ -1,5 +1,5 @@
 import {toBase64} from '#core/platform/StringUtilities.ts';
-import type {NameValue, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 
 // Texts that repeat a request elsewhere. Whatever the request holds, a command sends just that and runs nothing else.
 

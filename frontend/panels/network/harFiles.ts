@@ -1,8 +1,8 @@
 import {CompositeProgress, ProgressProxy} from '#core/common/Progress.ts';
 import {StringOutputStream} from '#core/common/StringOutputStream.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ChunkedFileReader, FileOutputStream} from '#models/bindings/FileUtils.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {MessageDialog} from '#ui/legacy/MessageDialog.ts';

@@ -1,5 +1,5 @@
 import type {Revealer} from '#core/common/Revealer.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {NetworkRequestId} from './forward/NetworkRequestId.ts';
 import type {UIRequestFilter} from './forward/UIFilter.ts';

@@ -1,7 +1,7 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {deepElements} from '#testing/appearance.ts';
 import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';

@@ -1,7 +1,7 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {resourceTypes} from '#core/common/ResourceType.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ownText, showNetworkLog} from '#testing/networkLog.ts';
 
 let shown: Awaited<ReturnType<typeof showNetworkLog>>;

@@ -6,7 +6,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {secondsToString} from '#core/i18n/TimeUtilities.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';

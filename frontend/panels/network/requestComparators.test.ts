@@ -1,5 +1,5 @@
 import {expect, test} from 'vitest';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {NetworkNode} from './NetworkDataGridNode.ts';
 import * as Comparators from './requestComparators.ts';
 

@@ -1,4 +1,4 @@
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {networkPriorityWeight} from '#ui/legacy/components/utils/NetworkPriorities.ts';
 import type {NetworkNode, NetworkRequestNode} from './NetworkDataGridNode.ts';
 

@@ -1,6 +1,6 @@
 import {expect, test} from 'vitest';
 import {resourceTypes} from '#core/common/ResourceType.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import '#testing/locale.ts';
 import {createSpecialFilter, forEachSuggestion, parseFilterQuery} from './requestFilters.ts';
 

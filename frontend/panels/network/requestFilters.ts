@@ -1,7 +1,7 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {createPlainTextSearchRegex, escapeForRegExp} from '#core/platform/StringUtilities.ts';
-import type {Cookie} from '#core/sdk/Cookie.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {Cookie} from '#core/sdk/network/Cookie.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {FilterParser, type ParsedFilter} from '#models/text_utils/FilterParser.ts';
 import {
   networkPriorityWeight,

@@ -2,7 +2,7 @@ import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {Settings} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {NetworkRequest, type WebSocketFrame} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest, type WebSocketFrame} from '#core/sdk/network/NetworkRequest.ts';
 import {deepElements} from '#testing/appearance.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
 import {rightClick} from '#testing/menus.ts';

@@ -1,7 +1,7 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {deepElements} from '#testing/appearance.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import {createLoggedTarget} from '#testing/networkLog.ts';

@@ -1,7 +1,7 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 
 const UIStrings = {
   hideDataUrls: 'Hide data URLs',

@@ -1,6 +1,6 @@
 import {expect, it} from 'vitest';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {calculateRequestTimeRanges} from './requestTimeRanges.ts';
 
 const NEVER = -1;

@@ -1,4 +1,4 @@
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 
 /** The phases of a request. */
 export const RequestTimeRangeNames = Object.freeze({

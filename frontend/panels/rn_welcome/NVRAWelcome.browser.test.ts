@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
-import {ReactNativeApplicationModel} from '#core/sdk/ReactNativeApplicationModel.ts';
+import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {setUpPage} from '#testing/page.ts';
 import {NVRAWelcome} from './NVRAWelcome.ts';

@@ -1,5 +1,5 @@
 import {ReactNativeApplicationModel} from '#core/sdk/ids.ts';
-import {type SDKModelObserver, TargetManager} from '#core/sdk/TargetManager.ts';
+import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
 import {InspectorView} from '#ui/legacy/InspectorView.ts';

@@ -1,6 +1,6 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {resourceTypes} from '#core/common/ResourceType.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {lineDiff} from '#models/text_utils/TextDiff.ts';
 import {setUpPage} from '#testing/page.ts';

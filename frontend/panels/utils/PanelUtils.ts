@@ -1,7 +1,7 @@
 import '#core/dom_extension/dom_extension.ts';
 import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {CSSStyleRule} from '#models/formatter/FormatterActions.ts';
 import type {LineDiff} from '#models/text_utils/TextDiff.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';

@@ -1,4 +1,4 @@
-import {CubicBezierKeywordValues} from '#core/sdk/CubicBezierKeywordValues.ts';
+import {CubicBezierKeywordValues} from '#core/sdk/css/CubicBezierKeywordValues.ts';
 
 const EPSILON = 1e-5;
 

@@ -6,7 +6,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {localeLanguagesMatch, RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {conditions, Runtime} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {setMainElementProvider} from '#services/window_bounds/window_bounds.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

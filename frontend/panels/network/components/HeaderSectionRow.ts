@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {setCookieBlockedReasonToUiString} from '#core/sdk/cookieReasons.ts';
+import {setCookieBlockedReasonToUiString} from '#core/sdk/network/cookieReasons.ts';
 import '#ui/components/icon_button/Icon.ts';
 import '#ui/legacy/XLink.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';

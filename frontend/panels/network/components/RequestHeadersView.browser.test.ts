@@ -1,8 +1,8 @@
 import {afterEach, expect, it} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {NetworkManager} from '#core/sdk/NetworkManager.ts';
-import {type NameValue, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
+import {type NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {findFaults, findUnreachable} from '#testing/appearance.ts';
 import {createNetworkManager, receiveResponse, startRequest} from '#testing/network.ts';
 import {setDarkTheme, setUpPage} from '#testing/page.ts';

@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import type {EventTypes, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {EventTypes, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import '#ui/components/buttons/Button.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {WrappableComponent} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';

@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import type {NameValue, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {render} from '#ui/lit/lit.ts';
 import type {HeaderRowData} from './headerRowData.ts';
 import {type HeaderSectionData, highlightRows, type RevealTarget, renderRows, toSortedRows} from './headerSections.ts';

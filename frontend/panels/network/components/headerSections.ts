@@ -1,4 +1,4 @@
-import type {NameValue, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {html, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {UIHeaderSection} from '../forward/UIRequestLocation.ts';

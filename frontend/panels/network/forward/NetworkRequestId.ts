@@ -1,4 +1,4 @@
-import type {NetworkManager} from '#core/sdk/NetworkManager.ts';
+import type {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 
 /** Names a request by its id. Revealing it opens the request in the Network panel. */
 export class NetworkRequestId {

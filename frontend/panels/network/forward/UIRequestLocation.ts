@@ -1,4 +1,4 @@
-import type {NameValue, NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';
 
 /** The sections of a request's Headers tab. */

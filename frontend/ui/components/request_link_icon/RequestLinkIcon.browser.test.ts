@@ -1,5 +1,5 @@
 import {beforeEach, expect, it, vi} from 'vitest';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {RequestResolver} from '#models/logs/RequestResolver.ts';
 import * as RenderCoordinator from '../render_coordinator/render_coordinator.ts';
 import {extractShortPath, RequestLinkIcon, type RequestLinkIconData} from './RequestLinkIcon.ts';

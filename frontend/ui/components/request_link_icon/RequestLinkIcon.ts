@@ -1,6 +1,6 @@
 import {reveal} from '#core/common/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {RequestResolver} from '#models/logs/RequestResolver.ts';
 import {
   type UIHeaderSection,

@@ -1,6 +1,6 @@
-import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
-import type {RuntimeModel} from '#core/sdk/RuntimeModel.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {Context} from '#ui/legacy/Context.ts';
 
 /** Gives the value of an expression, or null when it has none or can't be had without changing the app. */

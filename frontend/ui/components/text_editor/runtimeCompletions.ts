@@ -1,10 +1,10 @@
 import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
-import {ConsoleModel} from '#core/sdk/ConsoleModel.ts';
-import {DebuggerModel} from '#core/sdk/DebuggerModel.ts';
-import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
-import type {RemoteObjectProperty} from '#core/sdk/RemoteObjectProperty.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {appCompletions, pageCompletions} from './baseCompletions.ts';
 import {CompletionSet} from './CompletionSet.ts';

@@ -1,6 +1,6 @@
 import {beforeAll, beforeEach, expect, it} from 'vitest';
-import type {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {selectOwnContext} from '#testing/OwnProcess.ts';
 import {createSettings} from '#testing/settings.ts';
 import {withObjectGroup} from './evaluateForEditor.ts';

@@ -1,5 +1,5 @@
-import type {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Signature} from '#models/javascript_metadata/NativeFunctions.ts';
 import {parseParameters} from './parameters.ts';
 

@@ -1,7 +1,7 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
-import {TargetManager} from '#core/sdk/TargetManager.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {adoptStyles} from '../helpers/adoptStyles.ts';

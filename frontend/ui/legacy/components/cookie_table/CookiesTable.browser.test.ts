@@ -1,6 +1,6 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import {Cookie, Type} from '#core/sdk/Cookie.ts';
+import {Cookie, Type} from '#core/sdk/network/Cookie.ts';
 import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {setUpPage} from '#testing/page.ts';
 import {CookiesTable} from './CookiesTable.ts';

@@ -1,8 +1,8 @@
 import {reveal} from '#core/common/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
-import type {Cookie} from '#core/sdk/Cookie.ts';
-import type {BlockedReason} from '#core/sdk/CookieModel.ts';
+import type {Cookie} from '#core/sdk/network/Cookie.ts';
+import type {BlockedReason} from '#core/sdk/network/CookieModel.ts';
 import * as RelatedIssue from '#models/issues_manager/RelatedIssue.ts';
 import {FilterType, UIRequestFilter} from '#panels/network/forward/UIFilter.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';

@@ -1,5 +1,5 @@
 import {describe, expect, it} from 'vitest';
-import {Cookie, Type} from '#core/sdk/Cookie.ts';
+import {Cookie, Type} from '#core/sdk/network/Cookie.ts';
 import {completeNewRow, createCookieFromData, isValidCookieData, rowOfCookie} from './cookieRows.ts';
 
 describe('the row of a cookie', () => {

@@ -1,6 +1,6 @@
-import type {GetPropertiesResult} from '#core/sdk/RemoteObject.ts';
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
-import type {RemoteObjectProperty} from '#core/sdk/RemoteObjectProperty.ts';
+import type {GetPropertiesResult} from '#core/sdk/runtime/RemoteObject.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
 
 /** The most rows that one level shows. */
 export const bucketThreshold = 100;

@@ -1,6 +1,6 @@
 import {beforeEach, expect, it, vi} from 'vitest';
 import {Console} from '#core/common/Console.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';
 import {CustomPreviewComponent} from './CustomPreviewComponent.ts';

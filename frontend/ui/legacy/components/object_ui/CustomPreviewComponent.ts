@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {CustomPreviewSection, standardPresentation} from './CustomPreviewSection.ts';

@@ -1,6 +1,6 @@
 import {Console} from '#core/common/Console.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 
 /**

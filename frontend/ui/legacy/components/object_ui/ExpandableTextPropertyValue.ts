@@ -2,7 +2,7 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {countWtf8Bytes} from '#core/platform/StringUtilities.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {Tooltip} from '#ui/legacy/Tooltip.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

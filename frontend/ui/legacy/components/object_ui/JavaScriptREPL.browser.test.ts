@@ -1,6 +1,6 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
-import {DebuggerModel} from '#core/sdk/DebuggerModel.ts';
-import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';
 import {Context} from '#ui/legacy/Context.ts';

@@ -1,8 +1,8 @@
 import {parse} from 'acorn';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
-import type {CallFrame} from '#core/sdk/CallFrame.ts';
-import {ExecutionContext} from '#core/sdk/ExecutionContext.ts';
-import type {EvaluationResult} from '#core/sdk/RuntimeModel.ts';
+import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import type {EvaluationResult} from '#core/sdk/runtime/RuntimeModel.ts';
 import type {NameMapping} from '#models/formatter/FormatterActions.ts';
 import {formatterWorkerPool} from '#models/formatter/FormatterWorkerPool.ts';
 import {Context} from '#ui/legacy/Context.ts';

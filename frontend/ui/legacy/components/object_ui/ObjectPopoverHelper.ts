@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {Size} from '#ui/legacy/Geometry.ts';
 import type {GlassPane} from '#ui/legacy/GlassPane.ts';

@@ -2,7 +2,7 @@ import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {cdp, userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {experiments} from '#core/root/Runtime.ts';
-import {LocalJSONObject, RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {LocalJSONObject, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';

@@ -1,5 +1,5 @@
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
-import {LocalJSONObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import {LocalJSONObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';

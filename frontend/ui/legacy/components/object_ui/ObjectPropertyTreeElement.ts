@@ -1,8 +1,8 @@
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
-import {type CallFunctionResult, LocalJSONObject, RemoteObject} from '#core/sdk/RemoteObject.ts';
-import {RemoteObjectProperty} from '#core/sdk/RemoteObjectProperty.ts';
+import {type CallFunctionResult, LocalJSONObject, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {

@@ -1,4 +1,4 @@
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 
 /** A rendered value. Subclasses add to its context menu. */

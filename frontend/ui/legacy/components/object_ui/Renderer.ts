@@ -1,4 +1,4 @@
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {ObjectRenderer, Options, RenderedObject} from '#ui/legacy/Renderer.ts';
 import {ObjectPropertiesSection} from './ObjectPropertiesSection.ts';
 

@@ -1,5 +1,5 @@
-import {LocalJSONObject, type RemoteObject} from '#core/sdk/RemoteObject.ts';
-import type {RemoteObjectProperty} from '#core/sdk/RemoteObjectProperty.ts';
+import {LocalJSONObject, type RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {TreeElement} from '#ui/legacy/TreeElement.ts';

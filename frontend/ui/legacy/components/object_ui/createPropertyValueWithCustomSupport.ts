@@ -1,4 +1,4 @@
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {CustomPreviewComponent} from './CustomPreviewComponent.ts';
 import {ObjectPropertyValue} from './ObjectPropertyValue.ts';

@@ -1,6 +1,6 @@
 import {reveal} from '#core/common/Revealer.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Tooltip} from '#ui/legacy/Tooltip.ts';
 
 const MAX_TOOLTIP_LENGTH = 500;

@@ -1,4 +1,4 @@
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {registerRenderer} from '#ui/legacy/Renderer.ts';
 
 export function register(): void {

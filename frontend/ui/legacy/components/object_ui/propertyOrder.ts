@@ -1,5 +1,5 @@
 import {naturalOrderComparator} from '#core/platform/StringUtilities.ts';
-import type {RemoteObjectProperty} from '#core/sdk/RemoteObjectProperty.ts';
+import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
 
 /** The first of these that only one of two properties has puts that one first. */
 const precedences: ReadonlyArray<(property: RemoteObjectProperty) => boolean> = [

@@ -1,8 +1,8 @@
 import {reveal} from '#core/common/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {LinearMemoryInspectable} from '#core/sdk/LinearMemoryInspectable.ts';
-import type {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {LinearMemoryInspectable} from '#core/sdk/runtime/LinearMemoryInspectable.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';

@@ -1,4 +1,4 @@
-import {RemoteObject} from '#core/sdk/RemoteObject.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {ObjectPropertiesSection} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
 import type {SearchableView} from '#ui/legacy/SearchableView.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

@@ -1,4 +1,4 @@
-import {disassembleWasm} from '#core/sdk/disassembleWasm.ts';
+import {disassembleWasm} from '#core/sdk/debugger/disassembleWasm.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
 import {textOf} from './longText.ts';

@@ -1,7 +1,7 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {NetworkRequest} from '#core/sdk/NetworkRequest.ts';
-import type {Resource} from '#core/sdk/Resource.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import type {Resource} from '#core/sdk/page/Resource.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
 import {copyFileNameLabel, copyLinkAddressLabel, openLinkExternallyLabel} from '#ui/legacy/Labels.ts';

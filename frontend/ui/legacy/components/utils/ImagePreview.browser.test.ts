@@ -1,7 +1,7 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {resourceTypes} from '#core/common/ResourceType.ts';
-import {Resource} from '#core/sdk/Resource.ts';
-import {ResourceTreeModel} from '#core/sdk/ResourceTreeModel.ts';
+import {Resource} from '#core/sdk/page/Resource.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {setUpPage} from '#testing/page.ts';
 import {ImagePreview, type ImagePreviewOptions} from './ImagePreview.ts';
 

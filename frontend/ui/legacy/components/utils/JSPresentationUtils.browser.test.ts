@@ -1,6 +1,6 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import type {Target} from '#core/sdk/Target.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {setUpPage} from '#testing/page.ts';

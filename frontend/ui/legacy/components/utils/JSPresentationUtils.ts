@@ -1,8 +1,8 @@
 import {Throttler} from '#core/common/Throttler.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {COND_BREAKPOINT_SOURCE_URL, LOGPOINT_SOURCE_URL} from '#core/sdk/DebuggerModel.ts';
-import type {Target} from '#core/sdk/Target.ts';
+import {COND_BREAKPOINT_SOURCE_URL, LOGPOINT_SOURCE_URL} from '#core/sdk/debugger/DebuggerModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {GlassPane} from '#ui/legacy/GlassPane.ts';

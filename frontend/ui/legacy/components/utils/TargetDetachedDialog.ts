@@ -1,9 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {InspectorDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import type {ConnectionLostDetails} from '#core/sdk/Connections.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
-import {type Target, Type} from '#core/sdk/Target.ts';
+import type {ConnectionLostDetails} from '#core/sdk/target/Connections.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {Dialog} from '#ui/legacy/Dialog.ts';
 import {RemoteDebuggingTerminatedScreen} from '#ui/legacy/RemoteDebuggingTerminatedScreen.ts';
 import {TargetCrashedScreen} from '#ui/legacy/TargetCrashedScreen.ts';

@@ -1,0 +1,792 @@
+import {type EventDescriptor, type EventListener, fireEvent, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {isWin} from '#core/host/Platform.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
+import type {DebuggerApi} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {experiments, Runtime} from '#core/root/Runtime.ts';
+import {ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
+import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {EvaluationOptions, EvaluationResult} from '#core/sdk/runtime/RuntimeModel.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {SourceMapManager} from '#core/sdk/source_maps/SourceMapManager.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
+import type {CallFrame} from './CallFrame.ts';
+import {DebuggerDispatcher} from './DebuggerDispatcher.ts';
+import {DebuggerPausedDetails} from './DebuggerPausedDetails.ts';
+import {BreakLocation, Location, type LocationRange, mergeLocationRanges} from './Location.ts';
+import {Script} from './Script.ts';
+import {selectSymbolSource} from './selectSymbolSource.ts';
+
+/** The scripts that evaluate breakpoint conditions and logpoints have these URLs. */
+export const COND_BREAKPOINT_SOURCE_URL = 'debugger://breakpoint';
+export const LOGPOINT_SOURCE_URL = 'debugger://logpoint';
+
+export const Events = Object.freeze({
+  DebuggerWasEnabled: 'DebuggerWasEnabled',
+  DebuggerWasDisabled: 'DebuggerWasDisabled',
+  DebuggerPaused: 'DebuggerPaused',
+  DebuggerResumed: 'DebuggerResumed',
+  DebugInfoAttached: 'DebugInfoAttached',
+  ParsedScriptSource: 'ParsedScriptSource',
+  DiscardedAnonymousScriptSource: 'DiscardedAnonymousScriptSource',
+  GlobalObjectCleared: 'GlobalObjectCleared',
+  CallFrameSelected: 'CallFrameSelected',
+  DebuggerIsReadyToPause: 'DebuggerIsReadyToPause',
+  ScriptSourceWasEdited: 'ScriptSourceWasEdited',
+});
+
+export interface EventTypes {
+  DebuggerWasEnabled: DebuggerModel;
+  DebuggerWasDisabled: DebuggerModel;
+  DebuggerPaused: DebuggerModel;
+  DebuggerResumed: DebuggerModel;
+  DebugInfoAttached: Script;
+  ParsedScriptSource: Script;
+  DiscardedAnonymousScriptSource: Script;
+  GlobalObjectCleared: DebuggerModel;
+  CallFrameSelected: DebuggerModel;
+  DebuggerIsReadyToPause: DebuggerModel;
+  ScriptSourceWasEdited: {script: Script; status: Protocol.Debugger.SetScriptSourceResponseStatus};
+}
+
+export interface FunctionDetails {
+  location: Location | null;
+  functionName: string;
+}
+
+export interface SetBreakpointResult {
+  locations: Location[];
+  breakpointId: Protocol.Debugger.BreakpointId | null;
+}
+
+export const StepMode = Object.freeze({
+  STEP_INTO: 'StepInto',
+  STEP_OUT: 'StepOut',
+  STEP_OVER: 'StepOver',
+});
+export type StepMode = (typeof StepMode)[keyof typeof StepMode];
+
+/** False keeps the pause to the model, which steps on. */
+export type BeforePausedCallback = (
+  details: DebuggerPausedDetails,
+  autoSteppingContext: Location | null,
+) => Promise<boolean>;
+/** The ranges that a step passes through without stopping. */
+export type ComputeAutoStepRangesCallback = (mode: StepMode, callFrame: CallFrame) => Promise<LocationRange[]>;
+export type ExpandCallFramesCallback = (callFrames: CallFrame[]) => Promise<CallFrame[]>;
+/** Null leaves the evaluation to the backend. */
+export type EvaluateOnCallFrameCallback = (
+  callFrame: CallFrame,
+  options: EvaluationOptions,
+) => Promise<EvaluationResult | null>;
+export type SynchronizeBreakpointsCallback = (script: Script) => Promise<void>;
+
+/** Scripts that don't parse and have no name are never shown; of so many the oldest go, a batch at a time. */
+const MAX_DISCARDED_SCRIPTS = 1000;
+const DISCARD_BATCH = 100;
+
+const ASYNC_STACK_DEPTH = 32;
+
+const modelsByDebuggerId = new Map<string, DebuggerModel>();
+
+/** The debugger of one target: its scripts, its breakpoints, and where it stands while it is paused. */
+export class DebuggerModel extends SDKModel<EventTypes> {
+  static readonly modelName = 'DebuggerModel';
+  /** Frames may have moved to other processes, whose debuggers have other ids. */
+  static shouldResyncDebuggerId = false;
+  static readonly selectSymbolSource = selectSymbolSource;
+
+  readonly agent: DebuggerApi;
+  /** Asked at the next pause; true takes the pause for itself. */
+  continueToLocationCallback: ((details: DebuggerPausedDetails) => boolean) | null = null;
+  evaluateOnCallFrameCallback: EvaluateOnCallFrameCallback | null = null;
+  readonly #runtimeModel: RuntimeModel;
+  readonly #sourceMapManager: SourceMapManager<Script>;
+  readonly #settingListeners: EventDescriptor[];
+  readonly #scripts = new Map<string, Script>();
+  /** The newest first. */
+  readonly #scriptsBySourceURL = new Map<string, Script[]>();
+  #discardedScripts: Script[] = [];
+  readonly #breakpointResolved = new ObjectWrapper<Record<string, Location>>();
+  #enabled = false;
+  #debuggerId: string | null = null;
+  #skipAllPausesTimer?: ReturnType<typeof setTimeout>;
+  #pausedDetails: DebuggerPausedDetails | null = null;
+  /** Counts what ends a pause, for pauses that take time to look into. */
+  #pauseEnds = 0;
+  #selectedCallFrame: CallFrame | null = null;
+  #isPausing = false;
+  #autoSteppingContext: Location | null = null;
+  #beforePausedCallback: BeforePausedCallback | null = null;
+  #computeAutoStepRangesCallback: ComputeAutoStepRangesCallback | null = null;
+  #expandCallFramesCallback: ExpandCallFramesCallback | null = null;
+  #synchronizeBreakpointsCallback: SynchronizeBreakpointsCallback | null = null;
+
+  constructor(target: Target) {
+    super(target);
+    target.registerDebuggerDispatcher(new DebuggerDispatcher(this));
+    this.agent = target.debuggerAgent();
+    this.#runtimeModel = target.model(RuntimeModel) as RuntimeModel;
+    this.#sourceMapManager = new SourceMapManager(target);
+
+    const listen = (name: string, listener: () => void) => moduleSetting(name).addChangeListener(listener, this);
+    this.#settingListeners = [
+      listen('pause-on-exception-enabled', this.#sendPauseOnExceptions),
+      listen('pause-on-caught-exception', this.#sendPauseOnExceptions),
+      listen('pause-on-uncaught-exception', this.#sendPauseOnExceptions),
+      listen('disable-async-stack-traces', this.#sendAsyncStackDepth),
+      listen('breakpoints-active', this.#sendBreakpointsActive),
+    ];
+    if (!target.suspended()) {
+      void this.enableDebugger();
+    }
+    const useSourceMaps = moduleSetting<boolean>('js-source-maps-enabled');
+    this.#sourceMapManager.setEnabled(useSourceMaps.get());
+    this.#settingListeners.push(
+      useSourceMaps.addChangeListener(({data: enabled}) => this.#sourceMapManager.setEnabled(enabled)),
+    );
+    target.model(ResourceTreeModel)?.addEventListener('FrameNavigated', () => {
+      DebuggerModel.shouldResyncDebuggerId = true;
+    });
+  }
+
+  override dispose(): void {
+    this.#unregisterDebuggerId();
+    removeEventListeners(this.#settingListeners);
+  }
+
+  sourceMapManager(): SourceMapManager<Script> {
+    return this.#sourceMapManager;
+  }
+
+  runtimeModel(): RuntimeModel {
+    return this.#runtimeModel;
+  }
+
+  // ---- Enabling
+
+  debuggerEnabled(): boolean {
+    return this.#enabled;
+  }
+
+  debuggerId(): string | null {
+    return this.#debuggerId;
+  }
+
+  isReadyToPause(): boolean {
+    return this.#debuggerId !== null;
+  }
+
+  async enableDebugger(): Promise<void> {
+    if (this.#enabled) {
+      return;
+    }
+    this.#enabled = true;
+    const enabled = this.#sendEnable();
+    const instrumented = experiments.isEnabled('instrumentation-breakpoints')
+      ? this.agent.invoke_setInstrumentationBreakpoint({instrumentation: 'beforeScriptExecution'})
+      : undefined;
+    this.#sendPauseOnExceptions();
+    void this.#sendAsyncStackDepth();
+    if (!moduleSetting<boolean>('breakpoints-active').get()) {
+      this.#sendBreakpointsActive();
+    }
+    this.dispatchEventToListeners('DebuggerWasEnabled', this);
+    const [response] = await Promise.all([enabled, instrumented]);
+    this.#registerDebugger(response);
+  }
+
+  #sendEnable(): Promise<Protocol.Debugger.EnableResponse> {
+    const isRemote = Runtime.queryParam('remoteFrontend') || Runtime.queryParam('ws');
+    return this.agent.invoke_enable({maxScriptsCacheSize: isRemote ? 10_000_000 : 100_000_000});
+  }
+
+  #registerDebugger(response: Protocol.Debugger.EnableResponse): void {
+    if (response.getError()) {
+      this.#enabled = false;
+      return;
+    }
+    this.#debuggerId = response.debuggerId;
+    modelsByDebuggerId.set(response.debuggerId, this);
+    this.dispatchEventToListeners('DebuggerIsReadyToPause', this);
+  }
+
+  #unregisterDebuggerId(): void {
+    for (const [debuggerId, model] of modelsByDebuggerId) {
+      if (model === this) {
+        modelsByDebuggerId.delete(debuggerId);
+      }
+    }
+    this.#debuggerId = null;
+  }
+
+  async syncDebuggerId(): Promise<Protocol.Debugger.EnableResponse> {
+    const response = await this.#sendEnable();
+    this.#registerDebugger(response);
+    return response;
+  }
+
+  static async modelForDebuggerId(debuggerId: string): Promise<DebuggerModel | null> {
+    if (DebuggerModel.shouldResyncDebuggerId) {
+      await DebuggerModel.resyncDebuggerIdForModels();
+      DebuggerModel.shouldResyncDebuggerId = false;
+    }
+    return modelsByDebuggerId.get(debuggerId) ?? null;
+  }
+
+  static async resyncDebuggerIdForModels(): Promise<void> {
+    for (const model of new Set(modelsByDebuggerId.values())) {
+      if (model.debuggerEnabled()) {
+        await model.syncDebuggerId();
+      }
+    }
+  }
+
+  async disableDebugger(): Promise<void> {
+    if (!this.#enabled) {
+      return;
+    }
+    this.#enabled = false;
+    await this.#sendAsyncStackDepth();
+    await this.agent.invoke_disable();
+    this.#isPausing = false;
+    this.globalObjectCleared();
+    this.dispatchEventToListeners('DebuggerWasDisabled', this);
+    this.#unregisterDebuggerId();
+  }
+
+  override suspendModel(): Promise<void> {
+    return this.disableDebugger();
+  }
+
+  override resumeModel(): Promise<void> {
+    return this.enableDebugger();
+  }
+
+  #sendPauseOnExceptions(): void {
+    const caught = moduleSetting<boolean>('pause-on-caught-exception').get();
+    const uncaught = moduleSetting<boolean>('pause-on-uncaught-exception').get();
+    const state = caught ? (uncaught ? 'all' : 'caught') : uncaught ? 'uncaught' : 'none';
+    void this.agent.invoke_setPauseOnExceptions({state});
+  }
+
+  #sendAsyncStackDepth(): Promise<unknown> {
+    const wanted = this.#enabled && !moduleSetting<boolean>('disable-async-stack-traces').get();
+    return this.agent.invoke_setAsyncCallStackDepth({maxDepth: wanted ? ASYNC_STACK_DEPTH : 0});
+  }
+
+  #sendBreakpointsActive(): void {
+    void this.agent.invoke_setBreakpointsActive({active: moduleSetting<boolean>('breakpoints-active').get()});
+  }
+
+  // ---- Pausing and stepping
+
+  skipAllPauses(skip: boolean): void {
+    clearTimeout(this.#skipAllPausesTimer);
+    this.#skipAllPausesTimer = undefined;
+    void this.agent.invoke_setSkipAllPauses({skip});
+  }
+
+  skipAllPausesUntilReloadOrTimeout(milliseconds: number): void {
+    this.skipAllPauses(true);
+    this.#skipAllPausesTimer = setTimeout(() => this.skipAllPauses(false), milliseconds);
+  }
+
+  pause(): void {
+    this.#isPausing = true;
+    this.skipAllPauses(false);
+    void this.agent.invoke_pause();
+  }
+
+  resume(): void {
+    void this.agent.invoke_resume({terminateOnResume: false});
+    this.#isPausing = false;
+  }
+
+  async stepInto(): Promise<void> {
+    const skipList = await this.#computeSkipList('StepInto');
+    void this.agent.invoke_stepInto({breakOnAsyncCall: false, skipList});
+  }
+
+  /** Into the function that the next asynchronous call will run. */
+  async scheduleStepIntoAsync(): Promise<void> {
+    const skipList = await this.#computeSkipList('StepInto');
+    void this.agent.invoke_stepInto({breakOnAsyncCall: true, skipList});
+  }
+
+  async stepOver(): Promise<void> {
+    this.#autoSteppingContext = this.#pausedDetails?.callFrames[0]?.functionLocation() ?? null;
+    const skipList = await this.#computeSkipList('StepOver');
+    void this.agent.invoke_stepOver({skipList});
+  }
+
+  async stepOut(): Promise<void> {
+    const skipList = await this.#computeSkipList('StepOut');
+    // Only a step over can pass through ranges.
+    void (skipList.length ? this.agent.invoke_stepOver({skipList}) : this.agent.invoke_stepOut());
+  }
+
+  async #computeSkipList(mode: StepMode): Promise<Protocol.Debugger.LocationRange[]> {
+    const callFrame = this.#pausedDetails?.callFrames[0];
+    const ranges = callFrame ? await this.#computeAutoStepRangesCallback?.(mode, callFrame) : undefined;
+    const position = ({lineNumber, columnNumber}: Location) => ({lineNumber, columnNumber});
+    return mergeLocationRanges(
+      (ranges ?? []).map(({start, end}) => ({
+        scriptId: start.scriptId,
+        start: position(start),
+        end: position(end),
+      })),
+    );
+  }
+
+  isPaused(): boolean {
+    return this.#pausedDetails !== null;
+  }
+
+  /** Whether a pause was asked for and has not come yet. */
+  isPausing(): boolean {
+    return this.#isPausing;
+  }
+
+  debuggerPausedDetails(): DebuggerPausedDetails | null {
+    return this.#pausedDetails;
+  }
+
+  get callFrames(): CallFrame[] | null {
+    return this.#pausedDetails?.callFrames ?? null;
+  }
+
+  /** For the dispatcher. */
+  async pausedScript({
+    callFrames,
+    reason,
+    data,
+    hitBreakpoints = [],
+    asyncStackTrace,
+    asyncStackTraceId,
+  }: Protocol.Debugger.PausedEvent): Promise<void> {
+    if (reason === 'instrumentation') {
+      const script = this.scriptForId(data?.scriptId as string);
+      if (script) {
+        await this.#synchronizeBreakpointsCallback?.(script);
+      }
+      this.resume();
+      return;
+    }
+    const pauseEnds = ++this.#pauseEnds;
+    const details = new DebuggerPausedDetails(
+      this,
+      callFrames,
+      reason,
+      data,
+      hitBreakpoints,
+      asyncStackTrace,
+      asyncStackTraceId,
+    );
+    await this.#expandCallFrames(details);
+    if (pauseEnds !== this.#pauseEnds) {
+      // The app runs again or has paused anew.
+      return;
+    }
+    const continueToLocationCallback = this.continueToLocationCallback;
+    this.continueToLocationCallback = null;
+    if (continueToLocationCallback?.(details)) {
+      return;
+    }
+
+    this.#isPausing = false;
+    this.#pausedDetails = details;
+    const isShown = (await this.#beforePausedCallback?.(details, this.#autoSteppingContext)) ?? true;
+    if (pauseEnds !== this.#pauseEnds) {
+      return;
+    }
+    if (!isShown) {
+      void (this.#autoSteppingContext ? this.stepOver() : this.stepInto());
+      return;
+    }
+    this.#autoSteppingContext = null;
+    this.dispatchEventToListeners('DebuggerPaused', this);
+    this.setSelectedCallFrame(details.callFrames[0] ?? null);
+    fireEvent('RorEzuvu.DebuggerPaused');
+  }
+
+  async #expandCallFrames(details: DebuggerPausedDetails): Promise<void> {
+    if (this.#expandCallFramesCallback) {
+      details.callFrames = await this.#expandCallFramesCallback(details.callFrames);
+    }
+    if (experiments.isEnabled('use-source-map-scopes')) {
+      const expanded = details.callFrames.map(async callFrame => {
+        const sourceMap = await this.#sourceMapManager.sourceMapForClientPromise(callFrame.script);
+        return sourceMap?.hasScopeInfo() ? sourceMap.expandCallFrame(callFrame) : callFrame;
+      });
+      details.callFrames = (await Promise.all(expanded)).flat();
+    }
+  }
+
+  /** For the dispatcher. */
+  resumedScript(): void {
+    this.#resetPausedDetails();
+    this.dispatchEventToListeners('DebuggerResumed', this);
+  }
+
+  #resetPausedDetails(): void {
+    this.#pauseEnds++;
+    this.#isPausing = false;
+    this.#pausedDetails = null;
+    this.setSelectedCallFrame(null);
+  }
+
+  selectedCallFrame(): CallFrame | null {
+    return this.#selectedCallFrame;
+  }
+
+  setSelectedCallFrame(callFrame: CallFrame | null): void {
+    if (this.#selectedCallFrame !== callFrame) {
+      this.#selectedCallFrame = callFrame;
+      this.dispatchEventToListeners('CallFrameSelected', this);
+    }
+  }
+
+  async evaluateOnSelectedCallFrame(options: EvaluationOptions): Promise<EvaluationResult> {
+    if (!this.#selectedCallFrame) {
+      throw new Error('No call frame selected');
+    }
+    return this.#selectedCallFrame.evaluate(options);
+  }
+
+  /** Gives the error, if there is one. */
+  async setVariableValue(
+    scopeNumber: number,
+    variableName: string,
+    newValue: Protocol.Runtime.CallArgument,
+    callFrameId: string,
+  ): Promise<string | undefined> {
+    const response = await this.agent.invoke_setVariableValue({scopeNumber, variableName, newValue, callFrameId});
+    return response.getError();
+  }
+
+  async fetchAsyncStackTrace(stackTraceId: Protocol.Runtime.StackTraceId): Promise<Protocol.Runtime.StackTrace | null> {
+    const response = await this.agent.invoke_getStackTrace({stackTraceId});
+    return response.getError() ? null : response.stackTrace;
+  }
+
+  // ---- Hooks: each has one place, null empties it
+
+  setBeforePausedCallback(callback: BeforePausedCallback | null): void {
+    this.#beforePausedCallback = callback;
+  }
+
+  setComputeAutoStepRangesCallback(callback: ComputeAutoStepRangesCallback | null): void {
+    this.#computeAutoStepRangesCallback = callback;
+  }
+
+  setExpandCallFramesCallback(callback: ExpandCallFramesCallback | null): void {
+    this.#expandCallFramesCallback = callback;
+  }
+
+  setEvaluateOnCallFrameCallback(callback: EvaluateOnCallFrameCallback | null): void {
+    this.evaluateOnCallFrameCallback = callback;
+  }
+
+  getEvaluateOnCallFrameCallback(): EvaluateOnCallFrameCallback | null {
+    return this.evaluateOnCallFrameCallback;
+  }
+
+  setSynchronizeBreakpointsCallback(callback: SynchronizeBreakpointsCallback | null): void {
+    this.#synchronizeBreakpointsCallback = callback;
+  }
+
+  // ---- Breakpoints
+
+  async setBreakpointByURL(
+    url: string,
+    lineNumber: number,
+    columnNumber?: number,
+    condition?: string,
+  ): Promise<SetBreakpointResult> {
+    // Node names a file by its path or by its URL, as the module was loaded.
+    const isNodeFile = this.target().type() === Type.NODE && ParsedURL.schemeIs(url, 'file:');
+    return this.#setBreakpoint({
+      lineNumber,
+      ...(isNodeFile ? {urlRegex: fileRegex(url)} : {url}),
+      columnNumber: Math.max(columnNumber || 0, this.#minimumColumn(url, lineNumber)),
+      condition,
+    });
+  }
+
+  /** A script that starts within its line has no place for a breakpoint before that. */
+  #minimumColumn(url: string, lineNumber: number): number {
+    let minimum = 0;
+    for (const {lineOffset, columnOffset} of this.scriptsForSourceURL(url)) {
+      if (lineOffset === lineNumber) {
+        minimum = minimum ? Math.min(minimum, columnOffset) : columnOffset;
+      }
+    }
+    return minimum;
+  }
+
+  async setBreakpointInAnonymousScript(
+    scriptHash: string,
+    lineNumber: number,
+    columnNumber?: number,
+    condition?: string,
+  ): Promise<SetBreakpointResult> {
+    return this.#setBreakpoint({lineNumber, scriptHash, columnNumber, condition});
+  }
+
+  async #setBreakpoint(request: Protocol.Debugger.SetBreakpointByUrlRequest): Promise<SetBreakpointResult> {
+    const response = await this.agent.invoke_setBreakpointByUrl(request);
+    if (response.getError()) {
+      return {locations: [], breakpointId: null};
+    }
+    const locations = (response.locations ?? []).map(location => Location.fromPayload(this, location));
+    return {locations, breakpointId: response.breakpointId};
+  }
+
+  async removeBreakpoint(breakpointId: string): Promise<void> {
+    await this.agent.invoke_removeBreakpoint({breakpointId});
+  }
+
+  async getPossibleBreakpoints(
+    start: Location,
+    end: Location | null,
+    restrictToFunction: boolean,
+  ): Promise<BreakLocation[]> {
+    const response = await this.agent.invoke_getPossibleBreakpoints({
+      start: start.payload(),
+      end: end?.payload(),
+      restrictToFunction,
+    });
+    return response.getError() ? [] : (response.locations ?? []).map(location => new BreakLocation(this, location));
+  }
+
+  /** The listener hears of each place that the backend finds for the breakpoint. */
+  addBreakpointListener(
+    breakpointId: string,
+    listener: EventListener<Record<string, Location>, string>,
+    thisObject?: object,
+  ): void {
+    this.#breakpointResolved.addEventListener(breakpointId, listener, thisObject);
+  }
+
+  removeBreakpointListener(
+    breakpointId: string,
+    listener: EventListener<Record<string, Location>, string>,
+    thisObject?: object,
+  ): void {
+    this.#breakpointResolved.removeEventListener(breakpointId, listener, thisObject);
+  }
+
+  /** For the dispatcher. */
+  breakpointResolved(breakpointId: string, location: Protocol.Debugger.Location): void {
+    this.#breakpointResolved.dispatchEventToListeners(breakpointId, Location.fromPayload(this, location));
+  }
+
+  /** Code in these scripts is passed over while stepping. */
+  async setBlackboxPatterns(patterns: string[], skipAnonymous: boolean): Promise<boolean> {
+    const response = await this.agent.invoke_setBlackboxPatterns({patterns, skipAnonymous});
+    return !response.getError();
+  }
+
+  async setBlackboxExecutionContexts(uniqueIds: string[]): Promise<boolean> {
+    const response = await this.agent.invoke_setBlackboxExecutionContexts({uniqueIds});
+    return !response.getError();
+  }
+
+  isBreakpointSourceURL(url: string): boolean {
+    return url === COND_BREAKPOINT_SOURCE_URL || url === LOGPOINT_SOURCE_URL;
+  }
+
+  // ---- Scripts
+
+  /** In the order in which they were parsed. */
+  scripts(): Script[] {
+    return [...this.#scripts.values()];
+  }
+
+  scriptForId(scriptId: string): Script | null {
+    return this.#scripts.get(scriptId) ?? null;
+  }
+
+  /** The newest first. */
+  scriptsForSourceURL(sourceURL: string): Script[] {
+    return this.#scriptsBySourceURL.get(sourceURL) ?? [];
+  }
+
+  scriptsForExecutionContext({id}: ExecutionContext): Script[] {
+    return this.scripts().filter(script => script.executionContextId === id);
+  }
+
+  /** For the dispatcher. */
+  parsedScriptSource(
+    event: Protocol.Debugger.ScriptParsedEvent | Protocol.Debugger.ScriptFailedToParseEvent,
+    hasSyntaxError: boolean,
+  ): Script {
+    const known = this.#scripts.get(event.scriptId);
+    if (known) {
+      return known;
+    }
+    const script = new Script(
+      this,
+      event.scriptId,
+      event.url,
+      event.startLine,
+      event.startColumn,
+      event.endLine,
+      event.endColumn,
+      event.executionContextId,
+      event.hash,
+      event.executionContextAuxData?.isDefault === false,
+      'isLiveEdit' in event && Boolean(event.isLiveEdit),
+      event.sourceMapURL,
+      Boolean(event.hasSourceURL),
+      event.length || 0,
+      event.isModule || null,
+      event.stackTrace ?? null,
+      event.codeOffset || null,
+      event.scriptLanguage ?? null,
+      selectSymbolSource('debugSymbols' in event ? event.debugSymbols : null),
+      event.embedderName ?? null,
+    );
+    this.#scripts.set(script.scriptId, script);
+    if (!script.isAnonymousScript()) {
+      const scripts = this.#scriptsBySourceURL.get(script.sourceURL);
+      if (scripts) {
+        scripts.unshift(script);
+      } else {
+        this.#scriptsBySourceURL.set(script.sourceURL, [script]);
+      }
+    }
+    this.dispatchEventToListeners('ParsedScriptSource', script);
+    if (script.sourceMapURL && !hasSyntaxError) {
+      this.#sourceMapManager.attachSourceMap(script, script.sourceURL, script.sourceMapURL);
+    }
+    if (hasSyntaxError && script.isAnonymousScript()) {
+      this.#discardedScripts.push(script);
+      this.#dropDiscardedScripts();
+    }
+    return script;
+  }
+
+  #dropDiscardedScripts(): void {
+    if (this.#discardedScripts.length < MAX_DISCARDED_SCRIPTS) {
+      return;
+    }
+    for (const script of this.#discardedScripts.splice(0, DISCARD_BATCH)) {
+      this.#scripts.delete(script.scriptId);
+      this.dispatchEventToListeners('DiscardedAnonymousScriptSource', script);
+    }
+  }
+
+  setSourceMapURL(script: Script, sourceMapURL: string): void {
+    this.#sourceMapManager.detachSourceMap(script);
+    script.sourceMapURL = sourceMapURL as UrlString;
+    this.#sourceMapManager.attachSourceMap(script, script.sourceURL, script.sourceMapURL);
+  }
+
+  /** There is more to know of the script now, at the given URL or elsewhere. */
+  async setDebugInfoURL(script: Script, _externalURL: string): Promise<void> {
+    const details = this.#pausedDetails;
+    if (details && this.#expandCallFramesCallback) {
+      details.callFrames = await this.#expandCallFramesCallback(details.callFrames);
+    }
+    this.dispatchEventToListeners('DebugInfoAttached', script);
+  }
+
+  executionContextDestroyed(executionContext: ExecutionContext): void {
+    for (const script of this.scriptsForExecutionContext(executionContext)) {
+      this.#sourceMapManager.detachSourceMap(script);
+    }
+  }
+
+  globalObjectCleared(): void {
+    this.#resetPausedDetails();
+    this.#reset();
+    this.dispatchEventToListeners('GlobalObjectCleared', this);
+  }
+
+  #reset(): void {
+    for (const script of this.#scripts.values()) {
+      this.#sourceMapManager.detachSourceMap(script);
+    }
+    this.#scripts.clear();
+    this.#scriptsBySourceURL.clear();
+    this.#discardedScripts = [];
+    this.#autoSteppingContext = null;
+  }
+
+  // ---- Places in scripts
+
+  createRawLocation(script: Script, lineNumber: number, columnNumber?: number, inlineFrameIndex?: number): Location {
+    return this.createRawLocationByScriptId(script.scriptId, lineNumber, columnNumber, inlineFrameIndex);
+  }
+
+  /** The script need not be known. */
+  createRawLocationByScriptId(
+    scriptId: string,
+    lineNumber: number,
+    columnNumber?: number,
+    inlineFrameIndex?: number,
+  ): Location {
+    return new Location(this, scriptId, lineNumber, columnNumber, inlineFrameIndex);
+  }
+
+  /** In the newest script of that URL which has the position, or in the newest of all. */
+  createRawLocationByURL(
+    sourceURL: string,
+    lineNumber: number,
+    columnNumber?: number,
+    inlineFrameIndex?: number,
+    ignoreScriptRanges = false,
+  ): Location | null {
+    const holdsPosition = ({lineOffset, columnOffset, endLine, endColumn}: Script) => {
+      const startsAfter =
+        lineOffset > lineNumber ||
+        (lineOffset === lineNumber && columnNumber !== undefined && columnOffset > columnNumber);
+      const endsBefore =
+        endLine < lineNumber || (endLine === lineNumber && columnNumber !== undefined && endColumn <= columnNumber);
+      return !startsAfter && !endsBefore;
+    };
+    const script = this.scriptsForSourceURL(sourceURL).find(script => ignoreScriptRanges || holdsPosition(script));
+    return script ? this.createRawLocation(script, lineNumber, columnNumber, inlineFrameIndex) : null;
+  }
+
+  /** Of all frames, those of the parent traces included. */
+  createRawLocationsByStackTrace(stackTrace: Protocol.Runtime.StackTrace): Location[] {
+    const locations = [];
+    for (let trace: Protocol.Runtime.StackTrace | undefined = stackTrace; trace; trace = trace.parent) {
+      for (const {scriptId, lineNumber, columnNumber} of trace.callFrames) {
+        locations.push(this.createRawLocationByScriptId(scriptId, lineNumber, columnNumber));
+      }
+    }
+    return locations;
+  }
+
+  /** Where a function of the app stands, and its name. */
+  async functionDetailsPromise(remoteObject: RemoteObject): Promise<FunctionDetails | null> {
+    const {properties, internalProperties} = await remoteObject.getAllProperties(false, false);
+    if (!properties) {
+      return null;
+    }
+    const place = internalProperties?.find(({name}) => name === '[[FunctionLocation]]')?.value;
+    const name = properties.find(({name}) => name === 'name')?.value;
+    return {
+      location: place ? Location.fromPayload(this, place.value as Protocol.Debugger.Location) : null,
+      functionName: name?.type === 'string' ? String(name.value) : '',
+    };
+  }
+}
+
+function fileRegex(url: string): string {
+  const path = escapeForRegExp(ParsedURL.urlToRawPathString(url, isWin()));
+  // Windows doesn't care how the drive's letter is written.
+  const anyCase = isWin()
+    ? path.replace(/^[a-z](?=:\\\\)/i, drive => `[${drive.toUpperCase()}${drive.toLowerCase()}]`)
+    : path;
+  return `${anyCase}|${escapeForRegExp(url)}`;
+}

@@ -1,0 +1,109 @@
+import {compare} from '#core/platform/StringUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {DebuggerModel} from '#core/sdk/ids.ts';
+import type {DebuggerPausedDetails} from './DebuggerPausedDetails.ts';
+import type {Script} from './Script.ts';
+
+/** A position in a script, counted from 0 in the script's resource. */
+export class Location {
+  readonly debuggerModel: DebuggerModel;
+  readonly scriptId: string;
+  lineNumber: number;
+  columnNumber: number;
+  /** Which of the functions that the compiler merged into one frame; 0 for the frame itself. */
+  readonly inlineFrameIndex: number;
+
+  constructor(
+    debuggerModel: DebuggerModel,
+    scriptId: string,
+    lineNumber: number,
+    columnNumber?: number | null,
+    inlineFrameIndex?: number,
+  ) {
+    this.debuggerModel = debuggerModel;
+    this.scriptId = scriptId;
+    this.lineNumber = lineNumber;
+    this.columnNumber = columnNumber || 0;
+    this.inlineFrameIndex = inlineFrameIndex || 0;
+  }
+
+  static fromPayload(
+    debuggerModel: DebuggerModel,
+    {scriptId, lineNumber, columnNumber}: Protocol.Debugger.Location,
+    inlineFrameIndex?: number,
+  ): Location {
+    return new Location(debuggerModel, scriptId, lineNumber, columnNumber, inlineFrameIndex);
+  }
+
+  payload(): Protocol.Debugger.Location {
+    return {scriptId: this.scriptId, lineNumber: this.lineNumber, columnNumber: this.columnNumber};
+  }
+
+  script(): Script | null {
+    return this.debuggerModel.scriptForId(this.scriptId);
+  }
+
+  /** With a callback, a pause just there is not shown but told to it. */
+  continueToLocation(pausedCallback?: () => void): void {
+    if (pausedCallback) {
+      this.debuggerModel.continueToLocationCallback = details => {
+        const isHere = this.#isTopOf(details);
+        if (isHere) {
+          pausedCallback();
+        }
+        return isHere;
+      };
+    }
+    void this.debuggerModel.agent.invoke_continueToLocation({location: this.payload(), targetCallFrames: 'current'});
+  }
+
+  #isTopOf({callFrames}: DebuggerPausedDetails): boolean {
+    return callFrames.length > 0 && callFrames[0].location().id() === this.id();
+  }
+
+  id(): string {
+    return [this.debuggerModel.target().id(), this.scriptId, this.lineNumber, this.columnNumber].join(':');
+  }
+}
+
+/** Where the backend can pause. */
+export class BreakLocation extends Location {
+  readonly type?: Protocol.Debugger.BreakLocationType;
+
+  constructor(
+    debuggerModel: DebuggerModel,
+    {scriptId, lineNumber, columnNumber, type}: Protocol.Debugger.BreakLocation,
+  ) {
+    super(debuggerModel, scriptId, lineNumber, columnNumber);
+    this.type = type;
+  }
+}
+
+export interface LocationRange {
+  start: Location;
+  end: Location;
+}
+
+type ProtocolRange = Protocol.Debugger.LocationRange;
+type ProtocolPosition = Protocol.Debugger.ScriptPosition;
+
+function comparePositions(a: ProtocolPosition, b: ProtocolPosition): number {
+  return a.lineNumber - b.lineNumber || a.columnNumber - b.columnNumber;
+}
+
+/** Joins ranges that overlap or touch. Sorts the given list. */
+export function mergeLocationRanges(ranges: ProtocolRange[]): ProtocolRange[] {
+  ranges.sort(
+    (a, b) => compare(a.scriptId, b.scriptId) || comparePositions(a.start, b.start) || comparePositions(a.end, b.end),
+  );
+  const merged: ProtocolRange[] = [];
+  for (const range of ranges) {
+    const last = merged.at(-1);
+    if (last?.scriptId !== range.scriptId || comparePositions(range.start, last.end) > 0) {
+      merged.push(range);
+    } else if (comparePositions(last.end, range.end) <= 0) {
+      merged[merged.length - 1] = {...last, end: range.end};
+    }
+  }
+  return merged;
+}

@@ -1,0 +1,219 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {Throttler} from '#core/common/Throttler.ts';
+import {Multimap} from '#core/platform/MapUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import {NetworkManager, ResourceTreeModel} from '#core/sdk/ids.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {type Attribute, Cookie} from './Cookie.ts';
+
+export const Events = Object.freeze({COOKIE_LIST_UPDATED: 'CookieListUpdated'});
+
+export interface EventTypes {
+  CookieListUpdated: undefined;
+}
+
+export interface BlockedReason {
+  /** The attribute to blame, where it is a single one. */
+  attribute: Attribute | null;
+  uiString: string;
+}
+
+/** The cookies of the sites that a page uses, and those that the browser refused. */
+export class CookieModel extends SDKModel<EventTypes> {
+  static readonly modelName = 'CookieModel';
+
+  readonly #blockedCookies = new Map<string, Cookie>();
+  readonly #cookieToBlockedReasons = new Map<Cookie, BlockedReason[]>();
+  readonly #refreshThrottler = new Throttler(300);
+  #cookies = new Map<string, Cookie[]>();
+
+  constructor(target: Target) {
+    super(target);
+    target.model(ResourceTreeModel)?.addEventListener('PrimaryPageChanged', this.#onPrimaryPageChanged, this);
+    const networkManager = target.model(NetworkManager);
+    networkManager?.addEventListener('ResponseReceived', this.#onNetworkActivity, this);
+    networkManager?.addEventListener('LoadingFinished', this.#onNetworkActivity, this);
+  }
+
+  /** Replaces an earlier one with the same key. */
+  addBlockedCookie(cookie: Cookie, blockedReasons: BlockedReason[] | null): void {
+    const key = cookie.key();
+    const earlier = this.#blockedCookies.get(key);
+    this.#blockedCookies.set(key, cookie);
+    if (earlier) {
+      this.#cookieToBlockedReasons.delete(earlier);
+    }
+    if (blockedReasons) {
+      this.#cookieToBlockedReasons.set(cookie, blockedReasons);
+    } else {
+      this.#cookieToBlockedReasons.delete(cookie);
+    }
+  }
+
+  removeBlockedCookie(cookie: Cookie): void {
+    this.#blockedCookies.delete(cookie.key());
+  }
+
+  getCookieToBlockedReasonsMap(): ReadonlyMap<Cookie, BlockedReason[]> {
+    return this.#cookieToBlockedReasons;
+  }
+
+  /** The cookies of an origin, then all blocked ones. While nobody listens to the model they are asked for first. */
+  async getCookiesForDomain(origin: string, forceUpdate = false): Promise<Cookie[]> {
+    if (!this.#isObserved() || forceUpdate) {
+      await this.#refreshThrottled();
+    }
+    return [...(this.#cookies.get(origin) ?? []), ...this.#blockedCookies.values()];
+  }
+
+  /** Whether the browser took it. The cookie must have a domain. */
+  async saveCookie(cookie: Cookie): Promise<boolean> {
+    const domain = cookie.domain() ?? '';
+    const withSource = experiments.isEnabled('experimental-cookie-features');
+    const sourceScheme = cookie.sourceScheme();
+    const response = await this.target()
+      .networkAgent()
+      .invoke_setCookie({
+        name: cookie.name(),
+        value: cookie.value(),
+        url: cookie.url() ?? undefined,
+        // A cookie for one host only is named by its address.
+        domain: domain.startsWith('.') ? domain : '',
+        path: cookie.path(),
+        secure: cookie.secure(),
+        httpOnly: cookie.httpOnly(),
+        sameSite: cookie.sameSite(),
+        expires: expiryOf(cookie),
+        priority: cookie.priority(),
+        partitionKey: partitionKeyOf(cookie),
+        sourceScheme: withSource || sourceScheme === 'Unset' ? sourceScheme : undefined,
+        sourcePort: withSource ? cookie.sourcePort() : undefined,
+      });
+    if (response.getError() || !response.success) {
+      return false;
+    }
+    await this.#refreshThrottled();
+    return true;
+  }
+
+  async deleteCookie(cookie: Cookie): Promise<void> {
+    await this.deleteCookies([cookie]);
+  }
+
+  async deleteCookies(cookies: readonly Cookie[]): Promise<void> {
+    const agent = this.target().networkAgent();
+    this.#forgetBlockedCookies();
+    await Promise.all(
+      cookies.map(cookie =>
+        agent.invoke_deleteCookies({
+          name: cookie.name(),
+          domain: cookie.domain(),
+          path: cookie.path(),
+          partitionKey: partitionKeyOf(cookie),
+        }),
+      ),
+    );
+    await this.#refreshThrottled();
+  }
+
+  /** Deletes the cookies of an origin, or all, and the blocked ones; with a security origin only those that match it. */
+  async clear(origin?: string, securityOrigin?: string): Promise<void> {
+    if (!this.#isObserved()) {
+      await this.#refreshThrottled();
+    }
+    const cookies = origin ? (this.#cookies.get(origin) ?? []) : [...this.#cookies.values()].flat();
+    const all = [...cookies, ...this.#blockedCookies.values()];
+    await this.deleteCookies(securityOrigin ? all.filter(cookie => cookie.matchesSecurityOrigin(securityOrigin)) : all);
+  }
+
+  #isObserved(): boolean {
+    return Boolean(this.listeners?.size);
+  }
+
+  #forgetBlockedCookies(): void {
+    this.#blockedCookies.clear();
+    this.#cookieToBlockedReasons.clear();
+  }
+
+  #onPrimaryPageChanged(): void {
+    this.#forgetBlockedCookies();
+    this.#refresh().catch(error => console.error(error));
+  }
+
+  #onNetworkActivity(): void {
+    if (this.#isObserved()) {
+      void this.#refreshThrottled();
+    }
+  }
+
+  #refreshThrottled(): Promise<void> {
+    return this.#refreshThrottler.schedule(() => this.#refresh());
+  }
+
+  async #refresh(): Promise<void> {
+    const agent = this.target().networkAgent();
+    const urlsByOrigin = this.#resourceURLs();
+    const cookies = new Map(
+      await Promise.all(
+        urlsByOrigin.keysArray().map(async (origin): Promise<[string, Cookie[]]> => {
+          const response = await agent.invoke_getCookies({urls: [...urlsByOrigin.get(origin)]});
+          if (!response.cookies) {
+            throw new Error(`The cookies of ${origin} are not available: ${response.getError()}`);
+          }
+          return [origin, response.cookies.map(Cookie.fromProtocolCookie)];
+        }),
+      ),
+    );
+    const isChanged = !haveSameCookies(this.#cookies, cookies);
+    this.#cookies = cookies;
+    if (isChanged) {
+      this.dispatchEventToListeners('CookieListUpdated');
+    }
+  }
+
+  /** What the page uses, by the origins of the documents that asked for it. */
+  #resourceURLs(): Multimap<string, string> {
+    const urls = new Multimap<string, string>();
+    const add = (documentURL: string, url: string) => {
+      const document = ParsedURL.fromString(documentURL);
+      if (document) {
+        urls.set(document.securityOrigin(), url);
+      }
+    };
+    const resourceTreeModel = this.target().model(ResourceTreeModel);
+    const unreachableUrl = resourceTreeModel?.mainFrame?.unreachableUrl();
+    if (unreachableUrl) {
+      add(unreachableUrl, unreachableUrl);
+    }
+    resourceTreeModel?.forAllResources(resource => {
+      add(resource.documentURL, resource.url);
+      return false;
+    });
+    return urls;
+  }
+}
+
+function haveSameCookies(before: ReadonlyMap<string, Cookie[]>, after: ReadonlyMap<string, Cookie[]>): boolean {
+  const text = (cookie: Cookie) => `${cookie.key()} ${cookie.value()}`;
+  return (
+    before.size === after.size &&
+    [...after].every(([origin, cookies]) => {
+      const earlier = before.get(origin);
+      const known = new Set(earlier?.map(text));
+      return earlier?.length === cookies.length && cookies.every(cookie => known.has(text(cookie)));
+    })
+  );
+}
+
+/** In seconds since the epoch; none for a cookie that ends with its session. */
+function expiryOf(cookie: Cookie): number | undefined {
+  const expires = cookie.expires();
+  const milliseconds = typeof expires === 'number' ? expires : Date.parse(expires ?? '');
+  return milliseconds > 0 ? Math.floor(milliseconds / 1000) : undefined;
+}
+
+function partitionKeyOf(cookie: Cookie): Protocol.Network.CookiePartitionKey | undefined {
+  return cookie.partitionKeyOpaque() ? undefined : (cookie.partitionKey() ?? undefined);
+}

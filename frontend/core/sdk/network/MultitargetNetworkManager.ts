@@ -1,0 +1,423 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {moduleSetting, type Setting, Settings} from '#core/common/Settings.ts';
+import {type LoadErrorDescription, load} from '#core/host/ResourceLoader.ts';
+import {Multimap} from '#core/platform/MapUtilities.ts';
+import {sprintf} from '#core/platform/StringUtilities.ts';
+import type {FetchApi, NetworkApi} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {getVavezoVersion} from '#core/root/Runtime.ts';
+import {NetworkManager} from '#core/sdk/ids.ts';
+import type {SDKModelObserver} from '#core/sdk/target/TargetManager.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {connectionType, type NetworkConditions, NoThrottlingConditions} from './NetworkConditions.ts';
+import type {NetworkRequest} from './NetworkRequest.ts';
+import type {InterceptedRequest} from './RequestInterception.ts';
+
+export const Events = Object.freeze({
+  BLOCKED_PATTERNS_CHANGED: 'BlockedPatternsChanged',
+  CONDITIONS_CHANGED: 'ConditionsChanged',
+  USER_AGENT_CHANGED: 'UserAgentChanged',
+  INTERCEPTORS_CHANGED: 'InterceptorsChanged',
+  ACCEPTED_ENCODINGS_CHANGED: 'AcceptedEncodingsChanged',
+  REQUEST_INTERCEPTED: 'RequestIntercepted',
+  REQUEST_FULFILLED: 'RequestFulfilled',
+});
+
+export interface EventTypes {
+  BlockedPatternsChanged: undefined;
+  ConditionsChanged: undefined;
+  UserAgentChanged: undefined;
+  InterceptorsChanged: undefined;
+  AcceptedEncodingsChanged: undefined;
+  /** The id of the answered request. */
+  RequestIntercepted: string;
+  /** The URL of the fulfilled request. */
+  RequestFulfilled: string;
+}
+
+export interface BlockedPattern {
+  url: string;
+  enabled: boolean;
+}
+
+/** May answer the request; what it leaves unanswered goes to the next handler. */
+export type RequestInterceptor = (request: InterceptedRequest) => Promise<void>;
+
+export interface LoadedResource {
+  success: boolean;
+  content: string;
+  errorDescription: LoadErrorDescription;
+}
+
+let instance: MultitargetNetworkManager | undefined;
+
+/** The network settings that hold for all targets, those to come included. */
+export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> implements SDKModelObserver<NetworkManager> {
+  /** Main resources by their ids, until they finish: another target than the one that started them may go on. */
+  readonly inflightMainResourceRequests = new Map<string, NetworkRequest>();
+  readonly #networkAgents = new Set<NetworkApi>();
+  readonly #fetchAgents = new Set<FetchApi>();
+  #networkConditions = NoThrottlingConditions;
+
+  #userAgentOverride = '';
+  #userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null;
+  #customUserAgent?: string;
+  #customAcceptedEncodings: Protocol.Network.ContentEncoding[] | null = null;
+  #extraHeaders?: Protocol.Network.Headers;
+
+  readonly #blockingEnabledSetting = moduleSetting<boolean>('request-blocking-enabled');
+  readonly #blockedPatternsSetting: Setting<BlockedPattern[]>;
+  readonly #settingListeners: EventDescriptor[];
+  #blockedURLs: string[] = [];
+
+  readonly #interceptors = new Multimap<RequestInterceptor, Protocol.Fetch.RequestPattern>();
+  #pendingInterceptionUpdate: Promise<void> | null = null;
+
+  private constructor() {
+    super();
+    this.#blockedPatternsSetting = Settings.instance().createSetting<BlockedPattern[]>('network-blocked-patterns', []);
+    const onBlockingChanged = () => {
+      this.updateBlockedPatterns();
+      this.dispatchEventToListeners('BlockedPatternsChanged');
+    };
+    this.#settingListeners = [
+      this.#blockingEnabledSetting.addChangeListener(onBlockingChanged),
+      this.#blockedPatternsSetting.addChangeListener(onBlockingChanged),
+    ];
+    this.updateBlockedPatterns();
+    TargetManager.instance().observeModels(NetworkManager, this);
+  }
+
+  static instance({forceNew = false}: {forceNew?: boolean} = {}): MultitargetNetworkManager {
+    if (forceNew) {
+      MultitargetNetworkManager.dispose();
+    }
+    if (!instance) {
+      instance = new MultitargetNetworkManager();
+    }
+    return instance;
+  }
+
+  static dispose(): void {
+    if (instance) {
+      TargetManager.instance().unobserveModels(NetworkManager, instance);
+      removeEventListeners(instance.#settingListeners);
+      instance = undefined;
+    }
+  }
+
+  // ---- Targets
+
+  modelAdded(networkManager: NetworkManager): void {
+    const networkAgent = networkManager.target().networkAgent();
+    const fetchAgent = networkManager.target().fetchAgent();
+    if (this.#extraHeaders) {
+      void networkAgent.invoke_setExtraHTTPHeaders({headers: this.#extraHeaders});
+    }
+    if (this.currentUserAgent()) {
+      void networkAgent.invoke_setUserAgentOverride(this.#userAgentParameters());
+    }
+    if (this.#blockedURLs.length) {
+      void networkAgent.invoke_setBlockedURLs({urls: this.#blockedURLs});
+    }
+    if (this.isIntercepting()) {
+      void fetchAgent.invoke_enable({patterns: this.#interceptors.valuesArray()});
+    }
+    this.#sendAcceptedEncodings(networkAgent);
+    this.#networkAgents.add(networkAgent);
+    this.#fetchAgents.add(fetchAgent);
+    if (this.isThrottling()) {
+      this.updateNetworkConditions(networkAgent);
+    }
+  }
+
+  modelRemoved(networkManager: NetworkManager): void {
+    for (const [requestId, request] of this.inflightMainResourceRequests) {
+      if (request.networkManager === networkManager) {
+        this.inflightMainResourceRequests.delete(requestId);
+      }
+    }
+    this.#networkAgents.delete(networkManager.target().networkAgent());
+    this.#fetchAgents.delete(networkManager.target().fetchAgent());
+  }
+
+  // ---- Throttling
+
+  isThrottling(): boolean {
+    const {download, upload, latency} = this.#networkConditions;
+    return download >= 0 || upload >= 0 || latency > 0;
+  }
+
+  isOffline(): boolean {
+    return !this.#networkConditions.download && !this.#networkConditions.upload;
+  }
+
+  /** The very record that was set last. */
+  networkConditions(): NetworkConditions {
+    return this.#networkConditions;
+  }
+
+  setNetworkConditions(conditions: NetworkConditions): void {
+    this.#networkConditions = conditions;
+    for (const agent of this.#networkAgents) {
+      this.updateNetworkConditions(agent);
+    }
+    this.dispatchEventToListeners('ConditionsChanged');
+  }
+
+  updateNetworkConditions(networkAgent: NetworkApi): void {
+    const conditions = this.#networkConditions;
+    if (!this.isThrottling()) {
+      const unlimited = {offline: false, latency: 0, downloadThroughput: 0, uploadThroughput: 0};
+      void networkAgent.invoke_emulateNetworkConditions(unlimited);
+      return;
+    }
+    const {packetLoss, packetQueueLength, packetReordering} = conditions;
+    void networkAgent.invoke_emulateNetworkConditions({
+      offline: this.isOffline(),
+      latency: conditions.latency,
+      downloadThroughput: Math.max(0, conditions.download),
+      uploadThroughput: Math.max(0, conditions.upload),
+      packetLoss: packetLoss === undefined ? undefined : Math.max(0, packetLoss),
+      packetQueueLength,
+      packetReordering,
+      connectionType: connectionType(conditions),
+    });
+  }
+
+  // ---- Headers, user agent and encodings
+
+  setExtraHTTPHeaders(headers: Protocol.Network.Headers): void {
+    this.#extraHeaders = headers;
+    for (const agent of this.#networkAgents) {
+      void agent.invoke_setExtraHTTPHeaders({headers});
+    }
+  }
+
+  /** The custom user agent where there is one, else the override; empty without either. */
+  currentUserAgent(): string {
+    return this.#customUserAgent || this.#userAgentOverride;
+  }
+
+  userAgentOverride(): string {
+    return this.#userAgentOverride;
+  }
+
+  /** Waits its turn while there is a custom user agent. */
+  setUserAgentOverride(userAgent: string, userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null): void {
+    const changed = this.#userAgentOverride !== userAgent;
+    this.#userAgentOverride = userAgent;
+    if (this.#customUserAgent) {
+      this.#userAgentMetadata = null;
+    } else {
+      this.#userAgentMetadata = userAgentMetadata;
+      this.updateUserAgentOverride();
+    }
+    if (changed) {
+      this.dispatchEventToListeners('UserAgentChanged');
+    }
+  }
+
+  setCustomUserAgentOverride(
+    userAgent: string,
+    userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null,
+  ): void {
+    this.#customUserAgent = userAgent;
+    this.#userAgentMetadata = userAgentMetadata;
+    this.updateUserAgentOverride();
+  }
+
+  updateUserAgentOverride(): void {
+    for (const agent of this.#networkAgents) {
+      void agent.invoke_setUserAgentOverride(this.#userAgentParameters());
+    }
+  }
+
+  #userAgentParameters(): Protocol.Network.SetUserAgentOverrideRequest {
+    return {userAgent: this.currentUserAgent(), userAgentMetadata: this.#userAgentMetadata ?? undefined};
+  }
+
+  /** Puts the version of this browser into a template with "%s". */
+  static patchUserAgentWithVavezoVersion(template: string): string {
+    const version = getVavezoVersion();
+    return version ? sprintf(template, version, `${majorOf(version)}.0.100.0`) : template;
+  }
+
+  static patchUserAgentMetadataWithVavezoVersion(metadata: Protocol.Emulation.UserAgentMetadata): void {
+    const version = getVavezoVersion();
+    if (!metadata.brands || !version) {
+      return;
+    }
+    for (const brand of metadata.brands) {
+      brand.version = brand.version.replace('%s', majorOf(version));
+    }
+    metadata.fullVersion = metadata.fullVersion?.replace('%s', version);
+  }
+
+  isAcceptedEncodingOverrideSet(): boolean {
+    return this.#customAcceptedEncodings !== null;
+  }
+
+  setCustomAcceptedEncodingsOverride(encodings: Protocol.Network.ContentEncoding[]): void {
+    this.#customAcceptedEncodings = encodings;
+    this.updateAcceptedEncodingsOverride();
+    this.dispatchEventToListeners('AcceptedEncodingsChanged');
+  }
+
+  clearCustomAcceptedEncodingsOverride(): void {
+    this.#customAcceptedEncodings = null;
+    this.updateAcceptedEncodingsOverride();
+    this.dispatchEventToListeners('AcceptedEncodingsChanged');
+  }
+
+  updateAcceptedEncodingsOverride(): void {
+    for (const agent of this.#networkAgents) {
+      this.#sendAcceptedEncodings(agent);
+    }
+  }
+
+  #sendAcceptedEncodings(agent: NetworkApi): void {
+    const encodings = this.#customAcceptedEncodings;
+    void (encodings ? agent.invoke_setAcceptedEncodings({encodings}) : agent.invoke_clearAcceptedEncodingsOverride());
+  }
+
+  // ---- Blocking
+
+  /** A copy, in the user's order. */
+  blockedPatterns(): BlockedPattern[] {
+    return [...this.#blockedPatternsSetting.get()];
+  }
+
+  setBlockedPatterns(patterns: BlockedPattern[]): void {
+    this.#blockedPatternsSetting.set(patterns);
+  }
+
+  blockingEnabled(): boolean {
+    return this.#blockingEnabledSetting.get();
+  }
+
+  setBlockingEnabled(enabled: boolean): void {
+    if (this.blockingEnabled() !== enabled) {
+      this.#blockingEnabledSetting.set(enabled);
+    }
+  }
+
+  isBlocking(): boolean {
+    return this.#blockedURLs.length > 0;
+  }
+
+  updateBlockedPatterns(): void {
+    const patterns = this.blockingEnabled() ? this.#blockedPatternsSetting.get() : [];
+    const urls = patterns.filter(({enabled}) => enabled).map(({url}) => url);
+    if (!urls.length && !this.#blockedURLs.length) {
+      return;
+    }
+    this.#blockedURLs = urls;
+    for (const agent of this.#networkAgents) {
+      void agent.invoke_setBlockedURLs({urls});
+    }
+  }
+
+  // ---- Interception
+
+  isIntercepting(): boolean {
+    return this.#interceptors.size > 0;
+  }
+
+  /** Replaces the handler's patterns; none takes it off. Settles when all targets know. */
+  setInterceptionHandlerForPatterns(
+    patterns: Protocol.Fetch.RequestPattern[],
+    handler: RequestInterceptor,
+  ): Promise<void> {
+    this.#interceptors.deleteAll(handler);
+    for (const pattern of patterns) {
+      this.#interceptors.set(handler, pattern);
+    }
+    return this.updateInterceptionPatternsOnNextTick();
+  }
+
+  /** Registrations of one turn share an update. */
+  updateInterceptionPatternsOnNextTick(): Promise<void> {
+    this.#pendingInterceptionUpdate ??= Promise.resolve().then(() => this.updateInterceptionPatterns());
+    return this.#pendingInterceptionUpdate;
+  }
+
+  async updateInterceptionPatterns(): Promise<void> {
+    // What comes from a cache is never paused.
+    const cacheDisabled = moduleSetting<boolean>('cache-disabled');
+    if (!cacheDisabled.get()) {
+      cacheDisabled.set(true);
+    }
+    this.#pendingInterceptionUpdate = null;
+    const patterns = this.#interceptors.valuesArray();
+    const replies = [...this.#fetchAgents].map(agent => agent.invoke_enable({patterns}));
+    this.dispatchEventToListeners('InterceptorsChanged');
+    await Promise.all(replies);
+  }
+
+  /** Asks the handlers in turn; without an answer the request goes on as it is. */
+  async requestIntercepted(interceptedRequest: InterceptedRequest): Promise<void> {
+    for (const handler of this.#interceptors.keysArray()) {
+      try {
+        await handler(interceptedRequest);
+      } catch (error) {
+        console.error(error);
+      }
+      const {networkRequest} = interceptedRequest;
+      if (interceptedRequest.hasResponded() && networkRequest) {
+        networkRequest.setWasIntercepted(true);
+        this.dispatchEventToListeners('RequestIntercepted', networkRequest.requestId());
+        return;
+      }
+    }
+    if (!interceptedRequest.hasResponded()) {
+      interceptedRequest.continueRequestWithoutChange();
+    }
+  }
+
+  // ---- The browser
+
+  clearBrowserCache(): void {
+    for (const agent of this.#networkAgents) {
+      void agent.invoke_clearBrowserCache();
+    }
+  }
+
+  clearBrowserCookies(): void {
+    for (const agent of this.#networkAgents) {
+      void agent.invoke_clearBrowserCookies();
+    }
+  }
+
+  async getCertificate(origin: string): Promise<string[]> {
+    const target = TargetManager.instance().primaryPageTarget();
+    const certificate = await target?.networkAgent().invoke_getCertificate({origin});
+    return certificate?.tableNames ?? [];
+  }
+
+  /** Loads for the workbench itself, as the inspected page would. */
+  loadResource(url: string): Promise<LoadedResource> {
+    const headers: Record<string, string> = {};
+    const userAgent = this.currentUserAgent();
+    if (userAgent) {
+      headers['User-Agent'] = userAgent;
+    }
+    if (moduleSetting<boolean>('cache-disabled').get()) {
+      headers['Cache-Control'] = 'no-cache';
+    }
+    const allowRemoteFilePaths = moduleSetting<boolean>('network.enable-remote-file-loading').get();
+    return new Promise(resolve =>
+      load(
+        url,
+        headers,
+        (success, _headers, content, errorDescription) => resolve({success, content, errorDescription}),
+        allowRemoteFilePaths,
+      ),
+    );
+  }
+}
+
+function majorOf(version: string): string {
+  return version.split('.', 1)[0];
+}

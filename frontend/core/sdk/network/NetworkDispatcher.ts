@@ -1,0 +1,752 @@
+import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type {NetworkDispatcher as ProtocolNetworkDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {Cookie} from './Cookie.ts';
+import {ExtraInfoBuilder} from './ExtraInfoBuilder.ts';
+import {MultitargetNetworkManager} from './MultitargetNetworkManager.ts';
+import type {NetworkManager} from './NetworkManager.ts';
+import {DirectSocketStatus, DirectSocketType, type NameValue, NetworkRequest} from './NetworkRequest.ts';
+import * as Reported from './reportedValues.ts';
+
+const UIStrings = {
+  requestWasBlockedByRorezuvuS: 'Request was blocked by RorEzuvu: "{PH1}"',
+  sFailedLoadingSS: '{PH1} failed loading: {PH2} "{PH3}".',
+  sFinishedLoadingSS: '{PH1} finished loading: {PH2} "{PH3}".',
+  directSocketStatusOpening: 'Opening',
+  directSocketStatusOpen: 'Open',
+  directSocketStatusAborted: 'Aborted',
+  directSocketStatusClosed: 'Closed',
+} as const;
+const str_ = i18n.registerUIStrings('core/sdk/network/NetworkDispatcher', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const {textOf, numberOf, timeOf} = Reported;
+
+/** Turns the Network events of one target into requests, and keeps those that may still change. */
+export class NetworkDispatcher implements ProtocolNetworkDispatcher {
+  readonly #manager: NetworkManager;
+  readonly #requestsById = new Map<string, NetworkRequest>();
+  readonly #extraInfoBuilders = new Map<string, ExtraInfoBuilder>();
+  /** Those that came before their requests. */
+  readonly #trustTokenEvents = new Map<string, Protocol.Network.TrustTokenOperationDoneEvent>();
+
+  constructor(manager: NetworkManager) {
+    this.#manager = manager;
+  }
+
+  requestForId(requestId: string): NetworkRequest | null {
+    return this.#requestsById.get(requestId) ?? null;
+  }
+
+  /** The last request that was started with that URL. */
+  requestForURL(url: string): NetworkRequest | null {
+    return this.#lastRequest(request => request.url() === url);
+  }
+
+  requestForLoaderId(loaderId: string): NetworkRequest | null {
+    return loaderId ? this.#lastRequest(request => request.loaderId === loaderId) : null;
+  }
+
+  /** Seldom wanted, while requests come by the thousand: so none of them pays for an index. */
+  #lastRequest(isWanted: (request: NetworkRequest) => boolean): NetworkRequest | null {
+    let last: NetworkRequest | null = null;
+    for (const newest of this.#requestsById.values()) {
+      for (let request: NetworkRequest | null = newest; request; request = request.redirectSource()) {
+        if (isWanted(request) && (!last || request.identityCompare(last) > 0)) {
+          last = request;
+        }
+      }
+    }
+    return last;
+  }
+
+  /** Forgets what has finished. */
+  clearRequests(): void {
+    for (const [requestId, request] of this.#requestsById) {
+      if (request.finished) {
+        this.#requestsById.delete(requestId);
+      }
+    }
+    for (const [requestId, builder] of this.#extraInfoBuilders) {
+      if (builder.isFinished()) {
+        this.#extraInfoBuilders.delete(requestId);
+      }
+    }
+  }
+
+  /** A request of this manager that nobody has heard of yet. */
+  createNetworkRequest(
+    requestId: string,
+    frameId: string | null,
+    loaderId: string,
+    url: string,
+    documentURL: string,
+    initiator: Protocol.Network.Initiator | null,
+    hasUserGesture?: boolean,
+  ): NetworkRequest {
+    const request = NetworkRequest.create(requestId, url, documentURL, frameId, loaderId, initiator, hasUserGesture);
+    request.networkManager = this.#manager;
+    return request;
+  }
+
+  /** Made when something comes that is to be brought together; most requests never need one. */
+  getExtraInfoBuilder(requestId: string): ExtraInfoBuilder {
+    return getWithDefault(this.#extraInfoBuilders, requestId, () => {
+      const builder = new ExtraInfoBuilder();
+      const chain: NetworkRequest[] = [];
+      for (let request = this.requestForId(requestId); request; request = request.redirectSource()) {
+        chain.unshift(request);
+      }
+      for (const request of chain) {
+        builder.addRequest(request);
+      }
+      if (chain.at(-1)?.finished) {
+        builder.finished();
+      }
+      return builder;
+    });
+  }
+
+  headersMapToHeadersArray(headers: Protocol.Network.Headers | undefined): NameValue[] {
+    return Reported.headersMapToHeadersArray(headers);
+  }
+
+  // ---- The steps that events share
+
+  #requestOf({requestId}: {requestId: string}): NetworkRequest | undefined {
+    return this.#requestsById.get(textOf(requestId));
+  }
+
+  #start(request: NetworkRequest, originalRequest: Protocol.Network.Request | null): void {
+    this.#requestsById.set(request.requestId(), request);
+    if (!request.loaderId || request.loaderId === request.requestId()) {
+      MultitargetNetworkManager.instance().inflightMainResourceRequests.set(request.requestId(), request);
+    }
+    this.#manager.dispatchEventToListeners('RequestStarted', {request, originalRequest});
+  }
+
+  #startConnection(
+    requestId: string,
+    url: string,
+    initiator: Protocol.Network.Initiator | undefined,
+    type: ResourceType,
+    describe?: (request: NetworkRequest) => void,
+  ): NetworkRequest {
+    const request = NetworkRequest.createForWebSocket(textOf(requestId), textOf(url), initiator);
+    request.networkManager = this.#manager;
+    request.setResourceType(type);
+    describe?.(request);
+    this.#start(request, null);
+    return request;
+  }
+
+  #update(request: NetworkRequest | null): void {
+    if (request) {
+      this.#manager.dispatchEventToListeners('RequestUpdated', request);
+    }
+  }
+
+  /** A length of -1 says nothing about what was transferred. */
+  #finish(request: NetworkRequest, endTime: number, encodedDataLength: number): void {
+    request.endTime = endTime;
+    request.finished = true;
+    if (encodedDataLength >= 0) {
+      const source = request.redirectSource();
+      if (source?.signedExchangeInfo()) {
+        // The exchange came with the hop before.
+        request.setTransferSize(0);
+        source.setTransferSize(encodedDataLength);
+        this.#update(source);
+      } else {
+        request.setTransferSize(encodedDataLength);
+      }
+    }
+    this.#manager.dispatchEventToListeners('RequestFinished', request);
+    MultitargetNetworkManager.instance().inflightMainResourceRequests.delete(request.requestId());
+
+    const type = request.resourceType();
+    if (type.category() === resourceTypes.XHR.category() && moduleSetting('monitoring-xhr-enabled').get()) {
+      const failed = request.failed || request.hasErrorStatusCode();
+      const message = i18nString(failed ? UIStrings.sFailedLoadingSS : UIStrings.sFinishedLoadingSS, {
+        PH1: type.title(),
+        PH2: request.requestMethod,
+        PH3: request.url(),
+      });
+      this.#manager.dispatchEventToListeners('MessageGenerated', {
+        message,
+        requestId: request.requestId(),
+        warning: false,
+      });
+    }
+  }
+
+  #applyRequest(request: NetworkRequest, reported: Protocol.Network.Request): void {
+    const {postData, hasPostData} = reported;
+    request.requestMethod = textOf(reported.method);
+    request.setRequestHeaders(this.headersMapToHeadersArray(reported.headers));
+    // Without a text the backend would be asked for it; null says that there is none.
+    request.setRequestFormData(
+      Boolean(hasPostData) && postData !== null,
+      postData === undefined || postData === null ? null : textOf(postData),
+    );
+    request.setInitialPriority(reported.initialPriority);
+    request.mixedContentType = reported.mixedContentType ?? 'none';
+    request.setReferrerPolicy(reported.referrerPolicy);
+    request.setIsSameSite(reported.isSameSite ?? false);
+  }
+
+  #applyResponse(request: NetworkRequest, response: Protocol.Network.Response): void {
+    const url = textOf(response.url);
+    if (url) {
+      request.setUrl(url);
+    }
+    request.mimeType = textOf(response.mimeType);
+    request.setCharset(response.charset);
+    const keepsFirst = !request.wasIntercepted();
+    if (!request.statusCode || !keepsFirst) {
+      request.statusCode = numberOf(response.status, 0);
+    }
+    if (!request.statusText || !keepsFirst) {
+      request.statusText = textOf(response.statusText);
+    }
+    if (!request.hasExtraResponseInfo() || !keepsFirst) {
+      request.responseHeaders = this.headersMapToHeadersArray(response.headers);
+    }
+    if (response.encodedDataLength >= 0) {
+      request.setTransferSize(response.encodedDataLength);
+    }
+    if (response.requestHeaders && !request.hasExtraRequestInfo()) {
+      request.setRequestHeaders(this.headersMapToHeadersArray(response.requestHeaders));
+      request.setRequestHeadersText(response.requestHeadersText || '');
+    }
+    request.connectionReused = response.connectionReused;
+    request.connectionId = String(response.connectionId);
+    if (response.remoteIPAddress) {
+      request.setRemoteAddress(response.remoteIPAddress, response.remotePort || -1);
+    }
+    this.#applyOrigin(request, response);
+    request.timing = response.timing;
+    request.alternateProtocolUsage = response.alternateProtocolUsage;
+    request.protocol = response.protocol ?? '';
+    request.setSecurityState(response.securityState);
+    if (response.securityDetails) {
+      request.setSecurityDetails(response.securityDetails);
+    }
+
+    const type = ResourceType.fromMimeTypeOverride(request.mimeType);
+    if (type) {
+      request.setResourceType(type);
+    }
+    if (request.responseReceivedPromiseResolve) {
+      request.responseReceivedPromiseResolve();
+    } else {
+      request.responseReceivedPromise = Promise.resolve();
+    }
+  }
+
+  #applyOrigin(request: NetworkRequest, response: Protocol.Network.Response): void {
+    if (response.fromServiceWorker) {
+      request.fetchedViaServiceWorker = true;
+    }
+    if (response.fromDiskCache) {
+      request.setFromDiskCache();
+    }
+    if (response.fromPrefetchCache) {
+      request.setFromPrefetchCache();
+    }
+    if (response.fromEarlyHints) {
+      request.setFromEarlyHints();
+    }
+    if (response.cacheStorageCacheName) {
+      request.setResponseCacheStorageCacheName(response.cacheStorageCacheName);
+    }
+    if (response.serviceWorkerRouterInfo) {
+      request.serviceWorkerRouterInfo = response.serviceWorkerRouterInfo;
+    }
+    if (response.responseTime) {
+      request.setResponseRetrievalTime(new Date(response.responseTime));
+    }
+    if (response.serviceWorkerResponseSource) {
+      request.setServiceWorkerResponseSource(response.serviceWorkerResponseSource);
+    }
+  }
+
+  /** Ends the request that was redirected and makes the next one of the chain. */
+  #appendRedirect(requestId: string, time: number, redirectURL: string): NetworkRequest {
+    const original = this.#requestsById.get(requestId);
+    if (!original) {
+      throw new Error(`Could not find original network request for ${requestId}`);
+    }
+    let redirectCount = 0;
+    for (let source = original.redirectSource(); source; source = source.redirectSource()) {
+      redirectCount++;
+    }
+    original.markAsRedirect(redirectCount);
+    this.#finish(original, time, -1);
+    const {frameId, loaderId, documentURL} = original;
+    const request = this.createNetworkRequest(
+      requestId,
+      frameId,
+      loaderId,
+      redirectURL,
+      documentURL,
+      original.initiator(),
+      original.hasUserGesture(),
+    );
+    request.setRedirectSource(original);
+    original.setRedirectDestination(request);
+    return request;
+  }
+
+  /** A navigation may begin in one target and go on in another, which then takes the request over. */
+  #maybeAdoptMainResourceRequest(requestId: string): NetworkRequest | null {
+    const request = MultitargetNetworkManager.instance().inflightMainResourceRequests.get(requestId);
+    const former = request?.networkManager?.dispatcher;
+    if (!request || !former) {
+      return null;
+    }
+    former.#requestsById.delete(requestId);
+    const builder = former.#extraInfoBuilders.get(requestId);
+    former.#extraInfoBuilders.delete(requestId);
+    this.#requestsById.set(requestId, request);
+    if (builder) {
+      this.#extraInfoBuilders.set(requestId, builder);
+    }
+    request.networkManager = this.#manager;
+    return request;
+  }
+
+  // ---- Requests
+
+  requestWillBeSent(event: Protocol.Network.RequestWillBeSentEvent): void {
+    const {request: reported, redirectResponse, type, initiator, hasUserGesture} = event;
+    const requestId = textOf(event.requestId);
+    const loaderId = sameText(textOf(event.loaderId), requestId);
+    const time = timeOf(event.timestamp);
+    const url = textOf(reported.url);
+    const known = this.#requestsById.get(requestId);
+    let request: NetworkRequest;
+    if (known && redirectResponse) {
+      if (!known.signedExchangeInfo()) {
+        const {timestamp, frameId} = event;
+        this.responseReceived({
+          requestId,
+          loaderId,
+          timestamp,
+          type: type ?? 'Other',
+          response: redirectResponse,
+          hasExtraInfo: false,
+          frameId,
+        });
+      }
+      request = this.#appendRedirect(requestId, time, url);
+      this.#manager.dispatchEventToListeners('RequestRedirected', request);
+    } else {
+      if (known) {
+        // An app that was started anew counts its requests from the beginning again.
+        const isAnother = known.issueTime() !== time && (known.finished || known.url() !== url);
+        if (!isAnother) {
+          return;
+        }
+        this.#extraInfoBuilders.delete(requestId);
+      }
+      const documentURL = sameText(textOf(event.documentURL), url);
+      request = this.createNetworkRequest(
+        requestId,
+        event.frameId ?? null,
+        loaderId,
+        url,
+        documentURL,
+        initiator ?? null,
+        hasUserGesture,
+      );
+    }
+    request.hasNetworkData = true;
+    this.#applyRequest(request, reported);
+    request.setIssueTime(time, timeOf(event.wallTime));
+    request.setResourceType(typeNamed(type));
+    if (reported.trustTokenParams) {
+      request.setTrustTokenParams(reported.trustTokenParams);
+    }
+    const trustTokenEvent = this.#trustTokenEvents.get(requestId);
+    if (trustTokenEvent) {
+      request.setTrustTokenOperationDoneEvent(trustTokenEvent);
+      this.#trustTokenEvents.delete(requestId);
+    }
+    this.#extraInfoBuilders.get(requestId)?.addRequest(request);
+    this.#start(request, reported);
+  }
+
+  requestServedFromCache(event: Protocol.Network.RequestServedFromCacheEvent): void {
+    this.#requestOf(event)?.setFromMemoryCache();
+  }
+
+  resourceChangedPriority(event: Protocol.Network.ResourceChangedPriorityEvent): void {
+    this.#requestOf(event)?.setPriority(event.newPriority);
+  }
+
+  responseReceived(event: Protocol.Network.ResponseReceivedEvent): void {
+    const {response, type} = event;
+    const request = this.#requestOf(event);
+    if (!request) {
+      const headers = this.headersMapToHeadersArray(response.headers);
+      const lastModified = headers.find(({name}) => name.toLowerCase() === 'last-modified')?.value;
+      this.#manager.dispatchEventToListeners('RequestUpdateDropped', {
+        url: textOf(response.url),
+        frameId: event.frameId ?? null,
+        loaderId: event.loaderId,
+        resourceType: type,
+        mimeType: response.mimeType,
+        lastModified: lastModified === undefined ? null : new Date(lastModified),
+      });
+      return;
+    }
+    request.responseReceivedTime = timeOf(event.timestamp);
+    request.setResourceType(typeNamed(type));
+    this.#applyResponse(request, response);
+    this.#update(request);
+    this.#manager.dispatchEventToListeners('ResponseReceived', {request, response});
+    if (request.mimeType === 'text/event-stream' && request.resourceType() !== resourceTypes.EventSource) {
+      // Backends report only the events of the page's own event sources.
+      request.collectEventSourceMessagesFromBody();
+    }
+  }
+
+  dataReceived(event: Protocol.Network.DataReceivedEvent): void {
+    const request = this.#requestOf(event) ?? this.#maybeAdoptMainResourceRequest(event.requestId);
+    request?.addDataReceivedEvent(event);
+    this.#update(request);
+  }
+
+  loadingFinished(event: Protocol.Network.LoadingFinishedEvent): void {
+    const requestId = textOf(event.requestId);
+    const request = this.#requestsById.get(requestId) ?? this.#maybeAdoptMainResourceRequest(requestId);
+    if (!request) {
+      return;
+    }
+    this.#extraInfoBuilders.get(requestId)?.finished();
+    this.#finish(request, timeOf(event.timestamp), numberOf(event.encodedDataLength, -1));
+    this.#manager.dispatchEventToListeners('LoadingFinished', request);
+  }
+
+  loadingFailed(event: Protocol.Network.LoadingFailedEvent): void {
+    const {type, canceled, blockedReason, corsErrorStatus} = event;
+    const request = this.#requestOf(event);
+    if (!request) {
+      return;
+    }
+    request.failed = true;
+    request.setResourceType(typeNamed(type));
+    request.canceled = Boolean(canceled);
+    if (blockedReason) {
+      request.setBlockedReason(blockedReason);
+      if (blockedReason === 'inspector') {
+        const message = i18nString(UIStrings.requestWasBlockedByRorezuvuS, {PH1: request.url()});
+        const requestId = request.requestId();
+        this.#manager.dispatchEventToListeners('MessageGenerated', {message, requestId, warning: true});
+      }
+    }
+    if (corsErrorStatus) {
+      request.setCorsErrorStatus(corsErrorStatus);
+    }
+    request.localizedFailDescription = textOf(event.errorText);
+    this.#extraInfoBuilders.get(request.requestId())?.finished();
+    this.#finish(request, timeOf(event.timestamp), -1);
+  }
+
+  eventSourceMessageReceived(event: Protocol.Network.EventSourceMessageReceivedEvent): void {
+    const {timestamp, eventName, eventId, data} = event;
+    this.#requestOf(event)?.addEventSourceMessage(timestamp, eventName, eventId, data);
+  }
+
+  signedExchangeReceived({requestId, info}: Protocol.Network.SignedExchangeReceivedEvent): void {
+    const response = info.outerResponse;
+    // A prefetched one has an id of its own.
+    const request = this.requestForId(requestId) ?? this.requestForURL(response.url);
+    if (!request) {
+      return;
+    }
+    request.setSignedExchangeInfo(info);
+    request.setResourceType(resourceTypes.SignedExchange);
+    this.#applyResponse(request, response);
+    this.#update(request);
+    this.#manager.dispatchEventToListeners('ResponseReceived', {request, response});
+  }
+
+  trustTokenOperationDone(event: Protocol.Network.TrustTokenOperationDoneEvent): void {
+    const request = this.#requestOf(event);
+    if (request) {
+      request.setTrustTokenOperationDoneEvent(event);
+    } else {
+      this.#trustTokenEvents.set(event.requestId, event);
+    }
+  }
+
+  // ---- Extra information
+
+  requestWillBeSentExtraInfo(event: Protocol.Network.RequestWillBeSentExtraInfoEvent): void {
+    const cookies = event.associatedCookies.map(({blockedReasons, exemptionReason, cookie}) => ({
+      blockedReasons,
+      exemptionReason,
+      cookie: Cookie.fromProtocolCookie(cookie),
+    }));
+    this.getExtraInfoBuilder(event.requestId).addRequestExtraInfo({
+      blockedRequestCookies: cookies
+        .filter(({blockedReasons}) => blockedReasons.length)
+        .map(({blockedReasons, cookie}) => ({blockedReasons, cookie})),
+      includedRequestCookies: cookies
+        .filter(({blockedReasons}) => !blockedReasons.length)
+        .map(({exemptionReason, cookie}) => ({exemptionReason, cookie})),
+      requestHeaders: this.headersMapToHeadersArray(event.headers),
+      clientSecurityState: event.clientSecurityState,
+      connectTiming: event.connectTiming,
+      siteHasCookieInOtherPartition: event.siteHasCookieInOtherPartition,
+    });
+  }
+
+  responseReceivedEarlyHints({requestId, headers}: Protocol.Network.ResponseReceivedEarlyHintsEvent): void {
+    this.getExtraInfoBuilder(requestId).setEarlyHintsHeaders(this.headersMapToHeadersArray(headers));
+  }
+
+  responseReceivedExtraInfo(event: Protocol.Network.ResponseReceivedExtraInfoEvent): void {
+    const {headersText, resourceIPAddressSpace, statusCode, cookiePartitionKey, cookiePartitionKeyOpaque} = event;
+    this.getExtraInfoBuilder(event.requestId).addResponseExtraInfo({
+      blockedResponseCookies: event.blockedCookies.map(({blockedReasons, cookieLine, cookie}) => ({
+        blockedReasons,
+        cookieLine,
+        cookie: cookie ? Cookie.fromProtocolCookie(cookie) : null,
+      })),
+      responseHeaders: this.headersMapToHeadersArray(event.headers),
+      responseHeadersText: headersText,
+      resourceIPAddressSpace,
+      statusCode,
+      cookiePartitionKey,
+      cookiePartitionKeyOpaque,
+      exemptedResponseCookies: event.exemptedCookies?.map(({cookie, cookieLine, exemptionReason}) => ({
+        cookie: Cookie.fromProtocolCookie(cookie),
+        cookieLine,
+        exemptionReason,
+      })),
+    });
+  }
+
+  subresourceWebBundleMetadataReceived(event: Protocol.Network.SubresourceWebBundleMetadataReceivedEvent): void {
+    const builder = this.getExtraInfoBuilder(event.requestId);
+    builder.setWebBundleInfo({resourceUrls: event.urls});
+    this.#update(builder.finalRequest());
+  }
+
+  subresourceWebBundleMetadataError(event: Protocol.Network.SubresourceWebBundleMetadataErrorEvent): void {
+    const builder = this.getExtraInfoBuilder(event.requestId);
+    builder.setWebBundleInfo({errorMessage: event.errorMessage});
+    this.#update(builder.finalRequest());
+  }
+
+  subresourceWebBundleInnerResponseParsed(event: Protocol.Network.SubresourceWebBundleInnerResponseParsedEvent): void {
+    const builder = this.getExtraInfoBuilder(event.innerRequestId);
+    builder.setWebBundleInnerRequestInfo({bundleRequestId: event.bundleRequestId});
+    this.#update(builder.finalRequest());
+  }
+
+  subresourceWebBundleInnerResponseError(event: Protocol.Network.SubresourceWebBundleInnerResponseErrorEvent): void {
+    const builder = this.getExtraInfoBuilder(event.innerRequestId);
+    builder.setWebBundleInnerRequestInfo({errorMessage: event.errorMessage});
+    this.#update(builder.finalRequest());
+  }
+
+  // ---- WebSockets
+
+  webSocketCreated({requestId, url, initiator}: Protocol.Network.WebSocketCreatedEvent): void {
+    this.#startConnection(requestId, url, initiator, resourceTypes.WebSocket);
+  }
+
+  webSocketWillSendHandshakeRequest(event: Protocol.Network.WebSocketWillSendHandshakeRequestEvent): void {
+    const request = this.#requestOf(event);
+    if (request) {
+      request.requestMethod = 'GET';
+      request.setRequestHeaders(this.headersMapToHeadersArray(event.request.headers));
+      request.setIssueTime(timeOf(event.timestamp), timeOf(event.wallTime));
+      this.#update(request);
+    }
+  }
+
+  webSocketHandshakeResponseReceived(event: Protocol.Network.WebSocketHandshakeResponseReceivedEvent): void {
+    const {status, statusText, headers, headersText, requestHeaders, requestHeadersText} = event.response;
+    const request = this.#requestOf(event);
+    if (!request) {
+      return;
+    }
+    request.statusCode = status;
+    request.statusText = statusText;
+    request.responseHeaders = this.headersMapToHeadersArray(headers);
+    request.responseHeadersText = headersText || '';
+    if (requestHeaders) {
+      request.setRequestHeaders(this.headersMapToHeadersArray(requestHeaders));
+    }
+    if (requestHeadersText) {
+      request.setRequestHeadersText(requestHeadersText);
+    }
+    request.responseReceivedTime = timeOf(event.timestamp);
+    request.protocol = 'websocket';
+    this.#update(request);
+  }
+
+  webSocketFrameSent(event: Protocol.Network.WebSocketFrameSentEvent): void {
+    this.#addFrame(event, true);
+  }
+
+  webSocketFrameReceived(event: Protocol.Network.WebSocketFrameReceivedEvent): void {
+    this.#addFrame(event, false);
+  }
+
+  #addFrame(event: Protocol.Network.WebSocketFrameSentEvent & {url?: string}, sent: boolean): void {
+    const time = timeOf(event.timestamp);
+    let request = this.#requestOf(event);
+    if (!request && event.url) {
+      // The socket is older than what its backend remembers, but here is its address.
+      request = this.#startConnection(event.requestId, event.url, undefined, resourceTypes.WebSocket, socket =>
+        socket.setIssueTime(time, time),
+      );
+    }
+    if (request) {
+      // A frame without data comes without a response.
+      const {opcode = 1, mask = false, payloadData} = event.response ?? {};
+      request.addProtocolFrame({opcode, mask, payloadData: textOf(payloadData)}, time, sent);
+      request.responseReceivedTime = time;
+      this.#update(request);
+    }
+  }
+
+  webSocketFrameError(event: Protocol.Network.WebSocketFrameErrorEvent): void {
+    const request = this.#requestOf(event);
+    if (request) {
+      request.addProtocolFrameError(event.errorMessage, event.timestamp);
+      request.responseReceivedTime = event.timestamp;
+      this.#update(request);
+    }
+  }
+
+  webSocketClosed(event: Protocol.Network.WebSocketClosedEvent): void {
+    const request = this.#requestOf(event);
+    if (request) {
+      this.#finish(request, timeOf(event.timestamp), -1);
+    }
+  }
+
+  // ---- Other connections
+
+  webTransportCreated({transportId, url, timestamp, initiator}: Protocol.Network.WebTransportCreatedEvent): void {
+    this.#startConnection(transportId, url, initiator, resourceTypes.WebTransport, request => {
+      request.hasNetworkData = true;
+      request.setIssueTime(timestamp, 0);
+    });
+  }
+
+  webTransportConnectionEstablished(event: Protocol.Network.WebTransportConnectionEstablishedEvent): void {
+    const request = this.requestForId(event.transportId);
+    if (request) {
+      request.responseReceivedTime = event.timestamp;
+      request.endTime = event.timestamp + 0.001;
+      this.#update(request);
+    }
+  }
+
+  webTransportClosed({transportId, timestamp}: Protocol.Network.WebTransportClosedEvent): void {
+    const request = this.requestForId(transportId);
+    if (request) {
+      this.#finish(request, timestamp, 0);
+    }
+  }
+
+  directTCPSocketCreated(event: Protocol.Network.DirectTCPSocketCreatedEvent): void {
+    const {identifier, remoteAddr, remotePort, options, timestamp, initiator} = event;
+    const url = addressOf(remoteAddr, remotePort);
+    this.#startConnection(identifier, url, initiator, resourceTypes.DirectSocket, request => {
+      request.hasNetworkData = true;
+      request.setRemoteAddress(remoteAddr, remotePort);
+      request.protocol = 'tcp';
+      request.statusText = i18nString(UIStrings.directSocketStatusOpening);
+      const {noDelay, keepAliveDelay, sendBufferSize, receiveBufferSize, dnsQueryType} = options;
+      request.directSocketInfo = {
+        type: DirectSocketType.TCP,
+        status: DirectSocketStatus.OPENING,
+        createOptions: {
+          remoteAddr,
+          remotePort,
+          noDelay,
+          keepAliveDelay,
+          sendBufferSize,
+          receiveBufferSize,
+          dnsQueryType,
+        },
+      };
+      request.setIssueTime(timestamp, timestamp);
+    });
+  }
+
+  directTCPSocketOpened(event: Protocol.Network.DirectTCPSocketOpenedEvent): void {
+    const {identifier, remoteAddr, remotePort, localAddr, localPort, timestamp} = event;
+    const request = this.requestForId(identifier);
+    if (request?.directSocketInfo) {
+      request.responseReceivedTime = timestamp;
+      request.directSocketInfo.status = DirectSocketStatus.OPEN;
+      request.statusText = i18nString(UIStrings.directSocketStatusOpen);
+      request.directSocketInfo.openInfo = {remoteAddr, remotePort, localAddr, localPort};
+      request.setRemoteAddress(remoteAddr, remotePort);
+      request.setUrl(addressOf(remoteAddr, remotePort));
+      this.#update(request);
+    }
+  }
+
+  directTCPSocketAborted({identifier, errorMessage, timestamp}: Protocol.Network.DirectTCPSocketAbortedEvent): void {
+    const request = this.requestForId(identifier);
+    if (request?.directSocketInfo) {
+      request.failed = true;
+      request.directSocketInfo.status = DirectSocketStatus.ABORTED;
+      request.statusText = i18nString(UIStrings.directSocketStatusAborted);
+      request.directSocketInfo.errorMessage = errorMessage;
+      this.#finish(request, timestamp, 0);
+    }
+  }
+
+  directTCPSocketClosed({identifier, timestamp}: Protocol.Network.DirectTCPSocketClosedEvent): void {
+    const request = this.requestForId(identifier);
+    if (request?.directSocketInfo) {
+      request.statusText = i18nString(UIStrings.directSocketStatusClosed);
+      request.directSocketInfo.status = DirectSocketStatus.CLOSED;
+      this.#finish(request, timestamp, 0);
+    }
+  }
+
+  // ---- Reports of the page to its server
+
+  reportingApiReportAdded({report}: Protocol.Network.ReportingApiReportAddedEvent): void {
+    this.#manager.dispatchEventToListeners('ReportingApiReportAdded', report);
+  }
+
+  reportingApiReportUpdated({report}: Protocol.Network.ReportingApiReportUpdatedEvent): void {
+    this.#manager.dispatchEventToListeners('ReportingApiReportUpdated', report);
+  }
+
+  reportingApiEndpointsChangedForOrigin(event: Protocol.Network.ReportingApiEndpointsChangedForOriginEvent): void {
+    this.#manager.dispatchEventToListeners('ReportingApiEndpointsChangedForOrigin', event);
+  }
+}
+
+function typeNamed(name: string | undefined): ResourceType {
+  return name && Object.hasOwn(resourceTypes, name)
+    ? resourceTypes[name as keyof typeof resourceTypes]
+    : resourceTypes.Other;
+}
+
+/** Lets go of a text that is held already: there are many requests. */
+function sameText(text: string, held: string): string {
+  return text === held ? held : text;
+}
+
+function addressOf(address: string, port: number): string {
+  return port ? `${address}:${port}` : address;
+}

@@ -1,0 +1,146 @@
+import {resourceTypes} from '#core/common/ResourceType.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import {performSearchInContentData, performSearchInSearchMatches} from '#models/text_utils/TextUtils.ts';
+import type {NetworkManager} from './NetworkManager.ts';
+import type {NetworkRequest} from './NetworkRequest.ts';
+import {textOf} from './reportedValues.ts';
+
+const UIStrings = {
+  noContentForWebSocket: 'Content for WebSockets is currently not supported',
+  noContentForRedirect: 'No content available because this request was redirected',
+  noContentForPreflight: 'No content available for preflight request',
+} as const;
+const str_ = i18n.registerUIStrings('core/sdk/network/requestBackend', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+// What can be asked of the backend that reported a request. `NetworkManager` offers these as its static operations.
+
+/** Whether the backend can search. The first search finds out; those that begin meanwhile wait for it. */
+const canSearch = new WeakMap<NetworkManager, Promise<boolean>>();
+
+export function forRequest(request: NetworkRequest): NetworkManager | null {
+  return request.networkManager;
+}
+
+/** In bytes. From here on a body takes long to come in. */
+const LONG_BODY = 2_000_000;
+
+interface Source {
+  manager: NetworkManager;
+  requestId: string;
+}
+
+function sourceOf(request: NetworkRequest): Source | {error: string} {
+  const manager = request.networkManager;
+  const requestId = request.backendRequestId();
+  if (!manager) {
+    return {error: 'No network manager for request'};
+  }
+  return requestId ? {manager, requestId} : {error: 'No backend request id for request'};
+}
+
+function agentOf({manager}: Source) {
+  return manager.target().networkAgent();
+}
+
+export function canReplayRequest(request: NetworkRequest): boolean {
+  return !('error' in sourceOf(request)) && !request.isRedirect() && request.resourceType() === resourceTypes.XHR;
+}
+
+export function replayRequest(request: NetworkRequest): void {
+  const source = sourceOf(request);
+  if (!('error' in source) && !request.isRedirect()) {
+    void agentOf(source).invoke_replayXHR({requestId: source.requestId});
+  }
+}
+
+/** The body, once the request has finished, however long that takes. */
+export async function requestContentData(request: NetworkRequest): Promise<ContentDataOrError> {
+  if (request.resourceType() === resourceTypes.WebSocket) {
+    return {error: i18nString(UIStrings.noContentForWebSocket)};
+  }
+  if (!request.finished) {
+    await request.once('FinishedLoading');
+  }
+  if (request.isRedirect()) {
+    return {error: i18nString(UIStrings.noContentForRedirect)};
+  }
+  if (request.isPreflightRequest()) {
+    return {error: i18nString(UIStrings.noContentForPreflight)};
+  }
+  const source = sourceOf(request);
+  if ('error' in source) {
+    return source;
+  }
+  if (request.resourceSize > LONG_BODY) {
+    const {loadLongBody} = await import('./loadLongBody.ts');
+    const body = await loadLongBody(source.manager.target(), source.requestId);
+    if (body) {
+      return new ContentData(body.text, body.isBase64, request.mimeType, request.charset());
+    }
+  }
+  const response = await agentOf(source).invoke_getResponseBody({requestId: source.requestId});
+  const error = response.getError();
+  return error
+    ? {error}
+    : new ContentData(textOf(response.body), response.base64Encoded, request.mimeType, request.charset());
+}
+
+/** What has arrived so far of a body; the rest reaches the request in pieces. */
+export async function streamResponseBody(request: NetworkRequest): Promise<ContentDataOrError> {
+  if (request.finished) {
+    return {error: 'Streaming the response body is only available for in-flight requests.'};
+  }
+  const source = sourceOf(request);
+  if ('error' in source) {
+    return source;
+  }
+  const response = await agentOf(source).invoke_streamResourceContent({requestId: source.requestId});
+  const error = response.getError();
+  if (error) {
+    return {error};
+  }
+  await request.waitForResponseReceived();
+  return new ContentData(response.bufferedData, true, request.mimeType, request.charset());
+}
+
+export async function requestPostData(request: NetworkRequest): Promise<string | null> {
+  const source = sourceOf(request);
+  if ('error' in source) {
+    console.error(source.error);
+    return null;
+  }
+  const {postData} = await agentOf(source).invoke_getRequestPostData({requestId: source.requestId});
+  return postData ?? null;
+}
+
+/** Matches in the body. A backend that can't search hands the body out instead. */
+export async function searchInRequest(
+  request: NetworkRequest,
+  query: string,
+  caseSensitive: boolean,
+  isRegex: boolean,
+): Promise<SearchMatch[]> {
+  const source = sourceOf(request);
+  if ('error' in source || request.isRedirect()) {
+    return [];
+  }
+  const {manager, requestId} = source;
+  const search = () => agentOf(source).invoke_searchInResponseBody({requestId, query, caseSensitive, isRegex});
+  const firstSearch = canSearch.has(manager) ? null : search();
+  if (firstSearch) {
+    canSearch.set(
+      manager,
+      firstSearch.then(response => !response.getError()?.startsWith('Method not found')),
+    );
+  }
+  if (await canSearch.get(manager)) {
+    const response = await (firstSearch ?? search());
+    return performSearchInSearchMatches(response.result ?? [], query, caseSensitive, isRegex);
+  }
+  return request.finished
+    ? performSearchInContentData(await requestContentData(request), query, caseSensitive, isRegex)
+    : [];
+}

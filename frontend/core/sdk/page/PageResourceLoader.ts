@@ -1,0 +1,377 @@
+import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {type Setting, Settings} from '#core/common/Settings.ts';
+import {netErrorToMessage} from '#core/host/ResourceLoader.ts';
+import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
+import {userMetrics} from '#core/host/UserMetrics.ts';
+import {type Deferred, withResolvers} from '#core/platform/PromiseUtilities.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import {IOModel, NetworkManager, ResourceTreeModel} from '#core/sdk/ids.ts';
+import {type LoadedResource, MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {FrameManager} from './FrameManager.ts';
+import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
+import type {PrimaryPageChangeType} from './ResourceTreeModel.ts';
+
+/** For whom a resource is loaded. */
+export interface PageResourceLoadInitiator {
+  target: Target | null;
+  frameId: string | null;
+  initiatorUrl: UrlString | null;
+}
+
+/** An extension loads by itself and only reports. */
+export interface ExtensionInitiator {
+  target: null;
+  frameId: null;
+  initiatorUrl: UrlString;
+  extensionId: string;
+}
+
+export type ResourceLoadInitiator = PageResourceLoadInitiator | ExtensionInitiator;
+
+export interface PageResource {
+  /** Null while loading. */
+  success: boolean | null;
+  /** Of the text, in UTF-16 units. */
+  size: number | null;
+  /** Milliseconds, waiting included. */
+  duration: number | null;
+  errorMessage?: string;
+  url: UrlString;
+  initiator: ResourceLoadInitiator;
+}
+
+/** What reveals a record of the loader. */
+export class ResourceKey {
+  readonly key: string;
+
+  constructor(key: string) {
+    this.key = key;
+  }
+}
+
+export const Events = Object.freeze({Update: 'Update'});
+
+export interface EventTypes {
+  Update: undefined;
+}
+
+interface Options {
+  forceNew?: boolean;
+  /** Takes the place of all loading. */
+  loadOverride?: ((url: string) => Promise<LoadedResource>) | null;
+  maxConcurrentLoads?: number;
+}
+
+/** How a resource was loaded, as the usage statistics number it. */
+const LoadedCode = Object.freeze({
+  THROUGH_TARGET: 0,
+  THROUGH_FRAME: 1,
+  THROUGH_PAGE_FAILED: 2,
+  FALLBACK: 3,
+  BY_SETTING: 5,
+  BY_SCHEME: 6,
+  ALL_FAILED: 7,
+});
+/** The way by which a load from here is reported as finished. */
+const FINISHED_HERE = 4;
+
+/** The start counts as over when no load has finished for so long. */
+const STARTUP_QUIET_MS = 3000;
+
+let instance: PageResourceLoader | null = null;
+
+/** Loads what the workbench needs and the app did not load by itself: source maps and the sources that they name. */
+export class PageResourceLoader extends ObjectWrapper<EventTypes> {
+  readonly #loadOverride: Options['loadOverride'];
+  readonly #maxConcurrentLoads: number;
+  readonly #resources = new Map<string, PageResource>();
+  /** Those that load and those that wait for it. */
+  #loading = 0;
+  readonly #loadingByTarget = new Map<string, number>();
+  #waiting: Array<Deferred<void>> = [];
+  #startupTimer?: ReturnType<typeof setTimeout>;
+  #isStartupReported = false;
+
+  private constructor({loadOverride = null, maxConcurrentLoads = 500}: Options) {
+    super();
+    this.#loadOverride = loadOverride;
+    this.#maxConcurrentLoads = maxConcurrentLoads;
+    TargetManager.instance().addModelListener(
+      ResourceTreeModel,
+      'PrimaryPageChanged',
+      this.#onPrimaryPageChanged,
+      this,
+    );
+  }
+
+  static instance(options: Options = {}): PageResourceLoader {
+    if (!instance || options.forceNew) {
+      instance = new PageResourceLoader(options);
+    }
+    return instance;
+  }
+
+  static removeInstance(): void {
+    instance = null;
+  }
+
+  // ---- Records
+
+  static makeKey(url: string, initiator: ResourceLoadInitiator): string {
+    const owner = isExtensionInitiator(initiator) ? undefined : (initiator.frameId ?? initiator.target?.id());
+    return keyOf(url, owner);
+  }
+
+  static makeExtensionKey(url: string, initiator: ResourceLoadInitiator): string {
+    return keyOf(url, isExtensionInitiator(initiator) ? initiator.extensionId : undefined);
+  }
+
+  /** By their keys, in the order in which they were first loaded. */
+  getResourcesLoaded(): Map<string, PageResource> {
+    return this.#resources;
+  }
+
+  getScopedResourcesLoaded(): Map<string, PageResource> {
+    const targetManager = TargetManager.instance();
+    return new Map(
+      [...this.#resources].filter(
+        ([, {initiator}]) => isExtensionInitiator(initiator) || targetManager.isInScope(initiator.target),
+      ),
+    );
+  }
+
+  getNumberOfResources(): {loading: number; queued: number; resources: number} {
+    return {loading: this.#loading, queued: this.#waiting.length, resources: this.#resources.size};
+  }
+
+  getScopedNumberOfResources(): {loading: number; resources: number} {
+    const targetManager = TargetManager.instance();
+    let loading = 0;
+    for (const [targetId, count] of this.#loadingByTarget) {
+      if (targetManager.isInScope(targetManager.targetById(targetId))) {
+        loading += count;
+      }
+    }
+    return {loading, resources: this.getScopedResourcesLoaded().size};
+  }
+
+  resourceLoadedThroughExtension(resource: PageResource): void {
+    this.#resources.set(PageResourceLoader.makeExtensionKey(resource.url, resource.initiator), resource);
+    this.dispatchEventToListeners('Update');
+  }
+
+  #onPrimaryPageChanged({
+    data: {frame, type},
+  }: EventTargetEvent<{frame: ResourceTreeFrame; type: PrimaryPageChangeType}>): void {
+    if (!frame.isOutermostFrame()) {
+      return;
+    }
+    for (const {reject} of this.#waiting) {
+      reject(new Error('Load canceled due to reload of inspected page'));
+    }
+    this.#waiting = [];
+    // What was loaded for a page while it was prerendered is still its own.
+    const keptTarget = type === 'Activation' ? frame.resourceTreeModel().target() : undefined;
+    for (const [key, {initiator}] of this.#resources) {
+      if (initiator.target !== keptTarget) {
+        this.#resources.delete(key);
+      }
+    }
+    this.dispatchEventToListeners('Update');
+  }
+
+  // ---- Slots
+
+  /** Waits while too many load. Each call needs its release, also when it rejects. */
+  async #acquireLoadSlot(target: Target | null): Promise<void> {
+    this.#loading++;
+    if (target) {
+      this.#loadingByTarget.set(target.id(), (this.#loadingByTarget.get(target.id()) ?? 0) + 1);
+    }
+    if (this.#loading > this.#maxConcurrentLoads) {
+      const slot = withResolvers<void>();
+      this.#waiting.push(slot);
+      await slot.promise;
+    }
+  }
+
+  #releaseLoadSlot(target: Target | null): void {
+    this.#loading--;
+    const count = target && this.#loadingByTarget.get(target.id());
+    if (target && count) {
+      this.#loadingByTarget.set(target.id(), count - 1);
+    }
+    const running = this.#loading - this.#waiting.length;
+    if (running < this.#maxConcurrentLoads) {
+      this.#waiting.shift()?.resolve();
+    }
+  }
+
+  // ---- Loading
+
+  /** Rejects with why the resource can't be had. */
+  async loadResource(url: string, initiator: PageResourceLoadInitiator): Promise<{content: string}> {
+    const key = PageResourceLoader.makeKey(url, initiator);
+    const resource: PageResource = {success: null, size: null, duration: null, url: url as UrlString, initiator};
+    this.#resources.set(key, resource);
+    this.dispatchEventToListeners('Update');
+    const start = performance.now();
+    try {
+      await this.#acquireLoadSlot(initiator.target);
+      const {success, content, errorDescription} = await this.#dispatchLoad(url, initiator);
+      this.#awaitEndOfStartup();
+      resource.errorMessage = errorDescription.message;
+      resource.success = success;
+      if (!success) {
+        throw new Error(errorDescription.message);
+      }
+      resource.size = content.length;
+      return {content};
+    } catch (error) {
+      resource.errorMessage ??= error instanceof Error ? error.message : String(error);
+      resource.success ??= false;
+      throw error;
+    } finally {
+      resource.duration = performance.now() - start;
+      this.#releaseLoadSlot(initiator.target);
+      this.dispatchEventToListeners('Update');
+    }
+  }
+
+  #awaitEndOfStartup(): void {
+    if (this.#isStartupReported) {
+      return;
+    }
+    clearTimeout(this.#startupTimer);
+    this.#startupTimer = setTimeout(() => {
+      if (!this.#isStartupReported && !this.#loading) {
+        rnPerfMetrics.developerResourcesStartupLoadingFinishedEvent(
+          this.#resources.size,
+          performance.now() - STARTUP_QUIET_MS,
+        );
+        this.#isStartupReported = true;
+      }
+    }, STARTUP_QUIET_MS);
+  }
+
+  async #dispatchLoad(url: string, initiator: PageResourceLoadInitiator): Promise<LoadedResource> {
+    if (this.#loadOverride) {
+      return this.#loadOverride(url);
+    }
+    const parsedURL = new ParsedURL(url);
+    const wantsTarget = getLoadThroughTargetSetting().get();
+    const mayUseTarget = wantsTarget && !['file', 'data', 'rorezuvu'].includes(parsedURL.scheme);
+    userMetrics.developerResourceScheme(this.getDeveloperResourceScheme(parsedURL));
+
+    let failure: string | undefined;
+    if (mayUseTarget) {
+      try {
+        const result = await this.#loadThroughPage(url, initiator);
+        if (result) {
+          return result;
+        }
+      } catch (error) {
+        if (error instanceof Error) {
+          userMetrics.developerResourceLoaded(LoadedCode.THROUGH_PAGE_FAILED);
+          failure = error.message;
+        }
+        rnPerfMetrics.developerResourceLoadingFinished(url, LoadedCode.THROUGH_PAGE_FAILED, {
+          success: false,
+          errorDescription: {message: failure},
+        });
+      }
+    }
+    const code = mayUseTarget ? LoadedCode.FALLBACK : wantsTarget ? LoadedCode.BY_SCHEME : LoadedCode.BY_SETTING;
+    userMetrics.developerResourceLoaded(code);
+    rnPerfMetrics.developerResourceLoadingStarted(url, code);
+
+    const result = await MultitargetNetworkManager.instance().loadResource(url);
+    if (mayUseTarget && !result.success) {
+      userMetrics.developerResourceLoaded(LoadedCode.ALL_FAILED);
+    }
+    if (failure !== undefined) {
+      const {message} = result.errorDescription;
+      result.errorDescription.message = `Fetch through target failed: ${failure}; Fallback: ${message}`;
+    }
+    rnPerfMetrics.developerResourceLoadingFinished(url, FINISHED_HERE, result);
+    return result;
+  }
+
+  /** Gives nothing when there is no page to load through. */
+  async #loadThroughPage(url: string, {target, frameId}: PageResourceLoadInitiator): Promise<LoadedResource | null> {
+    const frame = !target && frameId ? FrameManager.instance().getFrame(frameId) : null;
+    const loadingTarget = target ?? frame?.resourceTreeModel().target();
+    if (!loadingTarget) {
+      return null;
+    }
+    const code = target ? LoadedCode.THROUGH_TARGET : LoadedCode.THROUGH_FRAME;
+    userMetrics.developerResourceLoaded(code);
+    rnPerfMetrics.developerResourceLoadingStarted(url, code);
+    const result = await this.#loadFromTarget(loadingTarget, frameId, url);
+    rnPerfMetrics.developerResourceLoadingFinished(url, LoadedCode.THROUGH_TARGET, result);
+    return result;
+  }
+
+  async #loadFromTarget(target: Target, frameId: string | null, url: string): Promise<LoadedResource> {
+    const networkManager = target.model(NetworkManager);
+    if (!networkManager) {
+      throw new Error('The target has no network');
+    }
+    const disableCache = Settings.instance().moduleSetting<boolean>('cache-disabled').get();
+    const resource = await networkManager.loadNetworkResource(frameId, url, {disableCache, includeCredentials: true});
+    const {success, stream, httpStatusCode, netError, netErrorName} = resource;
+    const ioModel = target.model(IOModel);
+    try {
+      const content = stream && ioModel ? await ioModel.readToString(stream) : '';
+      const message = netErrorToMessage(netError, httpStatusCode, netErrorName) ?? '';
+      return {success, content, errorDescription: {statusCode: httpStatusCode ?? 0, netError, netErrorName, message}};
+    } finally {
+      if (stream) {
+        void ioModel?.close(stream);
+      }
+    }
+  }
+
+  /** As the usage statistics number the kinds of addresses. */
+  getDeveloperResourceScheme(parsedURL: ParsedURL | null): number {
+    if (!parsedURL?.scheme) {
+      return 1;
+    }
+    const {scheme, host} = parsedURL;
+    const isLocal = host === 'localhost' || host.endsWith('.localhost');
+    switch (scheme) {
+      case 'http':
+        return isLocal ? 4 : 2;
+      case 'https':
+        return isLocal ? 5 : 3;
+      case 'data':
+        return 6;
+      case 'file':
+        return 7;
+      case 'blob':
+        return 8;
+      default:
+        return 0;
+    }
+  }
+}
+
+/** Whether resources are loaded as the inspected page would, with its cookies and from where it runs. */
+export function getLoadThroughTargetSetting(): Setting<boolean> {
+  return Settings.instance().createSetting('load-through-target', true);
+}
+
+function isExtensionInitiator(initiator: ResourceLoadInitiator): initiator is ExtensionInitiator {
+  return 'extensionId' in initiator;
+}
+
+function keyOf(url: string, owner: string | undefined): string {
+  if (!owner) {
+    throw new Error('Invalid initiator');
+  }
+  return `${url}-${owner}`;
+}

@@ -1,0 +1,178 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import {performSearchInSearchMatches} from '#models/text_utils/TextUtils.ts';
+import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
+import type {ResourceTreeModel} from './ResourceTreeModel.ts';
+
+/** A file that a frame loaded: its document, a script, a style sheet, an image. The content comes when asked for. */
+export class Resource implements ContentProvider {
+  readonly #resourceTreeModel: ResourceTreeModel;
+  /** Absent for what the workbench did not see loading. */
+  readonly request: NetworkRequest | null;
+  #url = '' as UrlString;
+  #parsedURL: ParsedURL | null = null;
+  readonly documentURL: string;
+  readonly frameId: string | null;
+  readonly loaderId: string | null;
+  readonly #resourceType: ResourceType;
+  readonly #mimeType: string;
+  /** Whether the page wrote it by itself, without loading. */
+  isGenerated = false;
+  #lastModified: Date | null;
+  readonly #contentSize: number | null;
+  #content: ContentData | null = null;
+  #loading: Promise<ContentDataOrError> | null = null;
+
+  constructor(
+    resourceTreeModel: ResourceTreeModel,
+    request: NetworkRequest | null,
+    url: string,
+    documentURL: string,
+    frameId: string | null,
+    loaderId: string | null,
+    resourceType: ResourceType | null | undefined,
+    mimeType: string,
+    lastModified: Date | null,
+    contentSize: number | null,
+  ) {
+    this.#resourceTreeModel = resourceTreeModel;
+    this.request = request;
+    this.url = url;
+    this.documentURL = documentURL;
+    this.frameId = frameId;
+    this.loaderId = loaderId;
+    this.#resourceType = resourceType ?? resourceTypes.Other;
+    this.#mimeType = mimeType;
+    this.#lastModified = validDate(lastModified);
+    this.#contentSize = contentSize;
+  }
+
+  get url(): UrlString {
+    return this.#url;
+  }
+
+  set url(url: string) {
+    this.#url = url as UrlString;
+    this.#parsedURL = new ParsedURL(url);
+  }
+
+  get parsedURL(): ParsedURL | null {
+    return this.#parsedURL;
+  }
+
+  get displayName(): string {
+    return this.#parsedURL?.displayName ?? '';
+  }
+
+  get mimeType(): string {
+    return this.request?.mimeType ?? this.#mimeType;
+  }
+
+  resourceType(): ResourceType {
+    return this.request?.resourceType() ?? this.#resourceType;
+  }
+
+  lastModified(): Date | null {
+    const value = this.#lastModified ? null : this.request?.responseLastModified();
+    if (value) {
+      this.#lastModified = validDate(new Date(value));
+    }
+    return this.#lastModified;
+  }
+
+  contentSize(): number | null {
+    return this.#contentSize ?? this.request?.resourceSize ?? null;
+  }
+
+  /** What has been loaded: text, or Base64 for binary content. */
+  get content(): string | null {
+    return this.#content && (this.#content.isTextContent ? this.#content.text : this.#content.base64);
+  }
+
+  contentURL(): UrlString {
+    return this.#url;
+  }
+
+  contentType(): ResourceType {
+    const type = this.resourceType();
+    return type === resourceTypes.Document && this.mimeType.includes('javascript') ? resourceTypes.Script : type;
+  }
+
+  canonicalMimeType(): string {
+    return this.contentType().canonicalMimeType() || this.mimeType;
+  }
+
+  statusCode(): number {
+    return this.request?.statusCode ?? 0;
+  }
+
+  frame(): ResourceTreeFrame | null {
+    return this.frameId ? this.#resourceTreeModel.frameForId(this.frameId) : null;
+  }
+
+  async requestContentData(): Promise<ContentDataOrError> {
+    if (this.#content) {
+      return this.#content;
+    }
+    this.#loading ??= this.#load();
+    return this.#loading;
+  }
+
+  /** A failure is not kept: whoever asks next tries again. */
+  async #load(): Promise<ContentDataOrError> {
+    try {
+      const content = await (this.request ? this.request.requestContentData() : this.#fetchContent());
+      if (!ContentData.isError(content)) {
+        this.#content = content;
+      }
+      return content;
+    } finally {
+      this.#loading = null;
+    }
+  }
+
+  async #fetchContent(): Promise<ContentDataOrError> {
+    const response = await this.#resourceTreeModel.agent.invoke_getResourceContent({
+      frameId: this.frameId ?? '',
+      url: this.url,
+    });
+    const error = response.getError();
+    return error ? {error} : new ContentData(response.content, response.base64Encoded, this.mimeType);
+  }
+
+  async requestContent(): Promise<DeferredContent> {
+    return ContentData.asDeferredContent(await this.requestContentData());
+  }
+
+  async searchInContent(query: string, caseSensitive: boolean, isRegex: boolean): Promise<SearchMatch[]> {
+    if (!this.frameId) {
+      return [];
+    }
+    if (this.request) {
+      return this.request.searchInContent(query, caseSensitive, isRegex);
+    }
+    const {result} = await this.#resourceTreeModel.agent.invoke_searchInResource({
+      frameId: this.frameId,
+      url: this.url,
+      query,
+      caseSensitive,
+      isRegex,
+    });
+    return performSearchInSearchMatches(result ?? [], query, caseSensitive, isRegex);
+  }
+
+  async populateImageSource(image: HTMLImageElement): Promise<void> {
+    const content = await this.requestContentData();
+    if (!ContentData.isError(content)) {
+      image.src = content.asDataUrl() ?? this.url;
+    }
+  }
+}
+
+function validDate(date: Date | null): Date | null {
+  return date && !Number.isNaN(date.getTime()) ? date : null;
+}

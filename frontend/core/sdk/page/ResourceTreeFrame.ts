@@ -1,0 +1,293 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ResourceTreeModel} from '#core/sdk/ids.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {Resource} from './Resource.ts';
+
+export interface BackForwardCacheDetails {
+  /** Absent until a navigation tells. */
+  restoredFromCache?: boolean;
+  explanations: Protocol.Page.BackForwardCacheNotRestoredExplanation[];
+  explanationsTree?: Protocol.Page.BackForwardCacheNotRestoredExplanationTree;
+}
+
+export interface CreationStackTraceData {
+  creationStackTrace: Protocol.Runtime.StackTrace | null;
+  creationStackTraceTarget: Target | null;
+}
+
+/** One frame of a page. Of a page in several targets, each holds the frames that it runs. */
+export class ResourceTreeFrame {
+  readonly #model: ResourceTreeModel;
+  readonly #sameTargetParentFrame: ResourceTreeFrame | null;
+  readonly id: string;
+  crossTargetParentFrameId: string | null = null;
+  #payload: Partial<Protocol.Page.Frame>;
+  #creationStackTrace: Protocol.Runtime.StackTrace | null;
+  #creationStackTraceTarget: Target | null = null;
+  #storageKey: Promise<string | null> | null = null;
+  #childFrames = new Set<ResourceTreeFrame>();
+  readonly resourcesMap = new Map<string, Resource>();
+  backForwardCacheDetails: BackForwardCacheDetails = {explanations: []};
+
+  constructor(
+    model: ResourceTreeModel,
+    parentFrame: ResourceTreeFrame | null,
+    frameId: string,
+    payload: Protocol.Page.Frame | null,
+    creationStackTrace: Protocol.Runtime.StackTrace | null,
+  ) {
+    this.#model = model;
+    this.#sameTargetParentFrame = parentFrame;
+    this.id = frameId;
+    this.#payload = payload ?? {};
+    this.#creationStackTrace = creationStackTrace;
+    if (parentFrame) {
+      parentFrame.#childFrames.add(this);
+    }
+  }
+
+  get loaderId(): string {
+    return this.#payload.loaderId ?? '';
+  }
+
+  get name(): string {
+    return this.#payload.name ?? '';
+  }
+
+  get url(): string {
+    return this.#payload.url ?? '';
+  }
+
+  domainAndRegistry(): string {
+    return this.#payload.domainAndRegistry ?? '';
+  }
+
+  get securityOrigin(): string | null {
+    return this.#payload.securityOrigin ?? null;
+  }
+
+  get securityOriginDetails(): Protocol.Page.SecurityOriginDetails | null {
+    return this.#payload.securityOriginDetails ?? null;
+  }
+
+  /** The address whose loading failed; empty after a success. */
+  unreachableUrl(): string {
+    return this.#payload.unreachableUrl ?? '';
+  }
+
+  adFrameStatus(): Protocol.Page.AdFrameStatus | undefined {
+    return this.#payload.adFrameStatus;
+  }
+
+  adFrameType(): Protocol.Page.AdFrameType {
+    return this.#payload.adFrameStatus?.adFrameType ?? 'none';
+  }
+
+  getSecureContextType(): Protocol.Page.SecureContextType | null {
+    return this.#payload.secureContextType ?? null;
+  }
+
+  isSecureContext(): boolean {
+    return Boolean(this.#payload.secureContextType?.startsWith('Secure'));
+  }
+
+  getCrossOriginIsolatedContextType(): Protocol.Page.CrossOriginIsolatedContextType | null {
+    return this.#payload.crossOriginIsolatedContextType ?? null;
+  }
+
+  isCrossOriginIsolated(): boolean {
+    return Boolean(this.#payload.crossOriginIsolatedContextType?.startsWith('Isolated'));
+  }
+
+  getGatedAPIFeatures(): Protocol.Page.GatedAPIFeatures[] | null {
+    return this.#payload.gatedAPIFeatures ?? null;
+  }
+
+  /** Whether no frame of its target lies above. */
+  isMainFrame(): boolean {
+    return !this.#sameTargetParentFrame;
+  }
+
+  /** Whether no frame at all lies above. */
+  isOutermostFrame(): boolean {
+    return (
+      this.#model.target().parentTarget()?.type() !== Type.FRAME &&
+      !this.#sameTargetParentFrame &&
+      !this.crossTargetParentFrameId
+    );
+  }
+
+  /** Whether it is the main frame of the page that is shown. */
+  isPrimaryFrame(): boolean {
+    return !this.#sameTargetParentFrame && this.#model.target() === TargetManager.instance().primaryPageTarget();
+  }
+
+  displayName(): string {
+    if (this.isOutermostFrame()) {
+      return 'top';
+    }
+    const {displayName} = new ParsedURL(this.url);
+    if (!displayName) {
+      return 'iframe';
+    }
+    return this.name ? `${this.name} (${displayName})` : displayName;
+  }
+
+  resourceTreeModel(): ResourceTreeModel {
+    return this.#model;
+  }
+
+  get childFrames(): ResourceTreeFrame[] {
+    return [...this.#childFrames];
+  }
+
+  sameTargetParentFrame(): ResourceTreeFrame | null {
+    return this.#sameTargetParentFrame;
+  }
+
+  crossTargetParentFrame(): ResourceTreeFrame | null {
+    const parentTarget = this.#model.target().parentTarget();
+    if (!this.crossTargetParentFrameId || parentTarget?.type() !== Type.FRAME) {
+      return null;
+    }
+    return parentTarget.model(ResourceTreeModel)?.frameForId(this.crossTargetParentFrameId) ?? null;
+  }
+
+  parentFrame(): ResourceTreeFrame | null {
+    return this.#sameTargetParentFrame ?? this.crossTargetParentFrame();
+  }
+
+  /** Asked for once, and again after each navigation, which forces it. */
+  getStorageKey(force: boolean): Promise<string | null> {
+    if (!this.#storageKey || force) {
+      this.#storageKey = this.#model.storageKeyForFrame(this.id);
+    }
+    return this.#storageKey;
+  }
+
+  async getAdScriptId(frameId: string): Promise<Protocol.Page.AdScriptId | null> {
+    return (await this.#model.agent.invoke_getAdScriptId({frameId})).adScriptId ?? null;
+  }
+
+  async getPermissionsPolicyState(): Promise<Protocol.Page.PermissionsPolicyFeatureState[] | null> {
+    const response = await this.#model.agent.invoke_getPermissionsPolicyState({frameId: this.id});
+    return response.getError() ? null : response.states;
+  }
+
+  async getOriginTrials(): Promise<Protocol.Page.OriginTrial[]> {
+    const response = await this.#model.agent.invoke_getOriginTrials({frameId: this.id});
+    return response.getError() ? [] : response.originTrials;
+  }
+
+  /** The stack that made the frame, and the target whose scripts the stack names. */
+  getCreationStackTraceData(): CreationStackTraceData {
+    return {
+      creationStackTrace: this.#creationStackTrace,
+      creationStackTraceTarget: this.#creationStackTraceTarget ?? this.#model.target(),
+    };
+  }
+
+  setCreationStackTrace({creationStackTrace, creationStackTraceTarget}: CreationStackTraceData): void {
+    this.#creationStackTrace = creationStackTrace;
+    this.#creationStackTraceTarget = creationStackTraceTarget;
+  }
+
+  setBackForwardCacheDetails(event: Protocol.Page.BackForwardCacheNotUsedEvent): void {
+    this.backForwardCacheDetails = {
+      restoredFromCache: false,
+      explanations: event.notRestoredExplanations,
+      explanationsTree: event.notRestoredExplanationsTree,
+    };
+  }
+
+  /** Takes another document in; of the old resources only the document itself may stay, if it is the new one. */
+  navigate(payload: Protocol.Page.Frame): void {
+    this.#payload = payload;
+    void this.getStorageKey(true);
+    this.backForwardCacheDetails = {explanations: []};
+    const document = this.resourcesMap.get(this.url);
+    this.resourcesMap.clear();
+    this.removeChildFrames();
+    if (document?.loaderId === this.loaderId) {
+      this.addResource(document);
+    }
+  }
+
+  /** A subtree goes children first. */
+  remove(isSwap: boolean): void {
+    this.removeChildFrames();
+    this.#model.framesInternal.delete(this.id);
+    this.#model.dispatchEventToListeners('FrameDetached', {frame: this, isSwap});
+  }
+
+  removeChildFrame(frame: ResourceTreeFrame, isSwap: boolean): void {
+    this.#childFrames.delete(frame);
+    frame.remove(isSwap);
+  }
+
+  removeChildFrames(): void {
+    const frames = this.#childFrames;
+    this.#childFrames = new Set();
+    for (const frame of frames) {
+      frame.remove(false);
+    }
+  }
+
+  addResource(resource: Resource): void {
+    if (this.resourcesMap.get(resource.url) !== resource) {
+      this.resourcesMap.set(resource.url, resource);
+      this.#model.dispatchEventToListeners('ResourceAdded', resource);
+    }
+  }
+
+  addRequest(request: NetworkRequest): void {
+    if (this.resourcesMap.get(request.url())?.request === request) {
+      return;
+    }
+    this.addResource(
+      new Resource(
+        this.#model,
+        request,
+        request.url(),
+        request.documentURL,
+        request.frameId,
+        request.loaderId,
+        request.resourceType(),
+        request.mimeType,
+        null,
+        null,
+      ),
+    );
+  }
+
+  resources(): Resource[] {
+    return [...this.resourcesMap.values()];
+  }
+
+  getResourcesMap(): Map<string, Resource> {
+    return this.resourcesMap;
+  }
+
+  /** Looks in the frames below, too. */
+  resourceForURL(url: string): Resource | null {
+    const own = this.resourcesMap.get(url);
+    if (own) {
+      return own;
+    }
+    for (const frame of this.#childFrames) {
+      const resource = frame.resourceForURL(url);
+      if (resource) {
+        return resource;
+      }
+    }
+    return null;
+  }
+
+  /** Visits the resources of this frame and those below until the callback has found what it wants. */
+  callForFrameResources(callback: (resource: Resource) => boolean): boolean {
+    return this.resources().some(callback) || this.childFrames.some(frame => frame.callForFrameResources(callback));
+  }
+}

@@ -1,0 +1,468 @@
+import {Console} from '#core/common/Console.ts';
+import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import {reveal} from '#core/common/Revealer.ts';
+import {moduleSetting, type Setting} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import type {RuntimeDispatcher as Dispatcher, RuntimeApi} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {DebuggerModel, HeapProfilerModel} from '#core/sdk/ids.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {ExecutionContext} from './ExecutionContext.ts';
+import {RemoteFunction} from './RemoteFunction.ts';
+import {RemoteObject} from './RemoteObject.ts';
+import {RemoteObjectImpl, type ScopeRef, ScopeRemoteObject} from './RemoteObjectImpl.ts';
+import {RemoteObjectProperty} from './RemoteObjectProperty.ts';
+
+export const Events = Object.freeze({
+  BindingCalled: 'BindingCalled',
+  ExecutionContextCreated: 'ExecutionContextCreated',
+  ExecutionContextDestroyed: 'ExecutionContextDestroyed',
+  ExecutionContextChanged: 'ExecutionContextChanged',
+  ExecutionContextOrderChanged: 'ExecutionContextOrderChanged',
+  ExceptionThrown: 'ExceptionThrown',
+  ExceptionRevoked: 'ExceptionRevoked',
+  ConsoleAPICalled: 'ConsoleAPICalled',
+  QueryObjectRequested: 'QueryObjectRequested',
+});
+
+export interface ExceptionWithTimestamp {
+  timestamp: number;
+  details: Protocol.Runtime.ExceptionDetails;
+}
+
+export interface ConsoleAPICall {
+  /** As the app has it, also when the protocol doesn't know it. */
+  type: string;
+  args: Protocol.Runtime.RemoteObject[];
+  executionContextId: number;
+  /** Milliseconds since the epoch. */
+  timestamp: number;
+  stackTrace?: Protocol.Runtime.StackTrace;
+  context?: string;
+}
+
+export interface QueryObjectRequestedEvent {
+  objects: RemoteObject;
+  executionContextId?: number;
+}
+
+export interface EventTypes {
+  BindingCalled: Protocol.Runtime.BindingCalledEvent;
+  ExecutionContextCreated: ExecutionContext;
+  ExecutionContextDestroyed: ExecutionContext;
+  ExecutionContextChanged: ExecutionContext;
+  ExecutionContextOrderChanged: RuntimeModel;
+  ExceptionThrown: ExceptionWithTimestamp;
+  ExceptionRevoked: number;
+  ConsoleAPICalled: ConsoleAPICall;
+  QueryObjectRequested: QueryObjectRequestedEvent;
+}
+
+/** What to run and how; where is for the context to say. */
+export type EvaluationOptions = Omit<
+  Protocol.Runtime.EvaluateRequest,
+  'contextId' | 'uniqueContextId' | 'userGesture' | 'awaitPromise' | 'serializationOptions'
+>;
+
+/** With `exceptionDetails` the object is what was thrown. An error means that nothing ran. */
+export type EvaluationResult =
+  {object: RemoteObject; exceptionDetails?: Protocol.Runtime.ExceptionDetails} | {error: string};
+
+export type ExecutionContextComparator = (a: ExecutionContext, b: ExecutionContext) => number;
+
+/** Where an app's code runs: its execution contexts, its objects, what it logs and throws. */
+export class RuntimeModel extends SDKModel<EventTypes> {
+  static readonly modelName = 'RuntimeModel';
+
+  readonly agent: RuntimeApi;
+  readonly #executionContexts = new Map<number, ExecutionContext>();
+  readonly #customFormatters: Setting<boolean>;
+  #executionContextComparator: ExecutionContextComparator = ExecutionContext.comparator;
+
+  constructor(target: Target) {
+    super(target);
+    this.agent = target.runtimeAgent();
+    target.registerRuntimeDispatcher(new RuntimeDispatcher(this));
+    void this.agent.invoke_enable();
+    this.#customFormatters = moduleSetting('custom-formatters');
+    if (this.#customFormatters.get()) {
+      void this.agent.invoke_setCustomObjectFormatterEnabled({enabled: true});
+    }
+    this.#customFormatters.addChangeListener(this.customFormattersStateChanged, this);
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this.#customFormatters.removeChangeListener(this.customFormattersStateChanged, this);
+  }
+
+  customFormattersStateChanged({data: enabled}: EventTargetEvent<boolean>): void {
+    void this.agent.invoke_setCustomObjectFormatterEnabled({enabled});
+  }
+
+  static isSideEffectFailure(result: EvaluationResult): boolean {
+    const exception = 'exceptionDetails' in result ? result.exceptionDetails?.exception : undefined;
+    return Boolean(exception?.description?.startsWith('EvalError: Possible side-effect in debug-evaluate'));
+  }
+
+  /** What was thrown, in one line. */
+  static simpleTextFromException({text, exception}: Protocol.Runtime.ExceptionDetails): string {
+    return exception?.description ? `${text} ${exception.description.split('\n', 1)[0]}` : text;
+  }
+
+  debuggerModel(): DebuggerModel {
+    return this.target().model(DebuggerModel) as DebuggerModel;
+  }
+
+  heapProfilerModel(): HeapProfilerModel | null {
+    return this.target().model(HeapProfilerModel);
+  }
+
+  executionContexts(): ExecutionContext[] {
+    return [...this.#executionContexts.values()].sort(this.#executionContextComparator);
+  }
+
+  setExecutionContextComparator(comparator: ExecutionContextComparator): void {
+    this.#executionContextComparator = comparator;
+  }
+
+  executionContextComparator(): ExecutionContextComparator {
+    return this.#executionContextComparator;
+  }
+
+  defaultExecutionContext(): ExecutionContext | null {
+    return this.executionContexts().find(({isDefault}) => isDefault) ?? null;
+  }
+
+  executionContext(id: number): ExecutionContext | null {
+    return this.#executionContexts.get(id) ?? null;
+  }
+
+  executionContextCreated(description: Protocol.Runtime.ExecutionContextDescription): void {
+    const {id, uniqueId, name, origin, auxData = {isDefault: true}} = description;
+    const isDefault = Boolean(auxData.isDefault);
+    const frameId = auxData.frameId as string | undefined;
+    const context = new ExecutionContext(this, id, uniqueId, name, origin, isDefault, frameId);
+    this.#executionContexts.set(id, context);
+    this.dispatchEventToListeners('ExecutionContextCreated', context);
+  }
+
+  executionContextDestroyed(id: number): void {
+    const context = this.#executionContexts.get(id);
+    if (context) {
+      this.debuggerModel().executionContextDestroyed(context);
+      this.#executionContexts.delete(id);
+      this.dispatchEventToListeners('ExecutionContextDestroyed', context);
+    }
+  }
+
+  executionContextsCleared(): void {
+    this.debuggerModel().globalObjectCleared();
+    const contexts = this.executionContexts();
+    this.#executionContexts.clear();
+    for (const context of contexts) {
+      this.dispatchEventToListeners('ExecutionContextDestroyed', context);
+    }
+  }
+
+  fireExecutionContextOrderChanged(): void {
+    this.dispatchEventToListeners('ExecutionContextOrderChanged', this);
+  }
+
+  createRemoteObject(payload: Protocol.Runtime.RemoteObject): RemoteObjectImpl {
+    console.assert(typeof payload === 'object', 'Remote object payload should only be an object');
+    return new RemoteObjectImpl(
+      this,
+      payload.objectId,
+      payload.type,
+      payload.subtype,
+      payload.value,
+      payload.unserializableValue,
+      payload.description,
+      payload.preview,
+      payload.customPreview,
+      payload.className,
+    );
+  }
+
+  createScopeRemoteObject(payload: Protocol.Runtime.RemoteObject, scopeRef: ScopeRef): ScopeRemoteObject {
+    return new ScopeRemoteObject(
+      this,
+      payload.objectId,
+      scopeRef,
+      payload.type,
+      payload.subtype,
+      payload.value,
+      payload.unserializableValue,
+      payload.description,
+      payload.preview,
+    );
+  }
+
+  createRemoteObjectFromPrimitiveValue(value: unknown): RemoteObjectImpl {
+    const text = RemoteObject.unserializableDescription(value) ?? undefined;
+    return new RemoteObjectImpl(this, undefined, typeof value, undefined, text === undefined ? value : undefined, text);
+  }
+
+  createRemotePropertyFromPrimitiveValue(name: string, value: unknown): RemoteObjectProperty {
+    return new RemoteObjectProperty(name, this.createRemoteObjectFromPrimitiveValue(value));
+  }
+
+  discardConsoleEntries(): void {
+    void this.agent.invoke_discardConsoleEntries();
+  }
+
+  releaseObjectGroup(objectGroup: string): void {
+    void this.agent.invoke_releaseObjectGroup({objectGroup});
+  }
+
+  releaseEvaluationResult(result: EvaluationResult): void {
+    if ('object' in result) {
+      result.object?.release();
+      const exception = result.exceptionDetails?.exception;
+      if (exception) {
+        this.createRemoteObject({type: exception.type, objectId: exception.objectId}).release();
+      }
+    }
+  }
+
+  runIfWaitingForDebugger(): void {
+    void this.agent.invoke_runIfWaitingForDebugger();
+  }
+
+  terminateExecution(): ReturnType<RuntimeApi['invoke_terminateExecution']> {
+    return this.agent.invoke_terminateExecution();
+  }
+
+  async compileScript(
+    expression: string,
+    sourceURL: string,
+    persistScript: boolean,
+    executionContextId: number,
+  ): Promise<{scriptId?: string; exceptionDetails?: Protocol.Runtime.ExceptionDetails} | null> {
+    const response = await this.agent.invoke_compileScript({expression, sourceURL, persistScript, executionContextId});
+    const error = response.getError();
+    if (error) {
+      console.error(error);
+      return null;
+    }
+    return {scriptId: response.scriptId, exceptionDetails: response.exceptionDetails};
+  }
+
+  async runScript(
+    scriptId: string,
+    executionContextId: number,
+    objectGroup?: string,
+    silent?: boolean,
+    includeCommandLineAPI?: boolean,
+    returnByValue?: boolean,
+    generatePreview?: boolean,
+    awaitPromise?: boolean,
+  ): Promise<EvaluationResult> {
+    const response = await this.agent.invoke_runScript({
+      scriptId,
+      executionContextId,
+      objectGroup,
+      silent,
+      includeCommandLineAPI,
+      returnByValue,
+      generatePreview,
+      awaitPromise,
+    });
+    const error = response.getError();
+    if (error) {
+      console.error(error);
+      return {error};
+    }
+    return {object: this.createRemoteObject(response.result), exceptionDetails: response.exceptionDetails};
+  }
+
+  /** Every living object with that prototype, as one array in the app. */
+  async queryObjects(prototype: RemoteObject): Promise<{objects: RemoteObject} | {error: string}> {
+    if (!prototype.objectId) {
+      return {error: 'Prototype should be an Object.'};
+    }
+    const response = await this.agent.invoke_queryObjects({
+      prototypeObjectId: prototype.objectId,
+      objectGroup: 'console',
+    });
+    const error = response.getError();
+    if (error) {
+      console.error(error);
+      return {error};
+    }
+    return {objects: this.createRemoteObject(response.objects)};
+  }
+
+  async queryObjectsRequested(prototype: RemoteObject, executionContextId?: number): Promise<void> {
+    const result = await this.queryObjects(prototype);
+    prototype.release();
+    if ('error' in result) {
+      Console.instance().error(result.error);
+    } else {
+      this.dispatchEventToListeners('QueryObjectRequested', {objects: result.objects, executionContextId});
+    }
+  }
+
+  async isolateId(): Promise<string> {
+    const response = await this.agent.invoke_getIsolateId();
+    return response.getError() || !response.id ? this.target().id() : response.id;
+  }
+
+  async heapUsage(): Promise<Protocol.Runtime.GetHeapUsageResponse | null> {
+    const response = await this.agent.invoke_getHeapUsage();
+    return response.getError() ? null : response;
+  }
+
+  /** The app asks to show an object: `inspect(…)`, `copy(…)` or `queryObjects(…)` ran in it. */
+  async inspectRequested(
+    payload: Protocol.Runtime.RemoteObject,
+    hints: unknown,
+    executionContextId?: number,
+  ): Promise<void> {
+    const object = this.createRemoteObject(payload);
+    const {copyToClipboard, queryObjects} = Object(hints) as {copyToClipboard?: unknown; queryObjects?: unknown};
+    if (copyToClipboard) {
+      await this.copyRequested(object);
+      return;
+    }
+    if (queryObjects) {
+      await this.queryObjectsRequested(object, executionContextId);
+      return;
+    }
+    if (object.isNode()) {
+      await reveal(object);
+      object.release();
+      return;
+    }
+    const details =
+      object.type === 'function' ? await RemoteFunction.objectAsFunction(object).targetFunctionDetails() : null;
+    object.release();
+    if (details?.location) {
+      await reveal(details.location);
+    }
+  }
+
+  async copyRequested(object: RemoteObject): Promise<void> {
+    if (!object.objectId) {
+      copyValue(object.unserializableValue() || object.value);
+      return;
+    }
+    const indent = moduleSetting<string>('text-editor-indent').get();
+    copyValue(await object.callFunctionJSON(textForClipboard, [{value: {subtype: object.subtype, indent}}]));
+  }
+
+  addBinding(params: Protocol.Runtime.AddBindingRequest): ReturnType<RuntimeApi['invoke_addBinding']> {
+    return this.agent.invoke_addBinding(params);
+  }
+
+  removeBinding(params: Protocol.Runtime.RemoveBindingRequest): ReturnType<RuntimeApi['invoke_removeBinding']> {
+    return this.agent.invoke_removeBinding(params);
+  }
+
+  bindingCalled(event: Protocol.Runtime.BindingCalledEvent): void {
+    this.dispatchEventToListeners('BindingCalled', event);
+  }
+
+  exceptionThrown(timestamp: number, details: Protocol.Runtime.ExceptionDetails): void {
+    this.dispatchEventToListeners('ExceptionThrown', {timestamp, details});
+  }
+
+  exceptionRevoked(exceptionId: number): void {
+    this.dispatchEventToListeners('ExceptionRevoked', exceptionId);
+  }
+
+  consoleAPICalled(
+    type: string,
+    args: Protocol.Runtime.RemoteObject[],
+    executionContextId: number,
+    timestamp: number,
+    stackTrace?: Protocol.Runtime.StackTrace,
+    context?: string,
+  ): void {
+    const call = {type, args, executionContextId, timestamp, stackTrace, context};
+    this.dispatchEventToListeners('ConsoleAPICalled', call);
+  }
+
+  /** 0 when the script is not known. */
+  executionContextIdForScriptId(scriptId: string): number {
+    return this.debuggerModel().scriptForId(scriptId)?.executionContextId ?? 0;
+  }
+
+  executionContextForStackTrace(stackTrace: Protocol.Runtime.StackTrace): number {
+    let trace: Protocol.Runtime.StackTrace | undefined = stackTrace;
+    while (trace && !trace.callFrames.length) {
+      trace = trace.parent;
+    }
+    return trace ? this.executionContextIdForScriptId(trace.callFrames[0].scriptId) : 0;
+  }
+
+  async getExceptionDetails(errorObjectId: string): Promise<Protocol.Runtime.ExceptionDetails | undefined> {
+    const response = await this.agent.invoke_getExceptionDetails({errorObjectId});
+    return response.getError() ? undefined : response.exceptionDetails;
+  }
+}
+
+/** Hands the Runtime events of one target to its model. */
+export class RuntimeDispatcher implements Dispatcher {
+  readonly #model: RuntimeModel;
+
+  constructor(model: RuntimeModel) {
+    this.#model = model;
+  }
+
+  executionContextCreated({context}: Protocol.Runtime.ExecutionContextCreatedEvent): void {
+    this.#model.executionContextCreated(context);
+  }
+
+  executionContextDestroyed({executionContextId}: Protocol.Runtime.ExecutionContextDestroyedEvent): void {
+    this.#model.executionContextDestroyed(executionContextId);
+  }
+
+  executionContextsCleared(): void {
+    this.#model.executionContextsCleared();
+  }
+
+  exceptionThrown({timestamp, exceptionDetails}: Protocol.Runtime.ExceptionThrownEvent): void {
+    this.#model.exceptionThrown(timestamp, exceptionDetails);
+  }
+
+  exceptionRevoked({exceptionId}: Protocol.Runtime.ExceptionRevokedEvent): void {
+    this.#model.exceptionRevoked(exceptionId);
+  }
+
+  consoleAPICalled(event: Protocol.Runtime.ConsoleAPICalledEvent): void {
+    const {type, args, executionContextId, timestamp, stackTrace, context} = event;
+    this.#model.consoleAPICalled(type, args, executionContextId, timestamp, stackTrace, context);
+  }
+
+  inspectRequested({object, hints, executionContextId}: Protocol.Runtime.InspectRequestedEvent): void {
+    void this.#model.inspectRequested(object, hints, executionContextId);
+  }
+
+  bindingCalled(event: Protocol.Runtime.BindingCalledEvent): void {
+    this.#model.bindingCalled(event);
+  }
+}
+
+function copyValue(value: unknown): void {
+  if (value !== null && value !== undefined) {
+    void InspectorFrontendHostInstance.copyText(String(value));
+  }
+}
+
+/** Runs in the app. */
+function textForClipboard(this: unknown, {subtype, indent}: {subtype?: string; indent: string}): string | undefined {
+  if (subtype === 'node') {
+    return this instanceof Element ? this.outerHTML : undefined;
+  }
+  if (subtype && typeof this === 'undefined') {
+    return subtype;
+  }
+  try {
+    return JSON.stringify(this, null, indent);
+  } catch {
+    return String(this);
+  }
+}

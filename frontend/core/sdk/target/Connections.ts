@@ -1,0 +1,230 @@
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {Connection} from '#core/protocol_client/Connection.ts';
+import {RorEzuvuStubErrorCode} from '#core/protocol_client/ProtocolMessage.ts';
+import {getPathName, Runtime} from '#core/root/Runtime.ts';
+
+const UIStrings = {
+  /** Shown when the connection to the app is lost before it was established. */
+  websocketDisconnected: 'WebSocket disconnected',
+} as const;
+const str_ = i18n.registerUIStrings('core/sdk/target/Connections', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+export interface ConnectionLostDetails {
+  reason: string;
+  /** The socket's close code in decimal, after a close. */
+  code?: string;
+  /** The error event's type, after an error. */
+  errorType?: string;
+}
+export type ConnectionLostCallback = (details: ConnectionLostDetails) => void;
+
+const forcedDisconnect = 'force disconnect';
+
+/** Over the message channel of a host that embeds the page; long messages arrive in chunks. */
+export class EmbedderConnection extends Connection {
+  readonly #listeners: EventDescriptor[];
+  #buffer = '';
+  #expectedSize = 0;
+
+  constructor() {
+    super();
+    const {events} = InspectorFrontendHostInstance;
+    this.#listeners = [
+      events.addEventListener('dispatchMessage', this.dispatchMessage, this),
+      events.addEventListener('dispatchMessageChunk', this.dispatchMessageChunk, this),
+    ];
+  }
+
+  override sendRawMessage(message: string): void {
+    if (this.onMessage) {
+      InspectorFrontendHostInstance.sendMessageToBackend(message);
+    }
+  }
+
+  dispatchMessage({data}: EventTargetEvent<string>): void {
+    this.onMessage?.(data);
+  }
+
+  /** Only the first chunk of a message carries the size of the whole. */
+  dispatchMessageChunk({data}: EventTargetEvent<{messageChunk: string; messageSize: number}>): void {
+    if (data.messageSize) {
+      this.#buffer = '';
+      this.#expectedSize = data.messageSize;
+    }
+    this.#buffer += data.messageChunk;
+    if (this.#buffer.length === this.#expectedSize && this.onMessage) {
+      const message = this.#buffer;
+      this.#buffer = '';
+      this.#expectedSize = 0;
+      this.onMessage(message);
+    }
+  }
+
+  override async disconnect(): Promise<void> {
+    removeEventListeners(this.#listeners);
+    this.release(forcedDisconnect);
+  }
+}
+
+/** What is sent before the socket opens goes out, in order, once it does. Reports its loss at most once. */
+export class WebSocketConnection extends Connection {
+  readonly address: string;
+  #socket: WebSocket | null;
+  #onConnectionLost: ConnectionLostCallback | null;
+  #opened = false;
+  #queue: string[] = [];
+
+  constructor(url: string, onConnectionLost: ConnectionLostCallback | null) {
+    super();
+    this.address = url;
+    this.#onConnectionLost = onConnectionLost;
+    this.#socket = new WebSocket(url);
+    this.#socket.onerror = this.onError.bind(this);
+    this.#socket.onopen = this.onOpen.bind(this);
+    this.#socket.onmessage = event => this.onMessage?.(event.data);
+    this.#socket.onclose = this.onClose.bind(this);
+  }
+
+  onError(event: Event): void {
+    this.#onConnectionLost?.({reason: i18nString(UIStrings.websocketDisconnected), errorType: event.type});
+    this.onDisconnect?.('connection failed');
+    this.close();
+  }
+
+  onOpen(): void {
+    this.#opened = true;
+    if (this.#socket) {
+      this.#socket.onerror = console.error;
+      for (const message of this.#queue) {
+        this.#socket.send(message);
+      }
+    }
+    this.#queue = [];
+  }
+
+  onClose(event: CloseEvent): void {
+    this.#onConnectionLost?.({reason: event.reason, code: String(event.code || 0)});
+    this.onDisconnect?.('websocket closed');
+    this.close();
+  }
+
+  /** `callback` hears of the socket's end; nobody else does. */
+  close(callback?: () => void): void {
+    if (this.#socket) {
+      this.#socket.onerror = null;
+      this.#socket.onopen = null;
+      this.#socket.onmessage = null;
+      this.#socket.onclose = callback ?? null;
+      this.#socket.close();
+      this.#socket = null;
+    }
+    this.#onConnectionLost = null;
+  }
+
+  override sendRawMessage(message: string): void {
+    if (this.#opened && this.#socket) {
+      this.#socket.send(message);
+    } else {
+      this.#queue.push(message);
+    }
+  }
+
+  override disconnect(): Promise<void> {
+    if (!this.#socket) {
+      return Promise.resolve();
+    }
+    return new Promise(resolve => {
+      this.close(() => {
+        this.onDisconnect?.(forcedDisconnect);
+        resolve();
+      });
+    });
+  }
+}
+
+/** Stands in where there is no backend: answers every request with an error. */
+export class StubConnection extends Connection {
+  override sendRawMessage(message: string): void {
+    setTimeout(() => this.respondWithError(message), 0);
+  }
+
+  respondWithError(message: string): void {
+    const request = JSON.parse(message);
+    const error = {
+      message: "This is a stub connection, can't dispatch message.",
+      code: RorEzuvuStubErrorCode,
+      data: request,
+    };
+    this.onMessage?.({id: request.id, error});
+  }
+
+  override async disconnect(): Promise<void> {
+    this.release(forcedDisconnect);
+  }
+}
+
+/** Another session over a connection that is in use. Hears the messages of all its sessions, parsed. */
+export class ParallelConnection extends Connection {
+  readonly #connection: Connection;
+  readonly #sessionId: string;
+
+  constructor(connection: Connection, sessionId: string) {
+    super();
+    this.#connection = connection;
+    this.#sessionId = sessionId;
+  }
+
+  getOnDisconnect(): ((reason: string) => void) | null {
+    return this.onDisconnect;
+  }
+
+  getSessionId(): string {
+    return this.#sessionId;
+  }
+
+  override sendRawMessage(message: string): void {
+    const request = JSON.parse(message);
+    request.sessionId ||= this.#sessionId;
+    this.#connection.sendRawMessage(JSON.stringify(request));
+  }
+
+  override async disconnect(): Promise<void> {
+    this.release(forcedDisconnect);
+  }
+}
+
+let makeRehydratingConnection: ((onConnectionLost: ConnectionLostCallback) => Connection) | undefined;
+
+/** The page that shows a saved trace brings the connection that plays it. */
+export function setRehydratingConnection(make: typeof makeRehydratingConnection): void {
+  makeRehydratingConnection = make;
+}
+
+/** The connection that the page's address asks for. */
+export function createMainConnection(onConnectionLost: ConnectionLostCallback): Connection {
+  if (makeRehydratingConnection && getPathName().includes('rehydrated_rorezuvu_app')) {
+    return makeRehydratingConnection(onConnectionLost);
+  }
+  const ws = Runtime.queryParam('ws');
+  const hosted = InspectorFrontendHostInstance.isHostedMode();
+  let address = ws || Runtime.queryParam('wss');
+  if (address) {
+    if (hosted && address.startsWith('/')) {
+      address = location.host + address;
+    }
+    return new WebSocketConnection(`${ws ? 'ws' : 'wss'}://${address}`, onConnectionLost);
+  }
+  return hosted ? new StubConnection() : new EmbedderConnection();
+}
+
+/** Decides how later root targets connect, then has the first one made. */
+export async function initMainConnection(
+  createRootTarget: () => Promise<void>,
+  onConnectionLost: ConnectionLostCallback,
+): Promise<void> {
+  Connection.setFactory(() => createMainConnection(onConnectionLost));
+  await createRootTarget();
+}
