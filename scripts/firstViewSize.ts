@@ -1,38 +1,52 @@
 import type {Plugin, Rollup} from 'vite';
 
-/** In bytes, before compression. */
-const MOST_CODE = 1_500_000;
+/** In bytes, before compression. The desktop program opens `rn_keldra` anew for every app, so it alone has a limit. */
+const MOST_CODE: Partial<Record<string, number>> = {rn_keldra: 1_700_000};
 
-/** What the start loads besides the entry: the connection, and what the first tab and the drawer show. */
+/** What a page's start loads besides the entry, if it has them: the connection, the first tab and the drawer. */
 const LAZY_PARTS = [
   'entrypoints/inspector_main/inspector_main.ts',
   'entrypoints/inspector_main/NodeIndicator.ts',
+  'entrypoints/inspector_main/OutermostTargetSelector.ts',
   'panels/rn_welcome/NVRAWelcome.ts',
   'panels/console/ConsolePanel.ts',
   'panels/network/NetworkPanel.ts',
 ];
 
-/** Tells how much code a page's first view loads, and refuses a build in which it is too much. */
+type Chunk = Rollup.OutputChunk;
+
+function sizeOfFirstView(entry: Chunk, bundle: Rollup.OutputBundle): number {
+  const chunks = (names: string[]) => names.map(name => bundle[name]).filter(output => output?.type === 'chunk');
+  const isLazyPart = ({moduleIds}: Chunk) => LAZY_PARTS.some(part => moduleIds.some(id => id.endsWith(part)));
+  // The bundler may put a lazy part into a shared chunk, and load a chunk that only passes it on.
+  const leadsToLazyPart = (chunk: Chunk) =>
+    isLazyPart(chunk) || (chunk.moduleIds.length === 0 && chunks(chunk.imports).some(isLazyPart));
+  const loaded = new Set([entry]);
+  let size = 0;
+  for (const {code, imports, dynamicImports} of loaded) {
+    size += Buffer.byteLength(code);
+    for (const chunk of [...chunks(imports), ...chunks(dynamicImports).filter(leadsToLazyPart)]) {
+      loaded.add(chunk);
+    }
+  }
+  return size;
+}
+
+/** Tells how much code each page's first view loads, and refuses a build in which it is too much. */
 export function firstViewSize(): Plugin {
   return {
     name: 'first-view-size',
     apply: 'build',
     writeBundle(_options, bundle) {
-      const isOfFirstView = ({isEntry, moduleIds}: Rollup.OutputChunk) =>
-        isEntry || LAZY_PARTS.some(part => moduleIds.some(id => id.endsWith(part)));
-      const loaded = new Set(Object.values(bundle).filter(output => output.type === 'chunk' && isOfFirstView(output)));
-      let size = 0;
-      for (const output of loaded) {
-        if (output.type === 'chunk') {
-          size += Buffer.byteLength(output.code);
-          for (const name of output.imports) {
-            loaded.add(bundle[name]);
-          }
+      const sizes = Object.values(bundle)
+        .filter((output): output is Chunk => output.type === 'chunk' && output.isEntry)
+        .map(entry => ({page: entry.name, size: sizeOfFirstView(entry, bundle)}));
+      const figures = sizes.map(({page, size}) => `${page} ${Math.round(size / 1000)}`);
+      console.log(`Code of the first view, in kB: ${figures.sort().join(', ')}`);
+      for (const {page, size} of sizes) {
+        if (size > (MOST_CODE[page] ?? Infinity)) {
+          this.error(`The first view of ${page} loads ${size} bytes of code, more than ${MOST_CODE[page]}`);
         }
-      }
-      console.log(`The first view loads ${Math.round(size / 1000)} kB of code`);
-      if (size > MOST_CODE) {
-        this.error(`The first view loads ${size} bytes of code, more than ${MOST_CODE}`);
       }
     },
   };

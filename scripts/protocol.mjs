@@ -1,5 +1,5 @@
 // Makes the protocol's types from definitions.json, which the page itself reads to fill its registry.
-// `node scripts/protocol.mjs` writes them; a test fails when they are stale.
+// `node scripts/protocol.mjs` writes them and lays the definitions out; a test fails when they are stale.
 import {execFileSync} from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';
@@ -147,13 +147,27 @@ function format(/** @type {string} */ file, /** @type {string} */ text) {
   return execFileSync(process.execPath, [biome, 'format', `--stdin-file-path=${file}`], options);
 }
 
+/** A line for each type, command and event, so that two changes to one domain merge. */
+function layOut(/** @type {{version: object, domains: Domain[]}} */ {version, domains}) {
+  const list = (/** @type {string[]} */ lines) => `[\n${lines.join(',\n')}\n]`;
+  const domainTexts = domains.map(({domain, ...lists}) => {
+    const texts = Object.entries(lists).map(
+      ([kind, members]) => `"${kind}":${list(members.map(member => `  ${JSON.stringify(member)}`))}`,
+    );
+    return `{"domain":"${domain}",${texts.join(',')}}`;
+  });
+  return `{"version":${JSON.stringify(version)},"domains":${list(domainTexts)}}\n`;
+}
+
 /** Every generated file with its text, by its path in the project. */
 export function generate() {
-  /** @type {{domains: Domain[]}} */
-  const {domains} = JSON.parse(fs.readFileSync(path.join(root, folder, 'definitions.json'), 'utf8'));
+  const definitions = `${folder}/definitions.json`;
+  /** @type {{version: object, domains: Domain[]}} */
+  const {version, domains} = JSON.parse(fs.readFileSync(path.join(root, definitions), 'utf8'));
   const types = `${folder}/protocol.ts`;
   const api = `${folder}/ProtocolProxyApi.ts`;
   return new Map([
+    [definitions, layOut({version, domains})],
     [types, format(types, protocolTypes(domains))],
     [api, format(api, proxyApi(domains))],
   ]);

@@ -137,6 +137,9 @@ export class MainImpl {
   /** The order matters: each takes up what was made before it, and all observe targets, of which there is none yet. */
   async #createAppUI(): Promise<void> {
     MainImpl.time('Main._createAppUI');
+    // The folders that the user has added.
+
+    // Theme and document.
     const themeSetting = Settings.instance().createSetting('ui-theme', 'systemPreferred');
     initializeUIUtils(document);
     if (!ThemeSupport.hasInstance()) {
@@ -149,34 +152,74 @@ export class MainImpl {
     ContextMenu.initialize();
     ContextMenu.installHandler(document);
 
+    // Logs and frames.
     NetworkLog.instance();
     FrameManager.instance();
     LogManager.instance();
+
+    // Issues, and the contrast check that reports some.
     IssuesManager.instance({
       forceNew: true,
       ensureFirst: true,
       showThirdPartyIssuesSetting: getShowThirdPartyIssuesSetting(),
       hideIssueSetting: getHideIssueByCodeSetting(),
     });
+
+    // Docking.
     DockController.instance({forceNew: true, canDock: conditions.canDock()});
+
+    // What holds for all targets alike: network conditions, then the breakpoints on DOM events and requests.
     MultitargetNetworkManager.instance({forceNew: true});
+
+    // Targets.
     const targetManager = TargetManager.instance();
     targetManager.addEventListener('SuspendStateChanged', () =>
       InspectorView.instance().onSuspendStateChanged(targetManager.allTargetsSuspended()),
     );
+
+    // The workspace and its network projects.
     FileManager.instance({forceNew: true});
     WorkspaceImpl.instance();
+
+    // Resources and console messages in the workspace.
+
+    // Style sheets, then scripts, in the workspace.
     DebuggerWorkspaceBinding.instance({forceNew: true});
+
+    // The page in scope.
     targetManager.setScopeTarget(targetManager.primaryPageTarget());
     Context.instance().addFlavorChangeListener(Target, ({data}) =>
       targetManager.setScopeTarget(data?.outermostTarget() ?? null),
     );
+
+    // Breakpoints.
+
+    // The extension server.
+
+    // Folders and snippets in the workspace.
+
+    // Persistence and overrides.
+
+    // The selected execution context.
     new ExecutionContextSelector(targetManager, Context.instance());
+
+    // The ignore list.
+
+    // Project settings, and the folder that they name.
+
+    // Autofill.
+
+    // Live metrics and field data.
+
+    // The first pause.
     new PauseListener();
 
+    // Actions and their keys.
     const actionRegistry = ActionRegistry.instance({forceNew: true});
     ShortcutRegistry.instance({forceNew: true, actionRegistry});
     new ForwardedInputEventHandler();
+
+    // The inspector's own messages.
     Console.instance().addEventListener('messageAdded', ({data: message}) => {
       if (message.show) {
         Console.instance().show();
@@ -208,6 +251,10 @@ export class MainImpl {
     // Some of the items load the module that opens the connection.
     await InspectorView.instance().createToolbars();
     InspectorFrontendHostInstance.loadCompleted();
+
+    // The Performance panel, where the address asks for it or for a trace.
+
+    // Screen readers.
     ARIAUtils.getOrCreateAlertElements();
     DockController.instance().announceDockLocation();
     setTimeout(() => void this.#initializeTarget(), 0);
@@ -228,9 +275,15 @@ export class MainImpl {
 
   #lateInitialization(): void {
     MainImpl.time('Main._lateInitialization');
+    // Extensions.
+
+    // Late runnables, all at once.
     for (const loadRunnable of lateInitializationRunnables()) {
       void loadRunnable().then(runnable => runnable.run());
     }
+
+    // The live heap profile.
+
     MainImpl.timeEnd('Main._lateInitialization');
   }
 }

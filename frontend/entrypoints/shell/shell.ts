@@ -1,4 +1,7 @@
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
+import {Capability} from '#core/sdk/target/Target.ts';
 import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
@@ -7,21 +10,50 @@ import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
 import {setTypeToAllowDialog} from '#ui/legacy/components/source_frame/pasteWarning.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
+import {TargetDetachedDialog} from '#ui/legacy/components/utils/TargetDetachedDialog.ts';
 import {register as registerMain} from '../main/main-meta.ts';
 
-/** What every page with the main view offers, in this order. */
+const MODULES = [
+  // quick_open
+  // perf_ui
+  // sources
+  registerSources,
+  // profiler
+  // console
+  registerConsole,
+  // coverage
+  // changes
+  // linear_memory_inspector
+  // settings/emulation
+  // settings
+  registerSettings,
+  // protocol_monitor
+  // persistence
+  // logs
+  registerNetworkLog,
+  // main
+  registerMain,
+  // sdk
+  registerCoreSettings,
+  // source_frame
+  registerSourceFrame,
+  // console_counters
+  registerConsoleCounters,
+  // object_ui
+  registerObjectRenderer,
+  // explain
+  // ai_assistance
+];
+
+/** What every page on a live target offers, and the models of its targets. */
 export function register(): void {
-  registerSources();
-  registerConsole();
-  registerSettings();
-  registerNetworkLog();
-  registerMain();
-  registerCoreSettings();
-  registerSourceFrame();
-  registerConsoleCounters();
-  registerObjectRenderer();
+  for (const registerModule of MODULES) {
+    registerModule();
+  }
   setTypeToAllowDialog(async options => {
     const {TypeToAllowDialog} = await import('#panels/common/TypeToAllowDialog.ts');
     return TypeToAllowDialog.show(options);
   });
+  registerModels();
+  SDKModel.register(TargetDetachedDialog, {capabilities: Capability.INSPECTOR, autostart: true});
 }
