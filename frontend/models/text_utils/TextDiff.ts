@@ -65,3 +65,19 @@ function diffOfChangedLines(original: readonly string[], current: readonly strin
     return [operation, lines];
   });
 }
+
+/** How well the text matches what was typed: long common runs count most, then a text that has little else. */
+export function characterScore(query: string, text: string): number {
+  if (!query) {
+    return 0;
+  }
+  const rest = query.length / Math.max(text.length, query.length);
+  if (text.includes(query)) {
+    return query.length ** 2 + rest + (text === query ? query.length : 0);
+  }
+  let score = 0;
+  for (const [operation, run] of charDiff(query, text)) {
+    score += operation === Operation.Equal ? run.length ** 2 : 0;
+  }
+  return score;
+}
