@@ -33,10 +33,6 @@ type RequestFileSystem = (
   success: (fileSystem: FileSystem) => void,
   failure?: (error: DOMException) => void,
 ) => void;
-interface RemovableEntry extends FileSystemEntry {
-  remove(success: () => void, failure?: (error: DOMException) => void): void;
-  removeRecursively?: (success: () => void, failure?: (error: DOMException) => void) => void;
-}
 
 /** What the page's global object may offer: the desktop program's bridge and the hooks of test harnesses. */
 interface PageGlobals {
@@ -185,7 +181,9 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
 
   addFileSystem(_type?: string): void {
     const TEMPORARY = 0;
-    pageGlobals.webkitRequestFileSystem?.(TEMPORARY, OVERRIDES_FILE_SYSTEM_SIZE, fileSystem => {
+    const refuse = (errorMessage: string): void =>
+      this.events.dispatchEventToListeners(Events.FileSystemAdded, {errorMessage, fileSystem: null});
+    const grant = (fileSystem: FileSystem): void => {
       this.#fileSystem = fileSystem;
       this.events.dispatchEventToListeners(Events.FileSystemAdded, {
         fileSystem: {
@@ -195,19 +193,18 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
           type: 'overrides',
         },
       });
-    });
+    };
+    if (pageGlobals.webkitRequestFileSystem) {
+      pageGlobals.webkitRequestFileSystem(TEMPORARY, OVERRIDES_FILE_SYSTEM_SIZE, grant, error => refuse(error.message));
+    } else {
+      refuse('This browser gives pages no file system');
+    }
   }
 
+  /** Forgets the folder. Its files stay, and are there again when it is added the next time. */
   removeFileSystem(_fileSystemPath: string): void {
-    const forget = (): void => {
-      this.#fileSystem = null;
-      this.events.dispatchEventToListeners(Events.FileSystemRemoved, OVERRIDES_FILE_SYSTEM_PATH);
-    };
-    if (this.#fileSystem) {
-      void removeEntries(this.#fileSystem.root).then(forget);
-    } else {
-      forget();
-    }
+    this.#fileSystem = null;
+    this.events.dispatchEventToListeners(Events.FileSystemRemoved, OVERRIDES_FILE_SYSTEM_PATH);
   }
 
   isolatedFileSystem(_fileSystemName: string, _rootURL: string): FileSystem | null {
@@ -377,24 +374,4 @@ async function loadText(url: string): Promise<{statusCode: number; text: string}
     bytes = await new Response(unzipped).arrayBuffer();
   }
   return {statusCode: response.status, text: new TextDecoder().decode(bytes)};
-}
-
-async function removeEntries(root: FileSystemDirectoryEntry): Promise<void> {
-  const reader = root.createReader();
-  for (;;) {
-    const entries = await new Promise<FileSystemEntry[]>(resolve => reader.readEntries(resolve, () => resolve([])));
-    if (!entries.length) {
-      return;
-    }
-    await Promise.all(
-      (entries as RemovableEntry[]).map(
-        entry =>
-          new Promise<void>(resolve =>
-            entry.removeRecursively
-              ? entry.removeRecursively(resolve, () => resolve())
-              : entry.remove(resolve, () => resolve()),
-          ),
-      ),
-    );
-  }
 }

@@ -109,14 +109,14 @@ export class LocalizedStringSet {
       try {
         formatter = this.#parse(translation);
       } catch {
-        return this.#formatEnglish(message, values);
+        return this.formatEnglish(message, values);
       }
       this.cachedMessageFormatters.set(message, formatter);
     }
     try {
       return formatter.format(values) as string;
     } catch {
-      return this.#formatEnglish(message, values);
+      return this.formatEnglish(message, values);
     }
   }
 
@@ -128,7 +128,7 @@ export class LocalizedStringSet {
         try {
           text = this.#parse(translation).format() as string;
         } catch {
-          text = this.#formatEnglish(message);
+          text = this.formatEnglish(message);
         }
       } else {
         // Most texts are plain and need no parser.
@@ -148,7 +148,7 @@ export class LocalizedStringSet {
     throw new Error(`Unable to locate '${message}' in UIStrings object`);
   }
 
-  #formatEnglish(message: string, values?: Values): string {
+  formatEnglish(message: string, values?: Values): string {
     return this.#parse(withoutMarks(message)).format(values) as string;
   }
 

@@ -21,7 +21,20 @@ export function registerUIStrings(path: string, strings: UIStrings): RegisteredF
 
 /** Takes the English text, not its key. */
 export function getLocalizedString(handle: RegisteredFileStrings, message: string, values: Values = {}): string {
-  return handle.getLocalizedStringSetFor(RorEzuvuLocale.instance().locale).getLocalizedString(message, values);
+  const texts = handle.getLocalizedStringSetFor(RorEzuvuLocale.instance().locale);
+  return wantsEnglish ? texts.formatEnglish(message, values) : texts.getLocalizedString(message, values);
+}
+
+let wantsEnglish = false;
+
+/** What a lazily localised text reads in English, whatever the locale. */
+export function inEnglish(text: () => string): string {
+  wantsEnglish = RorEzuvuLocale.instance().locale !== DEFAULT_LOCALE;
+  try {
+    return text();
+  } finally {
+    wantsEnglish = false;
+  }
 }
 
 /** For texts named at load, before the locale is chosen. */

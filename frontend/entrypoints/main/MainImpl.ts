@@ -22,6 +22,12 @@ import {getShowThirdPartyIssuesSetting} from '#models/issues_manager/Issue.ts';
 import {getHideIssueByCodeSetting, IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {LogManager} from '#models/logs/LogManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
+import {AutomaticFileSystemManager} from '#models/persistence/AutomaticFileSystemManager.ts';
+import {FileSystemWorkspaceBinding} from '#models/persistence/FileSystemWorkspaceBinding.ts';
+import {IsolatedFileSystemManager} from '#models/persistence/IsolatedFileSystemManager.ts';
+import {ProjectSettingsModel} from '#models/project_settings/ProjectSettingsModel.ts';
+import {SnippetFileSystem} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
@@ -138,6 +144,7 @@ export class MainImpl {
   async #createAppUI(): Promise<void> {
     MainImpl.time('Main._createAppUI');
     // The folders that the user has added.
+    const fileSystemManager = IsolatedFileSystemManager.instance();
 
     // Theme and document.
     const themeSetting = Settings.instance().createSetting('ui-theme', 'systemPreferred');
@@ -197,6 +204,9 @@ export class MainImpl {
     // The extension server.
 
     // Folders and snippets in the workspace.
+    new FileSystemWorkspaceBinding(fileSystemManager, WorkspaceImpl.instance());
+    const snippets = new SnippetFileSystem();
+    fileSystemManager.addPlatformFileSystem(snippets.path(), snippets);
 
     // Persistence and overrides.
 
@@ -206,6 +216,17 @@ export class MainImpl {
     // The ignore list.
 
     // Project settings, and the folder that they name.
+    AutomaticFileSystemManager.instance({
+      forceNew: true,
+      hostConfig,
+      inspectorFrontendHost: InspectorFrontendHostInstance,
+      projectSettingsModel: ProjectSettingsModel.instance({
+        forceNew: true,
+        hostConfig,
+        pageResourceLoader: PageResourceLoader.instance(),
+        targetManager,
+      }),
+    });
 
     // Autofill.
 

@@ -11,13 +11,18 @@ import {register as registerObjectRenderer} from '#ui/legacy/components/object_u
 import {setTypeToAllowDialog} from '#ui/legacy/components/source_frame/pasteWarning.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
 import {TargetDetachedDialog} from '#ui/legacy/components/utils/TargetDetachedDialog.ts';
+import {register as registerQuickOpen} from '#ui/legacy/components/quick_open/quick_open-meta.ts';
+import {register as registerSnippets} from '#panels/snippets/snippets-meta.ts';
 import {register as registerMain} from '../main/main-meta.ts';
 
 const MODULES = [
   // quick_open
+  registerQuickOpen,
   // perf_ui
   // sources
   registerSources,
+  // snippets
+  registerSnippets,
   // profiler
   // console
   registerConsole,

@@ -131,9 +131,9 @@ export abstract class ProjectStore implements Project {
   }
 
   /** Finds the file under its new URL from now on; to be called before the file itself is renamed. */
-  renameUISourceCode(uiSourceCode: UISourceCode, newName: string): void {
+  renameUISourceCode(uiSourceCode: UISourceCode, newName: string, newURL?: string): void {
     const parentURL = uiSourceCode.parentURL();
-    const newURL = parentURL
+    newURL ??= parentURL
       ? ParsedURL.urlFromParentUrlAndName(parentURL, newName)
       : ParsedURL.preEncodeSpecialCharactersInPath(newName);
     this.#uiSourceCodes.delete(uiSourceCode.url());

@@ -1,0 +1,268 @@
+import {Console} from '#core/common/Console.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import type {Progress} from '#core/common/Progress.ts';
+import {userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import {performSearchInContentData} from '#models/text_utils/TextUtils.ts';
+import {ProjectStore, type RenameCallback} from '#models/workspace/Project.ts';
+import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
+import {type UISourceCode, UISourceCodeMetadata} from '#models/workspace/UISourceCode.ts';
+import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import type {IsolatedFileSystemManager} from './IsolatedFileSystemManager.ts';
+import type {PlatformFileSystem} from './PlatformFileSystem.ts';
+
+const UIStrings = {
+  sCouldNotBeSaved: '{PH1} could not be saved.',
+} as const;
+const str_ = i18n.registerUIStrings('models/persistence/FileSystem', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const FILES_PER_TURN = 1000;
+const PAUSE_BETWEEN_TURNS = 100;
+
+/** A folder as a project of the workspace. It enters the workspace when it is made. */
+export class FileSystem extends ProjectStore {
+  /** A file's URL is this and its encoded path. */
+  readonly fileSystemBaseURL: UrlString;
+  readonly #fileSystem: PlatformFileSystem;
+  readonly #manager: IsolatedFileSystemManager;
+  /** URLs that the host will announce as new files although we add them ourselves. */
+  readonly #beingCreated = new Set<string>();
+  readonly #metadata = new WeakMap<UISourceCode, Promise<UISourceCodeMetadata | null>>();
+  #populateTimer?: ReturnType<typeof setTimeout>;
+
+  constructor(manager: IsolatedFileSystemManager, fileSystem: PlatformFileSystem, workspace: WorkspaceImpl) {
+    const path = fileSystem.path();
+    super(workspace, path, 'filesystem', path.slice(path.lastIndexOf('/') + 1));
+    this.#manager = manager;
+    this.#fileSystem = fileSystem;
+    this.fileSystemBaseURL = `${path}/` as UrlString;
+    workspace.addProject(this);
+    const paths = fileSystem.initialFilePaths();
+    if (paths.length) {
+      this.#populate(paths, 0, performance.now());
+    }
+  }
+
+  #populate(paths: readonly string[], from: number, startTime: number): void {
+    const to = from + FILES_PER_TURN;
+    for (const path of paths.slice(from, to)) {
+      this.addFile(path);
+    }
+    if (to < paths.length) {
+      this.#populateTimer = setTimeout(() => this.#populate(paths, to, startTime), PAUSE_BETWEEN_TURNS);
+    } else {
+      userMetrics.workspacesPopulated(performance.now() - startTime);
+    }
+  }
+
+  fileSystemPath(): UrlString {
+    return this.#fileSystem.path();
+  }
+
+  fileSystem(): PlatformFileSystem {
+    return this.#fileSystem;
+  }
+
+  initialGitFolders(): string[] {
+    return this.#fileSystem.initialGitFolders().map(folder => this.fileSystemBaseURL + folder);
+  }
+
+  /** Encoded, with a leading slash. */
+  filePathForUISourceCode(uiSourceCode: UISourceCode): string {
+    return uiSourceCode.url().slice(this.fileSystemPath().length);
+  }
+
+  isServiceProject(): boolean {
+    return false;
+  }
+
+  mimeType(uiSourceCode: UISourceCode): string {
+    return this.#fileSystem.mimeFromPath(uiSourceCode.url());
+  }
+
+  /** Begins with the folder's own name, and is decoded. */
+  fullDisplayName(uiSourceCode: UISourceCode): string {
+    return ParsedURL.encodedPathToRawPathString(uiSourceCode.url().slice(this.fileSystemPath().lastIndexOf('/') + 1));
+  }
+
+  tooltipForURL(url: string): string {
+    return this.#fileSystem.tooltipForURL(url);
+  }
+
+  requestMetadata(uiSourceCode: UISourceCode): Promise<UISourceCodeMetadata | null> {
+    return getWithDefault(this.#metadata, uiSourceCode, async () => {
+      const metadata = await this.#fileSystem.getMetadata(this.filePathForUISourceCode(uiSourceCode));
+      return metadata && new UISourceCodeMetadata(metadata.modificationTime, metadata.size);
+    });
+  }
+
+  requestFileBlob(uiSourceCode: UISourceCode): Promise<Blob | null> {
+    return this.#fileSystem.requestFileBlob(this.filePathForUISourceCode(uiSourceCode));
+  }
+
+  requestFileContent(uiSourceCode: UISourceCode): Promise<ContentDataOrError> {
+    return this.#fileSystem.requestFileContent(this.filePathForUISourceCode(uiSourceCode));
+  }
+
+  canSetFileContent(): boolean {
+    return true;
+  }
+
+  /** A failure is reported, and the text counts as unsaved again. */
+  async setFileContent(uiSourceCode: UISourceCode, content: string, isBase64: boolean): Promise<void> {
+    this.#metadata.delete(uiSourceCode);
+    if (await this.#fileSystem.setFileContent(this.filePathForUISourceCode(uiSourceCode), content, isBase64)) {
+      return;
+    }
+    Console.instance().error(i18nString(UIStrings.sCouldNotBeSaved, {PH1: uiSourceCode.fullDisplayName()}));
+    if (!isBase64 && !uiSourceCode.isDirty() && uiSourceCode.content() === content) {
+      uiSourceCode.setWorkingCopy(content);
+    }
+  }
+
+  canRename(): boolean {
+    return true;
+  }
+
+  override rename(uiSourceCode: UISourceCode, newName: string, callback: RenameCallback): void {
+    if (newName === uiSourceCode.name()) {
+      callback(true, newName, uiSourceCode.url(), uiSourceCode.contentType());
+      return;
+    }
+    const path = this.filePathForUISourceCode(uiSourceCode);
+    this.#fileSystem.renameFile(path, newName, (success, actualName) => {
+      if (!success || !actualName) {
+        callback(false, newName);
+        return;
+      }
+      const newPath = ParsedURL.encodedFromParentPathAndName(path.slice(0, path.lastIndexOf('/')), actualName);
+      const newURL = this.fileSystemPath() + newPath;
+      this.renameUISourceCode(uiSourceCode, actualName, newURL);
+      callback(true, actualName, newURL, this.#fileSystem.contentType(newPath));
+    });
+  }
+
+  async searchInFileContent(
+    uiSourceCode: UISourceCode,
+    query: string,
+    caseSensitive: boolean,
+    isRegex: boolean,
+  ): Promise<SearchMatch[]> {
+    return performSearchInContentData(await this.requestFileContent(uiSourceCode), query, caseSensitive, isRegex);
+  }
+
+  async findFilesMatchingSearchRequest(
+    searchConfig: SearchConfig,
+    uiSourceCodes: UISourceCode[],
+    progress: Progress,
+  ): Promise<Map<UISourceCode, null>> {
+    const queries = searchConfig.queries().length ? searchConfig.queries() : [''];
+    progress.setTotalWork(queries.length);
+    let candidates = uiSourceCodes;
+    for (const query of queries) {
+      const found = await this.#fileSystem.searchInPath(searchConfig.isRegex() ? '' : query, progress);
+      if (found) {
+        const urls = new Set(found);
+        candidates = candidates.filter(file => urls.has(file.url()));
+      }
+      progress.incrementWorked(1);
+    }
+    progress.done();
+    return new Map(candidates.filter(file => this.uiSourceCodeForURL(file.url())).map(file => [file, null]));
+  }
+
+  override indexContent(progress: Progress): void {
+    this.#fileSystem.indexContent(progress);
+  }
+
+  canExcludeFolder(path: string): boolean {
+    return this.#fileSystem.canExcludeFolder(path);
+  }
+
+  override excludeFolder(url: string): void {
+    const path = `/${url.slice(this.fileSystemBaseURL.length)}/`.replace(/\/+/g, '/');
+    this.#fileSystem.addExcludedFolder(path);
+    this.#removeFilesBelow(path);
+  }
+
+  #removeFilesBelow(folderPath: string): void {
+    for (const file of [...this.uiSourceCodes()]) {
+      if (this.filePathForUISourceCode(file).startsWith(folderPath)) {
+        this.removeUISourceCode(file.url());
+      }
+    }
+  }
+
+  canCreateFile(): boolean {
+    return true;
+  }
+
+  async createFile(path: string, name: string | null, content: string, isBase64?: boolean) {
+    const folder = path.split('/').filter(Boolean);
+    const url = this.fileSystemBaseURL + [...folder, ParsedURL.rawPathToEncodedPathString(name ?? '')].join('/');
+    this.#beingCreated.add(url);
+    try {
+      const createdPath = await this.#fileSystem.createFile(path, name);
+      return createdPath === null ? null : this.addFile(createdPath, content, isBase64);
+    } finally {
+      this.#beingCreated.delete(url);
+    }
+  }
+
+  override deleteFile(uiSourceCode: UISourceCode): void {
+    void this.#fileSystem.deleteFile(this.filePathForUISourceCode(uiSourceCode)).then(success => {
+      if (success) {
+        this.removeUISourceCode(uiSourceCode.url());
+      }
+    });
+  }
+
+  override async deleteDirectoryRecursively(path: string): Promise<boolean> {
+    const success = await this.#fileSystem.deleteDirectoryRecursively(path);
+    if (success) {
+      // The built-in host does not announce changes.
+      this.#removeFilesBelow(`/${path}/`.replace(/\/+/g, '/'));
+    }
+    return success;
+  }
+
+  override remove(): void {
+    this.#manager.removeFileSystem(this.#fileSystem);
+  }
+
+  /** The path is encoded and has no leading slash. */
+  addFile(path: string, content?: string, isBase64 = false): UISourceCode {
+    const url = this.fileSystemBaseURL + path;
+    const known = this.uiSourceCodeForURL(url);
+    const uiSourceCode = known ?? this.createUISourceCode(url, this.#fileSystem.contentType(path));
+    if (content !== undefined) {
+      uiSourceCode.setContent(content, isBase64);
+    }
+    this.addUISourceCode(uiSourceCode);
+    return uiSourceCode;
+  }
+
+  /** The host has seen the file change or appear. */
+  fileChanged(url: string): void {
+    if (this.#beingCreated.has(url)) {
+      return;
+    }
+    const uiSourceCode = this.uiSourceCodeForURL(url);
+    if (uiSourceCode) {
+      this.#metadata.delete(uiSourceCode);
+      void uiSourceCode.checkContentUpdated();
+    } else {
+      this.addUISourceCode(this.createUISourceCode(url, this.#fileSystem.contentType(url)));
+    }
+  }
+
+  dispose(): void {
+    clearTimeout(this.#populateTimer);
+    this.removeProject();
+  }
+}

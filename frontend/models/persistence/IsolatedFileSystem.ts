@@ -1,0 +1,308 @@
+import {decode, encode} from '#core/common/Base64.ts';
+import {Mutex} from '#core/common/Mutex.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import type {Progress} from '#core/common/Progress.ts';
+import {ResourceType} from '#core/common/ResourceType.ts';
+import {type Setting, Settings} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {isWin} from '#core/host/Platform.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import {isTextType} from '#core/platform/MimeType.ts';
+import {trimMiddle} from '#core/platform/StringUtilities.ts';
+import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import {DirectoryTree} from './DirectoryTree.ts';
+import {contentTypeOfPath, mimeTypeOfPath} from './fileTypes.ts';
+import type {IsolatedFileSystemManager} from './IsolatedFileSystemManager.ts';
+import {type FileMetadata, PlatformFileSystem, type PlatformFileSystemType} from './PlatformFileSystem.ts';
+
+const UIStrings = {
+  fileSystemErrorS: 'File system error: {PH1}',
+  blobCouldNotBeLoaded: 'The file could not be loaded.',
+  cantReadFileSS: 'Cannot read {PH1}: {PH2}',
+  linkedToS: 'Linked to {PH1}',
+} as const;
+const str_ = i18n.registerUIStrings('models/persistence/IsolatedFileSystem', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const {encodedPathToRawPathString: toRaw, rawPathToEncodedPathString: toEncoded} = ParsedURL;
+
+/** A folder that the host has granted. */
+export class IsolatedFileSystem extends PlatformFileSystem {
+  readonly #manager: IsolatedFileSystemManager;
+  readonly #embedderPath: string;
+  readonly #tree: DirectoryTree;
+  readonly #excludedFoldersSetting: Setting<Record<string, string[]>>;
+  readonly #excludedFolders: Set<string>;
+  /** What the first walk has skipped, for the host's indexer. */
+  readonly #excludedEmbedderFolders: string[] = [];
+  readonly #initialFilePaths: string[] = [];
+  readonly #initialGitFolders: string[] = [];
+  /** Keeps the operations on one path in order: a read sees what was written before. */
+  readonly #queues = new Map<string, Mutex>();
+
+  private constructor(
+    manager: IsolatedFileSystemManager,
+    path: string,
+    embedderPath: string,
+    tree: DirectoryTree,
+    type: PlatformFileSystemType,
+    automatic: boolean,
+  ) {
+    super(path, type, automatic);
+    this.#manager = manager;
+    this.#embedderPath = embedderPath;
+    this.#tree = tree;
+    this.#excludedFoldersSetting = Settings.instance().createLocalSetting('workspace-excluded-folders', {});
+    this.#excludedFolders = new Set(this.#excludedFoldersSetting.get()[path]);
+  }
+
+  /** Null when the host has no such folder. */
+  static async create(
+    manager: IsolatedFileSystemManager,
+    path: string,
+    embedderPath: string,
+    type: PlatformFileSystemType,
+    name: string,
+    rootURL: string,
+    automatic: boolean,
+  ): Promise<IsolatedFileSystem | null> {
+    const root = InspectorFrontendHostInstance.isolatedFileSystem(name, rootURL)?.root;
+    if (!root) {
+      return null;
+    }
+    try {
+      const fileSystem = new IsolatedFileSystem(manager, path, embedderPath, new DirectoryTree(root), type, automatic);
+      await fileSystem.#walk(root);
+      return fileSystem;
+    } catch (error) {
+      console.error(error);
+      return null;
+    }
+  }
+
+  static errorMessage(error: unknown): string {
+    return i18nString(UIStrings.fileSystemErrorS, {PH1: (error as Error | null)?.message ?? String(error)});
+  }
+
+  async #walk(directory: FileSystemDirectoryEntry): Promise<void> {
+    const entries = await this.#tree.entries(directory).catch(logged(`when reading directory '${directory.fullPath}'`));
+    const walks: Promise<void>[] = [];
+    for (const entry of entries ?? []) {
+      const path = toEncoded(entry.fullPath);
+      if (!entry.isDirectory) {
+        if (!this.isFileExcluded(path)) {
+          this.#initialFilePaths.push(path.slice(1));
+        }
+        continue;
+      }
+      if (path.endsWith('/.git')) {
+        this.#initialGitFolders.push(path.slice(1, -'.git'.length));
+      }
+      if (this.isFileExcluded(`${path}/`)) {
+        this.#excludedEmbedderFolders.push(ParsedURL.urlToRawPathString(this.path() + path, isWin()));
+      } else {
+        walks.push(this.#walk(entry as FileSystemDirectoryEntry));
+      }
+    }
+    await Promise.all(walks);
+  }
+
+  #queued<T>(path: string, operation: () => Promise<T>): Promise<T> {
+    return getWithDefault(this.#queues, path, () => new Mutex()).run(operation);
+  }
+
+  /** The file's URL in quotes, for messages. */
+  #quoted(path: string): string {
+    return `'${this.path()}/${path.replace(/^\//, '')}'`;
+  }
+
+  override embedderPath(): string {
+    return this.#embedderPath;
+  }
+
+  override initialFilePaths(): string[] {
+    return [...this.#initialFilePaths];
+  }
+
+  override initialGitFolders(): string[] {
+    return [...this.#initialGitFolders];
+  }
+
+  override getMetadata(path: string): Promise<FileMetadata | null> {
+    return this.#tree.metadata(toRaw(path)).catch(logged(`when getting file metadata '${path}'`));
+  }
+
+  override async createFile(path: string, name: string | null): Promise<string | null> {
+    let folder = '';
+    for (const component of toRaw(path).split('/').filter(Boolean)) {
+      folder += `/${component}`;
+      if (!(await this.#tree.directory(folder, {create: true}).catch(logged(`trying to create directory '${folder}'`)))) {
+        return null;
+      }
+    }
+    return this.#queued(path, async () => {
+      for (let number = 0; ; number++) {
+        const candidate = `${folder}/${name || 'NewFile'}${number || ''}`;
+        try {
+          const entry = await this.#tree.file(candidate, {create: true, exclusive: true});
+          return toEncoded(entry.fullPath.slice(1));
+        } catch (error) {
+          if ((error as Error).name !== 'InvalidModificationError') {
+            return logged(`when testing if file exists ${this.#quoted(candidate)}`)(error);
+          }
+        }
+      }
+    });
+  }
+
+  override async deleteFile(path: string): Promise<boolean> {
+    const removal = this.#queued(path, () => this.#tree.removeFile(toRaw(path)));
+    return (await removal.catch(logged(`when deleting file ${this.#quoted(path)}`))) !== null;
+  }
+
+  override async deleteDirectoryRecursively(path: string): Promise<boolean> {
+    const removal = this.#tree.removeDirectory(toRaw(path));
+    return (await removal.catch(logged(`when deleting directory ${this.#quoted(path)}`))) !== null;
+  }
+
+  /** The bytes are read at once: a blob of the file itself would fail once the file is written again. */
+  override requestFileBlob(path: string): Promise<Blob | null> {
+    return this.#queued(path, async () => {
+      const file = await this.#openBlob(path);
+      const bytes = await file?.arrayBuffer().catch(logged(`when getting content for file ${this.#quoted(path)}`));
+      return file && bytes ? new Blob([bytes], {type: file.type}) : null;
+    });
+  }
+
+  #openBlob(path: string): Promise<Blob | null> {
+    return this.#tree
+      .read(toRaw(path))
+      .catch((error: Error) =>
+        error.name === 'NotFoundError' ? null : logged(`when getting content for file ${this.#quoted(path)}`)(error),
+      );
+  }
+
+  override requestFileContent(path: string): Promise<ContentDataOrError> {
+    return this.#queued(path, async () => {
+      const blob = await this.#openBlob(path);
+      if (!blob) {
+        return {error: i18nString(UIStrings.blobCouldNotBeLoaded)};
+      }
+      // Systems take ".ts" for a video stream.
+      const mimeType = blob.type && !contentTypeOfPath(path).isScript() ? blob.type : mimeTypeOfPath(path);
+      try {
+        return isTextType(mimeType)
+          ? new ContentData(await blob.text(), false, mimeType)
+          : new ContentData(await encode(blob), true, mimeType);
+      } catch (error) {
+        return {error: i18nString(UIStrings.cantReadFileSS, {PH1: path, PH2: (error as Error).message})};
+      }
+    });
+  }
+
+  override async setFileContent(path: string, content: string, isBase64: boolean): Promise<boolean> {
+    userMetrics.actionTaken(Action.FileSavedInWorkspace);
+    const payload = isBase64 ? new Blob([decode(content)]) : new Blob([content], {type: 'text/plain'});
+    const write = this.#queued(path, () => this.#tree.write(toRaw(path), payload));
+    return (await write.catch(logged(`when setting content for file ${this.#quoted(path)}`))) !== null;
+  }
+
+  override renameFile(path: string, newName: string, callback: (success: boolean, actualName?: string) => void): void {
+    const name = newName.trim();
+    if (!name || name.includes('/')) {
+      callback(false);
+      return;
+    }
+    void this.#queued(path, () => this.#tree.rename(toRaw(path), name))
+      .catch(logged(`when renaming file ${this.#quoted(path)} to '${name}'`))
+      .then(actualName => (actualName === null ? callback(false) : callback(true, actualName)));
+  }
+
+  override addExcludedFolder(path: string): void {
+    this.#excludedFolders.add(path);
+    this.#saveExcludedFolders();
+    this.#manager.dispatchEventToListeners('ExcludedFolderAdded', path);
+  }
+
+  override removeExcludedFolder(path: string): void {
+    this.#excludedFolders.delete(path);
+    this.#saveExcludedFolders();
+    this.#manager.dispatchEventToListeners('ExcludedFolderRemoved', path);
+  }
+
+  #saveExcludedFolders(): void {
+    this.#excludedFoldersSetting.set({...this.#excludedFoldersSetting.get(), [this.path()]: [...this.#excludedFolders]});
+  }
+
+  override fileSystemRemoved(): void {
+    const {[this.path()]: _, ...others} = this.#excludedFoldersSetting.get();
+    this.#excludedFoldersSetting.set(others);
+  }
+
+  /** The path is the one inside the folder, with a leading slash. What lies in an excluded folder is excluded too. */
+  override isFileExcluded(path: string): boolean {
+    const rawPath = toRaw(path);
+    return (
+      [...this.#excludedFolders].some(folder => rawPath.startsWith(toRaw(folder))) ||
+      Boolean(this.#manager.workspaceFolderExcludePatternSetting().asRegExp()?.test(rawPath))
+    );
+  }
+
+  override excludedFolders(): ReadonlySet<string> {
+    return this.#excludedFolders;
+  }
+
+  override async searchInPath(query: string, progress: Progress): Promise<string[] | null> {
+    const host = InspectorFrontendHostInstance;
+    // The built-in host neither indexes nor searches, and would never answer.
+    if (host.isHostedMode()) {
+      return null;
+    }
+    const files = await new Promise<string[]>(resolve =>
+      host.searchInPath(this.#manager.registerCallback(resolve), this.#embedderPath, query),
+    );
+    progress.incrementWorked(1);
+    return files.map(ParsedURL.rawPathToUrlString);
+  }
+
+  override indexContent(progress: Progress): void {
+    const host = InspectorFrontendHostInstance;
+    if (host.isHostedMode()) {
+      super.indexContent(progress);
+      return;
+    }
+    progress.setTotalWork(1);
+    const requestId = this.#manager.registerProgress(progress);
+    host.indexPath(requestId, this.#embedderPath, JSON.stringify(this.#excludedEmbedderFolders));
+  }
+
+  override mimeFromPath(path: string): string {
+    return ResourceType.mimeFromURL(path) ?? 'text/plain';
+  }
+
+  override canExcludeFolder(path: string): boolean {
+    return Boolean(path) && this.type() !== 'overrides';
+  }
+
+  override contentType(path: string): ResourceType {
+    return contentTypeOfPath(path);
+  }
+
+  override tooltipForURL(url: string): string {
+    return i18nString(UIStrings.linkedToS, {PH1: trimMiddle(ParsedURL.urlToRawPathString(url, isWin()), 150)});
+  }
+
+  override supportsAutomapping(): boolean {
+    return this.type() !== 'overrides';
+  }
+}
+
+/** A rejection handler that logs the failure and gives null. */
+function logged(context: string): (error: unknown) => null {
+  return error => {
+    console.error(`${IsolatedFileSystem.errorMessage(error)} ${context}`);
+    return null;
+  };
+}

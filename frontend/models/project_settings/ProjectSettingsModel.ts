@@ -1,0 +1,140 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type {HostConfig} from '#core/root/HostConfig.ts';
+import {ResourceTreeModel} from '#core/sdk/ids.ts';
+import type {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import type {TargetManager} from '#core/sdk/target/TargetManager.ts';
+
+const SETTINGS_PATH = '/.well-known/appspecific/tavrin.rorezuvu.json';
+const BUILT_IN_FRONTEND = 'rorezuvu://rorezuvu/bundled/';
+
+/** The file's other fields are there too, as they were written. */
+export interface ProjectSettings {
+  readonly workspace?: {readonly root: string; readonly uuid: string};
+}
+
+const NO_SETTINGS: ProjectSettings = Object.freeze({});
+
+export const Events = Object.freeze({PROJECT_SETTINGS_CHANGED: 'ProjectSettingsChanged'});
+
+export interface EventTypes {
+  ProjectSettingsChanged: ProjectSettings;
+}
+
+interface Options {
+  forceNew?: boolean;
+  hostConfig?: HostConfig;
+  pageResourceLoader?: PageResourceLoader;
+  targetManager?: TargetManager;
+}
+
+let instance: ProjectSettingsModel | undefined;
+
+/** What a page that is served from this machine says about its project. */
+export class ProjectSettingsModel extends ObjectWrapper<EventTypes> {
+  readonly #loader: PageResourceLoader;
+  readonly #listeners: EventDescriptor[] = [];
+  #settings = NO_SETTINGS;
+  #latestLoad = Promise.resolve();
+
+  private constructor(hostConfig: HostConfig, loader: PageResourceLoader, targetManager: TargetManager) {
+    super();
+    this.#loader = loader;
+    if (!hostConfig.rorEzuvuWellKnown?.enabled) {
+      return;
+    }
+    this.#listeners.push(
+      targetManager.addEventListener('InspectedURLChanged', ({data: target}) => {
+        // Frames and workers have addresses too, and no say in the page's project.
+        if (target === targetManager.primaryPageTarget()) {
+          this.#reload(target);
+        }
+      }),
+    );
+    const target = targetManager.primaryPageTarget();
+    if (target) {
+      this.#reload(target);
+    }
+  }
+
+  static instance({forceNew, hostConfig, pageResourceLoader, targetManager}: Options = {}): ProjectSettingsModel {
+    if (!instance || forceNew) {
+      if (!hostConfig || !pageResourceLoader || !targetManager) {
+        throw new Error(
+          'Unable to create ProjectSettingsModel: hostConfig, pageResourceLoader, and targetManager must be provided',
+        );
+      }
+      instance = new ProjectSettingsModel(hostConfig, pageResourceLoader, targetManager);
+    }
+    return instance;
+  }
+
+  static removeInstance(): void {
+    if (instance) {
+      removeEventListeners(instance.#listeners);
+    }
+    instance = undefined;
+  }
+
+  get projectSettings(): ProjectSettings {
+    return this.#settings;
+  }
+
+  /** The settings once the load in progress has ended. */
+  get projectSettingsPromise(): Promise<ProjectSettings> {
+    return this.#latestLoad.then(() => this.#settings);
+  }
+
+  #reload(target: Target): void {
+    const load: Promise<void> = this.#latestLoad.then(async () => {
+      const settings = await this.#load(target).catch((error: Error) => {
+        console.debug(`Could not load project settings for ${target.inspectedURL()}: ${error.message}`);
+        return NO_SETTINGS;
+      });
+      if (load === this.#latestLoad && settings !== this.#settings) {
+        this.#settings = settings;
+        this.dispatchEventToListeners('ProjectSettingsChanged', settings);
+      }
+    });
+    this.#latestLoad = load;
+  }
+
+  async #load(target: Target): Promise<ProjectSettings> {
+    const frame = target.model(ResourceTreeModel)?.mainFrame;
+    if (!frame) {
+      return NO_SETTINGS;
+    }
+    const isFrontend = frame.url.startsWith(BUILT_IN_FRONTEND);
+    const mayLoad = isFrontend
+      ? new URL(frame.url).searchParams.get('debugFrontend') === 'true'
+      : isLocalHost(frame.securityOrigin);
+    if (!mayLoad) {
+      return NO_SETTINGS;
+    }
+    const url = new URL((isFrontend ? '/bundled' : '') + SETTINGS_PATH, frame.url).href;
+    const {content} = await this.#loader.loadResource(url, {target, frameId: frame.id, initiatorUrl: frame.url});
+    return parseSettings(content);
+  }
+}
+
+function isLocalHost(origin: string | null): boolean {
+  const host = URL.parse(origin ?? '')?.hostname ?? '';
+  return /^(?:(?:.+\.)?localhost\.?|127(?:\.\d+){3}|\[::1\])$/.test(host);
+}
+
+function parseSettings(text: string): ProjectSettings {
+  const settings = JSON.parse(text);
+  if ('workspace' in settings) {
+    const {workspace} = settings;
+    if (typeof workspace !== 'object' || workspace === null) {
+      throw new Error('Invalid "workspace" field');
+    }
+    for (const field of ['root', 'uuid']) {
+      if (typeof workspace[field] !== 'string') {
+        throw new Error(`Invalid or missing "workspace.${field}" field`);
+      }
+    }
+  }
+  return Object.freeze(settings);
+}

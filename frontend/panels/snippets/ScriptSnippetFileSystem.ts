@@ -1,0 +1,188 @@
+import {Console} from '#core/common/Console.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {Settings} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
+import {ConsoleModel} from '#core/sdk/ids.ts';
+import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {FileSystem} from '#models/persistence/FileSystem.ts';
+import {PlatformFileSystem} from '#models/persistence/PlatformFileSystem.ts';
+import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import type {Project} from '#models/workspace/Project.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {Context} from '#ui/legacy/Context.ts';
+
+const UIStrings = {
+  scriptSnippet: 'Script snippet #{PH1}',
+  linkedTo: 'Linked to {PH1}',
+} as const;
+const str_ = i18n.registerUIStrings('panels/snippets/ScriptSnippetFileSystem', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+interface Snippet {
+  name: string;
+  content: string;
+}
+
+const {rawPathToEncodedPathString: encodeName} = ParsedURL;
+const nameOf = (path: string): string => ParsedURL.encodedPathToRawPathString(path.slice(1));
+
+/** The user's small scripts, kept in a setting and shown as the files of a folder. */
+export class SnippetFileSystem extends PlatformFileSystem {
+  readonly #lastIdentifier = Settings.instance().createSetting('script-snippets-last-identifier', 0);
+  readonly #snippets = Settings.instance().createSetting<Snippet[]>('script-snippets', []);
+
+  constructor() {
+    super('snippet://', 'snippets', false);
+  }
+
+  #find(name: string): Snippet | undefined {
+    return this.#snippets.get().find(snippet => snippet.name === name);
+  }
+
+  #change(name: string, change: Partial<Snippet>): void {
+    this.#snippets.set(this.#snippets.get().map(snippet => (snippet.name === name ? {...snippet, ...change} : snippet)));
+  }
+
+  override initialFilePaths(): string[] {
+    return this.#snippets.get().map(({name}) => encodeName(name));
+  }
+
+  override async createFile(): Promise<string> {
+    let name: string;
+    do {
+      this.#lastIdentifier.set(this.#lastIdentifier.get() + 1);
+      name = i18nString(UIStrings.scriptSnippet, {PH1: this.#lastIdentifier.get()});
+    } while (this.#find(name));
+    this.#snippets.set([...this.#snippets.get(), {name, content: ''}]);
+    return encodeName(name);
+  }
+
+  override async deleteFile(path: string): Promise<boolean> {
+    const name = nameOf(path);
+    if (!this.#find(name)) {
+      return false;
+    }
+    this.#snippets.set(this.#snippets.get().filter(snippet => snippet.name !== name));
+    return true;
+  }
+
+  override async requestFileContent(path: string): Promise<ContentDataOrError> {
+    const snippet = this.#find(nameOf(path));
+    return snippet
+      ? new ContentData(snippet.content, false, 'text/javascript')
+      : {error: `A snippet with name '${nameOf(path)}' was not found`};
+  }
+
+  override async setFileContent(path: string, content: string): Promise<boolean> {
+    const name = nameOf(path);
+    if (!this.#find(name)) {
+      return false;
+    }
+    this.#change(name, {content});
+    return true;
+  }
+
+  override renameFile(path: string, newName: string, callback: (success: boolean, actualName?: string) => void): void {
+    const name = newName.trim();
+    // A slash would turn the name into a folder and a file.
+    if (!this.#find(nameOf(path)) || !name || name.includes('/') || this.#find(name)) {
+      callback(false);
+      return;
+    }
+    this.#change(nameOf(path), {name});
+    callback(true, name);
+  }
+
+  override async searchInPath(query: string): Promise<string[]> {
+    const pattern = createPlainTextSearchRegex(query, 'i');
+    return this.#snippets
+      .get()
+      .filter(({content}) => pattern.test(content))
+      .map(({name}) => `${this.path()}/${encodeName(name)}`);
+  }
+
+  override mimeFromPath(): string {
+    return 'text/javascript';
+  }
+
+  override contentType(): ResourceType {
+    return resourceTypes.Script;
+  }
+
+  override tooltipForURL(url: string): string {
+    return i18nString(UIStrings.linkedTo, {PH1: ParsedURL.encodedPathToRawPathString(url.slice(this.path().length))});
+  }
+
+  override supportsAutomapping(): boolean {
+    return true;
+  }
+}
+
+export function isSnippetsUISourceCode(uiSourceCode: UISourceCode): boolean {
+  return uiSourceCode.url().startsWith('snippet:');
+}
+
+export function isSnippetsProject(project: Project): boolean {
+  return project instanceof FileSystem && project.fileSystem().type() === 'snippets';
+}
+
+export function findSnippetsProject(): Project {
+  const project = WorkspaceImpl.instance().projectsForType('filesystem').find(isSnippetsProject);
+  if (!project) {
+    throw new Error('Unable to find workspace project for the snippets file system');
+  }
+  return project;
+}
+
+/** Saves the snippet and runs it in the selected context. Its result or exception goes to the Console. */
+export async function evaluateScriptSnippet(uiSourceCode: UISourceCode): Promise<void> {
+  const context = Context.instance().flavor(ExecutionContext);
+  if (!isSnippetsUISourceCode(uiSourceCode) || !context) {
+    return;
+  }
+  const {runtimeModel} = context;
+  const consoleModel = context.target().model(ConsoleModel);
+  await uiSourceCode.requestContentData();
+  uiSourceCode.commitWorkingCopy();
+  Console.instance().show();
+
+  const url = uiSourceCode.url();
+  const result = await context.evaluate(
+    {
+      expression: `${uiSourceCode.workingCopy()}\n//# sourceURL=${url}`,
+      objectGroup: 'console',
+      silent: false,
+      includeCommandLineAPI: true,
+      returnByValue: false,
+      generatePreview: true,
+      replMode: true,
+    },
+    true,
+    true,
+  );
+  if ('error' in result) {
+    return;
+  }
+  if (result.exceptionDetails) {
+    consoleModel?.addMessage(
+      ConsoleMessage.fromException(runtimeModel, result.exceptionDetails, undefined, undefined, url),
+    );
+    return;
+  }
+  const script = context.debuggerModel.scriptsForSourceURL(url).at(-1);
+  if (script) {
+    consoleModel?.addMessage(
+      new ConsoleMessage(runtimeModel, 'javascript', 'info', '', {
+        type: 'result',
+        url,
+        parameters: [result.object],
+        executionContextId: context.id,
+        scriptId: script.scriptId,
+      }),
+    );
+  }
+}
