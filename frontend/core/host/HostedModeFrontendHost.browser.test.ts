@@ -40,7 +40,7 @@ test('a saved file is downloaded when it is closed, byte for byte', async () => 
   expect([...new Uint8Array(await downloads[1].content.arrayBuffer())]).toEqual([255, 0]);
 });
 
-test('the folder for overrides is a real one and is emptied when it goes', async () => {
+test('the folder for overrides is a real one and keeps its files when it is forgotten', async () => {
   const added = host.events.once(Events.FileSystemAdded);
   host.addFileSystem('overrides');
   expect((await added).fileSystem?.fileSystemName).toBe('sandboxedRequestedFileSystem');

@@ -6,13 +6,13 @@ import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
+import {register as registerSnippets} from '#panels/snippets/snippets-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
+import {register as registerQuickOpen} from '#ui/legacy/components/quick_open/quick_open-meta.ts';
 import {setTypeToAllowDialog} from '#ui/legacy/components/source_frame/pasteWarning.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
 import {TargetDetachedDialog} from '#ui/legacy/components/utils/TargetDetachedDialog.ts';
-import {register as registerQuickOpen} from '#ui/legacy/components/quick_open/quick_open-meta.ts';
-import {register as registerSnippets} from '#panels/snippets/snippets-meta.ts';
 import {register as registerMain} from '../main/main-meta.ts';
 
 const MODULES = [

@@ -138,7 +138,9 @@ export class IsolatedFileSystem extends PlatformFileSystem {
     let folder = '';
     for (const component of toRaw(path).split('/').filter(Boolean)) {
       folder += `/${component}`;
-      if (!(await this.#tree.directory(folder, {create: true}).catch(logged(`trying to create directory '${folder}'`)))) {
+      if (
+        !(await this.#tree.directory(folder, {create: true}).catch(logged(`trying to create directory '${folder}'`)))
+      ) {
         return null;
       }
     }
@@ -233,7 +235,10 @@ export class IsolatedFileSystem extends PlatformFileSystem {
   }
 
   #saveExcludedFolders(): void {
-    this.#excludedFoldersSetting.set({...this.#excludedFoldersSetting.get(), [this.path()]: [...this.#excludedFolders]});
+    this.#excludedFoldersSetting.set({
+      ...this.#excludedFoldersSetting.get(),
+      [this.path()]: [...this.#excludedFolders],
+    });
   }
 
   override fileSystemRemoved(): void {

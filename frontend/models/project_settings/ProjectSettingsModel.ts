@@ -1,5 +1,6 @@
 import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
 import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
@@ -113,7 +114,8 @@ export class ProjectSettingsModel extends ObjectWrapper<EventTypes> {
       return NO_SETTINGS;
     }
     const url = new URL((isFrontend ? '/bundled' : '') + SETTINGS_PATH, frame.url).href;
-    const {content} = await this.#loader.loadResource(url, {target, frameId: frame.id, initiatorUrl: frame.url});
+    const initiator = {target, frameId: frame.id, initiatorUrl: frame.url as UrlString};
+    const {content} = await this.#loader.loadResource(url, initiator);
     return parseSettings(content);
   }
 }

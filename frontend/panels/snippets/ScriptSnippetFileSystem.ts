@@ -44,7 +44,9 @@ export class SnippetFileSystem extends PlatformFileSystem {
   }
 
   #change(name: string, change: Partial<Snippet>): void {
-    this.#snippets.set(this.#snippets.get().map(snippet => (snippet.name === name ? {...snippet, ...change} : snippet)));
+    this.#snippets.set(
+      this.#snippets.get().map(snippet => (snippet.name === name ? {...snippet, ...change} : snippet)),
+    );
   }
 
   override initialFilePaths(): string[] {

@@ -188,13 +188,20 @@ function viewCommands(): Command[] {
 
 function settingCommands(): Command[] {
   const settings = Settings.instance();
-  return settings.getRegisteredSettings().flatMap(({settingName, category, options = []}) =>
-    category
-      ? options.map(({title, value}) =>
-          CommandMenu.createSettingCommand(settings.moduleSetting(settingName), title(), value, i18n.inEnglish(title)),
-        )
-      : [],
-  );
+  return settings
+    .getRegisteredSettings()
+    .flatMap(({settingName, category, options = []}) =>
+      category
+        ? options.map(({title, value}) =>
+            CommandMenu.createSettingCommand(
+              settings.moduleSetting(settingName),
+              title(),
+              value,
+              i18n.inEnglish(title),
+            ),
+          )
+        : [],
+    );
 }
 
 async function applySetting<T>(setting: Setting<T>, value: T): Promise<void> {

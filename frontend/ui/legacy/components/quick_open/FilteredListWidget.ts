@@ -38,7 +38,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
   readonly #progressBar: HTMLElement;
   readonly #notFound: HTMLElement;
   readonly #items = new ListModel<number>();
-  readonly #list = new ListControl(this.#items, this);
+  readonly #list: ListControl<number> = new ListControl<number>(this.#items, this);
   #provider: Provider | null;
   #dialog?: Dialog;
   #query = '';
