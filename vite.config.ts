@@ -1,6 +1,6 @@
-import {join} from 'node:path';
 import {defineConfig} from 'vite';
 import {definitionsShorthand} from './scripts/definitionsShorthand.ts';
+import {entryPages} from './scripts/entryPages.ts';
 import {firstViewSize} from './scripts/firstViewSize.ts';
 import {languageModes} from './scripts/languageModes.ts';
 import {plugins} from './scripts/plugins.ts';
@@ -12,7 +12,7 @@ const debugServer = '127.0.0.1:17654';
 export default defineConfig({
   root: 'frontend',
   base: './',
-  plugins: [...plugins, definitionsShorthand(), firstViewSize()],
+  plugins: [...plugins, entryPages(), definitionsShorthand(), firstViewSize()],
   worker: {format: 'es', plugins: () => [languageModes()]},
   server: {
     host: '127.0.0.1',
@@ -30,6 +30,5 @@ export default defineConfig({
     cssMinify: false,
     // What matters is measured by `firstViewSize`.
     chunkSizeWarningLimit: 10_000,
-    rollupOptions: {input: [join(import.meta.dirname, 'frontend/rn_keldra.html')]},
   },
 });

@@ -1,5 +1,6 @@
 import {playwright} from '@vitest/browser-playwright';
 import {defineConfig} from 'vitest/config';
+import {launcherCommand} from './frontend/testing/real/Launcher.ts';
 import packageFile from './package.json' with {type: 'json'};
 import {findBrowser} from './scripts/browser.mjs';
 import {plugins} from './scripts/plugins.ts';
@@ -47,6 +48,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            commands: {launcher: launcherCommand},
             screenshotFailures: false,
             viewport: {width: 1280, height: 800},
             provider: playwright({

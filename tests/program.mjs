@@ -4,6 +4,7 @@ import {mkdtempSync, rmSync} from 'node:fs';
 import {createServer} from 'node:net';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
+import {fileURLToPath} from 'node:url';
 
 async function freePort() {
   const server = createServer().listen(0, '127.0.0.1');
@@ -22,7 +23,7 @@ async function freePort() {
 export async function startProgram(env = {}) {
   const home = mkdtempSync(join(tmpdir(), 'workbench-user-'));
   const port = await freePort();
-  const child = spawn(process.execPath, ['app/dist/main.js'], {
+  const child = spawn(process.execPath, [fileURLToPath(new URL('../app/dist/main.js', import.meta.url))], {
     env: {
       ...process.env,
       XDG_CONFIG_HOME: home,

@@ -1,21 +1,11 @@
-import {type ChildProcess, spawn} from 'node:child_process';
-import {mkdtemp, rm, writeFile} from 'node:fs/promises';
-import {tmpdir} from 'node:os';
-import {join} from 'node:path';
-import {pathToFileURL} from 'node:url';
-import {afterEach, beforeEach, expect, test, vi} from 'vitest';
-import {WebSocket} from 'ws';
-import {Connection} from '#core/protocol_client/Connection.ts';
-import {ContentData} from '#models/text_utils/ContentData.ts';
-import {createSettings} from '#testing/settings.ts';
-import '#testing/targets.ts';
+import {beforeEach, expect, test, vi} from 'vitest';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {EvaluationResult} from '#core/sdk/runtime/RuntimeModel.ts';
-import {WebSocketConnection} from '#core/sdk/target/Connections.ts';
-import {Type} from '#core/sdk/target/Target.ts';
-import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import {attachToNode} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
 import {registerModels} from './registerModels.ts';
 
 // A real engine on the other side: a Node process with its inspector open.
@@ -32,56 +22,20 @@ setInterval(() => { paid.push(price({net: 2}, 3)); }, 10);
 //# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(sourceMap))}
 `;
 
-let folder: string;
 let url: string;
-let child: ChildProcess;
-let connection: WebSocketConnection;
 let model: DebuggerModel;
 
 beforeEach(async () => {
-  // Each message has a turn of its own, as in a page.
-  vi.stubGlobal(
-    'WebSocket',
-    class extends WebSocket {
-      constructor(address: string) {
-        super(address, {allowSynchronousEvents: false});
-      }
-    },
-  );
-  vi.stubGlobal('window', new EventTarget());
   createSettings();
   registerModels();
-
-  folder = await mkdtemp(join(tmpdir(), 'debugged-'));
-  const file = join(folder, 'shop.js');
-  url = pathToFileURL(file).href;
-  await writeFile(file, source);
-  child = spawn(process.execPath, ['--inspect=127.0.0.1:0', file], {stdio: ['ignore', 'ignore', 'pipe']});
-  const address = await new Promise<string>(resolve => {
-    let said = '';
-    child.stderr!.on('data', data => {
-      said += data;
-      const found = said.match(/ws:\S+/);
-      if (found) {
-        resolve(found[0]);
-      }
-    });
-  });
-  connection = new WebSocketConnection(address, null);
-  Connection.setFactory(() => connection);
-  const target = TargetManager.instance({forceNew: true}).createTarget('main', '', Type.NODE, null);
+  const {target, node} = await attachToNode({'shop.js': source});
+  url = node.url;
   model = target.model(DebuggerModel) as DebuggerModel;
-});
-
-afterEach(async () => {
-  await connection.disconnect();
-  child.kill('SIGKILL');
-  vi.unstubAllGlobals();
-  await rm(folder, {recursive: true});
-});
+  await nextPause(() => model.resume());
+}, 60_000);
 
 /** What it does leads to the next pause. */
-async function nextPause(act: () => unknown = () => {}): Promise<void> {
+async function nextPause(act: () => unknown): Promise<void> {
   const paused = model.once('DebuggerPaused');
   act();
   await paused;
@@ -100,7 +54,6 @@ const topLine = () => model.debuggerPausedDetails()!.callFrames[0].location().li
 const theScript = () => model.scriptsForSourceURL(url)[0] as Script;
 
 test('pauses where the code says, and steps, reads and changes what is there', async () => {
-  await nextPause();
   const [top] = model.callFrames!;
   expect([top.functionName, top.script, topLine()]).toEqual(['price', theScript(), 2]);
   expect(model.selectedCallFrame()).toBe(top);
@@ -129,7 +82,6 @@ test('pauses where the code says, and steps, reads and changes what is there', a
 });
 
 test('breakpoints hold in a file, and running on to a place passes unseen', async () => {
-  await nextPause();
   const {breakpointId, locations} = await model.setBreakpointByURL(url, 3, undefined, 'factor === 3');
   expect(locations.map(({lineNumber, columnNumber}) => [lineNumber, columnNumber])).toEqual([[3, 2]]);
   await nextPause(() => model.resume());
@@ -150,7 +102,6 @@ test('breakpoints hold in a file, and running on to a place passes unseen', asyn
 });
 
 test('scripts have their text, their source map and their functions, and can be edited as they run', async () => {
-  await nextPause();
   const script = theScript();
   expect(ContentData.textOr(await script.requestContentData(), '')).toContain('let net = item.net * factor');
   expect((await script.searchInContent('NET++', false, false)).map(({lineNumber}) => lineNumber)).toEqual([3]);

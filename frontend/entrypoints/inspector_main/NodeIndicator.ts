@@ -45,7 +45,8 @@ export class NodeIndicator implements ToolbarItemProvider {
   #update({data: targets}: Pick<EventTargetEvent<Protocol.Target.TargetInfo[]>, 'data'>): void {
     const isActive = targets.some(({type, attached}) => type === 'node' && !attached);
     this.#icon.classList.toggle('inactive', !isActive);
-    if (isActive) {
+    // The built-in host has no window to open.
+    if (isActive && !InspectorFrontendHostInstance.isHostedMode()) {
       this.#item.setVisible(true);
     }
   }

@@ -41,6 +41,7 @@ import {ForwardedInputEventHandler} from '#ui/legacy/ForwardedInputEventHandler.
 import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {createSettings} from './createSettings.ts';
@@ -86,6 +87,16 @@ export class MainImpl {
     if (!isUnderTest()) {
       console.timeEnd(label);
     }
+  }
+
+  /** For tests that drive a built page from outside. */
+  static registriesForTest() {
+    return {
+      views: ViewManager.instance(),
+      actions: ActionRegistry.instance(),
+      settings: Settings.instance(),
+      targets: TargetManager.instance(),
+    };
   }
 
   /** Resolves once every early runnable has finished, that is, once the connection is open and the target known. */

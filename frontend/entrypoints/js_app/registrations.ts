@@ -1,0 +1,20 @@
+import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
+import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerShell} from '../shell/shell.ts';
+
+const MODULES = [
+  registerShell,
+  // mobile_throttling
+  registerThrottling,
+  // network
+  registerNetwork,
+  // the navigator "Scripts"
+  // timeline
+];
+
+/** What a JavaScript runtime without a document has use for. */
+export function register(): void {
+  for (const registerModule of MODULES) {
+    registerModule();
+  }
+}

@@ -1,0 +1,79 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type {TargetDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
+import {addressesOf, ownAddressesSetting, remoteLocationsOf, requestDiscoveryConfig} from './discovery.ts';
+import {NodeConnection} from './NodeConnection.ts';
+
+const UIStrings = {
+  nodejsS: 'Node.js: {PH1}',
+  NodejsTitleS: 'RorEzuvu - Node.js: {PH1}',
+} as const;
+const str_ = i18n.registerUIStrings('entrypoints/node_app/NodeChildTargetManager', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Has the browser look for Node.js processes at the listed addresses, and makes a target of each that it finds. */
+export class NodeChildTargetManager extends SDKModel implements TargetDispatcher {
+  static readonly modelName = 'NodeChildTargetManager';
+
+  readonly #children = new Map<string, {target: Target; connection: NodeConnection}>();
+  readonly #listeners: EventDescriptor[];
+
+  constructor(target: Target) {
+    super(target);
+    target.registerTargetDispatcher(this);
+    void target.targetAgent().invoke_setDiscoverTargets({discover: true});
+
+    const ownAddresses = ownAddressesSetting();
+    this.#listeners = [
+      ownAddresses.addChangeListener(() => this.#lookAt(ownAddresses.get())),
+      InspectorFrontendHostInstance.events.addEventListener('devicesDiscoveryConfigChanged', ({data}) =>
+        this.#lookAt(addressesOf(data)),
+      ),
+    ];
+    if (ownAddresses.get().length) {
+      this.#lookAt(ownAddresses.get());
+    }
+    requestDiscoveryConfig();
+  }
+
+  #lookAt(addresses: string[]): void {
+    const locations = remoteLocationsOf(addresses);
+    void this.target().targetAgent().invoke_setRemoteLocations({locations});
+  }
+
+  override dispose(): void {
+    removeEventListeners(this.#listeners);
+    for (const sessionId of [...this.#children.keys()]) {
+      this.detachedFromTarget({sessionId});
+    }
+  }
+
+  targetCreated({targetInfo: {type, attached, targetId}}: Protocol.Target.TargetCreatedEvent): void {
+    if (type === 'node' && !attached) {
+      void this.target().targetAgent().invoke_attachToTarget({targetId, flatten: false});
+    }
+  }
+
+  attachedToTarget({sessionId, targetInfo: {targetId, url}}: Protocol.Target.AttachedToTargetEvent): void {
+    const root = this.target();
+    const name = i18nString(UIStrings.nodejsS, {PH1: url});
+    document.title = i18nString(UIStrings.NodejsTitleS, {PH1: url});
+    const connection = new NodeConnection(root.targetAgent(), sessionId);
+    const target = root.targetManager().createTarget(targetId, name, Type.NODE, root, null, false, connection);
+    this.#children.set(sessionId, {target, connection});
+    void target.runtimeAgent().invoke_runIfWaitingForDebugger();
+  }
+
+  detachedFromTarget({sessionId}: Protocol.Target.DetachedFromTargetEvent): void {
+    this.#children.get(sessionId)?.target.dispose('target terminated');
+    this.#children.delete(sessionId);
+  }
+
+  receivedMessageFromTarget({sessionId, message}: Protocol.Target.ReceivedMessageFromTargetEvent): void {
+    this.#children.get(sessionId)?.connection.onMessage?.(message);
+  }
+}

@@ -1,0 +1,14 @@
+import '#core/dom_extension/dom_extension.ts';
+import '../../Images/Images.ts';
+import {registerEarlyInitializationRunnable} from '#core/common/Runnable.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {Capability} from '#core/sdk/target/Target.ts';
+import {MainImpl} from '../main/MainImpl.ts';
+import {NodeChildTargetManager} from './NodeChildTargetManager.ts';
+import {NodeMainImpl} from './NodeMainImpl.ts';
+import {register} from './registrations.ts';
+
+register();
+SDKModel.register(NodeChildTargetManager, {capabilities: Capability.TARGET, autostart: true});
+registerEarlyInitializationRunnable(NodeMainImpl.instance);
+new MainImpl();

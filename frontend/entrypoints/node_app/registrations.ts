@@ -1,0 +1,23 @@
+import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
+import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerShell} from '../shell/shell.ts';
+import {register as registerNodeViews} from './node_app-meta.ts';
+
+const MODULES = [
+  registerShell,
+  // mobile_throttling
+  registerThrottling,
+  // network
+  registerNetwork,
+  // node_app
+  registerNodeViews,
+  // the navigator "Node"
+  // timeline
+];
+
+/** What Node.js processes have use for, and the list of where to look for them. */
+export function register(): void {
+  for (const registerModule of MODULES) {
+    registerModule();
+  }
+}

@@ -1,0 +1,56 @@
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
+import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
+import {register as registerConsole} from '#panels/console/console-meta.ts';
+import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
+import {register as registerSettings} from '#panels/settings/settings-meta.ts';
+import {register as registerSources} from '#panels/sources/sources-meta.ts';
+import {maybeRemoveActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
+import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
+import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
+import {register as registerMain} from '../main/main-meta.ts';
+
+const MODULES = [
+  // main
+  registerMain,
+  // inspector_main
+  registerInspectorMain,
+  // console
+  registerConsole,
+  // object_ui
+  registerObjectRenderer,
+  // sdk
+  registerCoreSettings,
+  // logs
+  registerNetworkLog,
+  // persistence
+  // browser_debugger
+  // mobile_throttling
+  registerThrottling,
+  // protocol_monitor
+  // settings/emulation
+  // settings
+  registerSettings,
+  // sources
+  registerSources,
+  // sensors
+  // timeline
+  // perf_ui
+  // quick_open
+  // source_frame
+  registerSourceFrame,
+];
+
+/** What it takes to look at a saved trace and the sources in it. */
+export function register(): void {
+  for (const registerModule of MODULES) {
+    registerModule();
+  }
+  // There is no live page to reload or to draw on.
+  maybeRemoveActionExtension('inspector-main.reload');
+  maybeRemoveActionExtension('inspector-main.hard-reload');
+  maybeRemoveViewExtension('rendering');
+  registerModels();
+}

@@ -1,0 +1,43 @@
+import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
+import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
+import {register as registerShell} from '../shell/shell.ts';
+
+const MODULES = [
+  registerShell,
+  // css_overview
+  // elements
+  // browser_debugger
+  // network
+  registerNetwork,
+  // security
+  // emulation
+  // sensors
+  // accessibility
+  // animation
+  // developer_resources
+  // autofill
+  // inspector_main
+  registerInspectorMain,
+  // application
+  // issues
+  // layers
+  // duzovirari
+  // media
+  // mobile_throttling
+  registerThrottling,
+  // performance_monitor
+  // timeline
+  // web_audio
+  // webauthn
+  // layer_viewer
+  // recorder
+  // whats_new
+];
+
+/** All that there is for a page in a browser. */
+export function register(): void {
+  for (const registerModule of MODULES) {
+    registerModule();
+  }
+}

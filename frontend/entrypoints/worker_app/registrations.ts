@@ -1,0 +1,23 @@
+import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
+import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerShell} from '../shell/shell.ts';
+
+const MODULES = [
+  registerShell,
+  // browser_debugger
+  // developer_resources
+  // issues
+  // mobile_throttling
+  registerThrottling,
+  // network
+  registerNetwork,
+  // application
+  // timeline
+];
+
+/** What a service worker has use for. */
+export function register(): void {
+  for (const registerModule of MODULES) {
+    registerModule();
+  }
+}

@@ -1,0 +1,91 @@
+import type {Page} from 'playwright';
+import {expect, test} from 'vitest';
+import {started} from './workbench.mjs';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+const message = (page: Page, text: string) => page.locator('.console-message-text', {hasText: text}).waitFor();
+const request = (page: Page, text: string) => page.locator('td.name-column', {hasText: text}).waitFor();
+
+async function evaluate(page: Page, expression: string): Promise<void> {
+  await page.locator('#console-prompt .cm-content').click();
+  await page.keyboard.insertText(expression);
+  await page.keyboard.press('Control+Enter');
+}
+
+test('js_app shows the Console of a Node process and evaluates in it', async () => {
+  const node = await workbench.startNode("console.log('serving'); setInterval(() => {}, 1000);", {waits: false});
+  const {page, problems} = await workbench.open('js_app', node, {panel: 'console'});
+  await message(page, 'serving');
+  await evaluate(page, "'process ' + process.pid");
+  await message(page, `process ${await node.evaluate('process.pid')}`);
+  expect(problems).toEqual([]);
+});
+
+test('rorezuvu_app shows the messages and requests of a page, of its frame from another site and of its worker', async () => {
+  const site = await workbench.openSite('basic');
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', site, {panel: 'console'});
+  const sources = ['page', 'frame', 'worker'];
+  for (const source of sources) {
+    await message(page, `${source} ready`);
+  }
+  await evaluate(page, 'order()');
+  for (const source of sources) {
+    await message(page, `${source} ordered 3`);
+  }
+  await showView('network');
+  for (const source of sources) {
+    await request(page, `stock.json?from=${source}`);
+  }
+  expect(problems).toEqual([]);
+});
+
+async function serviceWorker(): Promise<string> {
+  const site = await workbench.openSite('basic');
+  await site.evaluate(
+    "navigator.serviceWorker.register('serviceWorker.js').then(() => navigator.serviceWorker.ready).then(() => {})",
+  );
+  return site.addressOf('service_worker');
+}
+
+test('worker_app shows the messages and requests of a service worker', async () => {
+  const {page, problems, showView} = await workbench.open('worker_app', await serviceWorker(), {panel: 'console'});
+  await message(page, 'service worker ready');
+  await evaluate(page, "(await restock()) + ' in stock'");
+  await message(page, '3 in stock');
+  await showView('network');
+  await request(page, 'stock.json?from=service-worker');
+  expect(problems).toEqual([]);
+});
+
+test('node_app finds a process at an address that the user adds, and again after a reload', async () => {
+  const {browserAddress} = await workbench.openSite({'index.html': ''});
+  const node = await workbench.startNode("console.log('serving'); setInterval(() => {}, 1000);", {waits: false});
+  const {page, problems} = await workbench.open('node_app', browserAddress);
+  await page.getByRole('button', {name: 'Add connection'}).click();
+  await page.getByPlaceholder('Network address').fill(` ${node.host} `);
+  await page.keyboard.press('Enter');
+  await page.getByText(node.host, {exact: true}).waitFor();
+  await page.getByRole('tab', {name: 'Console'}).first().click();
+  await message(page, 'serving');
+  expect(await page.title()).toMatch(/^RorEzuvu - Node\.js: .*main\.js$/);
+
+  await page.reload();
+  await started(page);
+  await message(page, 'serving');
+  await evaluate(page, "'process ' + process.pid");
+  await message(page, `process ${await node.evaluate('process.pid')}`);
+  expect(problems).toEqual([]);
+});
+
+test('the device-mode window hands its document to the inspector that opened it', async () => {
+  const {page, problems} = await workbench.open('node_debugger_app', null);
+  const path = await page.evaluate(`new Promise(resolve => {
+    const app = {deviceModeEmulationFrameLoaded: frameDocument => resolve(frameDocument.location.pathname)};
+    globalThis.Emulation = {AdvancedApp: {instance: () => app}};
+    open('device_mode_emulation_frame.html');
+  })`);
+  expect(path).toBe('/rorezuvu/device_mode_emulation_frame.html');
+  expect(problems).toEqual([]);
+});
