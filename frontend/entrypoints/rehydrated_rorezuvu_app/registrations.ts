@@ -7,6 +7,7 @@ import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {maybeRemoveActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
+import {register as registerPerfUI} from '#ui/legacy/components/perf_ui/perf_ui-meta.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
 import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
@@ -38,6 +39,7 @@ const MODULES = [
   // sensors
   // timeline
   // perf_ui
+  registerPerfUI,
   // quick_open
   // source_frame
   registerSourceFrame,

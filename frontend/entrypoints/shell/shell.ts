@@ -9,6 +9,7 @@ import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSnippets} from '#panels/snippets/snippets-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
+import {register as registerPerfUI} from '#ui/legacy/components/perf_ui/perf_ui-meta.ts';
 import {register as registerQuickOpen} from '#ui/legacy/components/quick_open/quick_open-meta.ts';
 import {setTypeToAllowDialog} from '#ui/legacy/components/source_frame/pasteWarning.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
@@ -19,6 +20,7 @@ const MODULES = [
   // quick_open
   registerQuickOpen,
   // perf_ui
+  registerPerfUI,
   // sources
   registerSources,
   // snippets

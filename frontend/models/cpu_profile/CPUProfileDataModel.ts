@@ -22,6 +22,8 @@ export interface RawProfileNode {
   children?: number[];
   parent?: number;
   deoptReason?: string;
+  hitCount?: number;
+  positionTicks?: Protocol.Profiler.PositionTickInfo[];
 }
 
 type OpenFrameCallback = (depth: number, node: ProfileNode, sampleIndex: number, timestamp: number) => void;
@@ -44,6 +46,7 @@ export class CPUProfileDataModel extends ProfileTreeModel {
   readonly lines?: number[];
   /** The node that ran when an event of a trace asked for it. */
   readonly traceIds?: Record<string, number>;
+  readonly totalHitCount: number;
   readonly nodes: ProfileNode[];
   readonly programNode?: ProfileNode;
   readonly idleNode?: ProfileNode;
@@ -55,6 +58,7 @@ export class CPUProfileDataModel extends ProfileTreeModel {
     this.samples = samples;
     this.lines = lines;
     this.traceIds = traceIds;
+    this.totalHitCount = nodes.reduce((sum, {hitCount = 0}) => sum + hitCount, 0) || samples.length;
     let time = startTime;
     this.timestamps = samples.map((_, index) => {
       time += timeDeltas[index] ?? 0;
@@ -79,10 +83,11 @@ export class CPUProfileDataModel extends ProfileTreeModel {
   }
 
   #createNodes(rawNodes: RawProfileNode[]): ProfileNode[] {
-    const nodes = rawNodes.map(({id, callFrame, deoptReason}) => {
+    const nodes = rawNodes.map(({id, callFrame, deoptReason, positionTicks}) => {
       const node = new ProfileNode(callFrame);
       node.id = id;
       node.deoptReason = deoptReason;
+      node.positionTicks = positionTicks;
       this.#nodesById.set(id, node);
       return node;
     });

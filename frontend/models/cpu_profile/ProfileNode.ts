@@ -17,6 +17,8 @@ export class ProfileNode {
   children: ProfileNode[] = [];
   /** Why the engine can't run the function at its fastest. */
   deoptReason?: string | null;
+  /** How many samples hit each line of the function. */
+  positionTicks?: Protocol.Profiler.PositionTickInfo[];
   #functionName: string | null = null;
 
   constructor(callFrame: Protocol.Runtime.CallFrame) {

@@ -611,10 +611,14 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
       // A press on the button is no drag of the chart.
       element.addEventListener('pointerdown', event => event.stopPropagation());
       element.append(
-        createTextButton(i18nString(UIStrings.exitTrackConfigurationMode), () => this.setTrackConfigurationMode(false), {
-          variant: 'primary',
-          jslogContext: 'track-configuration-exit',
-        }),
+        createTextButton(
+          i18nString(UIStrings.exitTrackConfigurationMode),
+          () => this.setTrackConfigurationMode(false),
+          {
+            variant: 'primary',
+            jslogContext: 'track-configuration-exit',
+          },
+        ),
       );
       this.#exitConfigurationElement = element;
     }

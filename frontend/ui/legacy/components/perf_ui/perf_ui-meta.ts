@@ -66,5 +66,8 @@ export function register(): void {
       {value: false, title: i18nLazyString(UIStrings.hideLiveMemoryAllocation)},
     ],
   });
-  registerLateInitializationRunnable({id: 'live-heap-profile', loadRunnable: async () => ({run: watchLiveHeapSetting})});
+  registerLateInitializationRunnable({
+    id: 'live-heap-profile',
+    loadRunnable: async () => ({run: watchLiveHeapSetting}),
+  });
 }

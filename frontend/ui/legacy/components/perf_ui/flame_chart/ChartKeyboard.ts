@@ -103,7 +103,9 @@ export class ChartKeyboard {
     const position = level.lastAtOrBefore(starts[entry] + durations[entry] / 2);
     return level.entries
       .subarray(Math.max(position, 0), position + 2)
-      .find(other => starts[other] < starts[entry] + durations[entry] && starts[entry] < starts[other] + durations[other]);
+      .find(
+        other => starts[other] < starts[entry] + durations[entry] && starts[entry] < starts[other] + durations[other],
+      );
   }
 
   #handleKeyboardGroupNavigation(scene: Scene, event: KeyboardEvent): boolean {

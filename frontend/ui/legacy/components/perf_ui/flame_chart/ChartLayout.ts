@@ -74,7 +74,7 @@ export class ChartLayout {
   levelAt(y: number): number {
     return this.visibleLevels.findIndex(
       (isVisible, level) =>
-        isVisible && y >= this.levelOffsets[level] && y < this.levelOffsets[level] + this.levelHeights[level],
+        isVisible === 1 && y >= this.levelOffsets[level] && y < this.levelOffsets[level] + this.levelHeights[level],
     );
   }
 

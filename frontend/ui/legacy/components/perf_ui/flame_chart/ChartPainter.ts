@@ -100,7 +100,11 @@ export class ChartPainter {
     context.save();
     context.scale(ratio, ratio);
     context.translate(0, 3);
-    for (let index = first; index < markers.length && markers[index].startTime() <= viewport.windowRightTime(); index++) {
+    for (
+      let index = first;
+      index < markers.length && markers[index].startTime() <= viewport.windowRightTime();
+      index++
+    ) {
       const marker = markers[index];
       marker.draw(context, viewport.timeToPosition(marker.startTime()), RulerHeight - 1, viewport.timeToPixel());
     }

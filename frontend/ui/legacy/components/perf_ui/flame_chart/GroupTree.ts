@@ -34,7 +34,10 @@ export function nodesInOrder(root: GroupTreeNode): GroupTreeNode[] {
 /** Takes over the groups' new levels and keeps the order. Groups that don't fit the tree get a new one. */
 export function updateGroupTree(groups: readonly FlameChartGroup[], root: GroupTreeNode, depth: number): GroupTreeNode {
   const nodes = nodesInOrder(root);
-  if (nodes.length !== groups.length || nodes.some(node => node.nestingLevel !== groups[node.index].style.nestingLevel)) {
+  if (
+    nodes.length !== groups.length ||
+    nodes.some(node => node.nestingLevel !== groups[node.index].style.nestingLevel)
+  ) {
     if (nodes.length > groups.length) {
       console.warn(
         'The |groups| is changed. Please make sure the flamechart is reset after data change in the data provider',

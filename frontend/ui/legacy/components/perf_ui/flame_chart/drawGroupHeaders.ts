@@ -112,7 +112,18 @@ function drawCollapsedOverviewForGroup(
     const unclippedX = viewport.timeToPosition(scene.data.entryStartTimes[entry]);
     context.fillStyle = transform(index.color(entry));
     context.fillRect(x, y, barWidth, height - 1);
-    scene.provider.decorateEntry(entry, context, '', x, y, barWidth, height, unclippedX, viewport.timeToPixel(), transform);
+    scene.provider.decorateEntry(
+      entry,
+      context,
+      '',
+      x,
+      y,
+      barWidth,
+      height,
+      unclippedX,
+      viewport.timeToPixel(),
+      transform,
+    );
   };
   for (let level = group.startLevel; level < endLevel; level++) {
     forEachColumn(scene, level, visit);
