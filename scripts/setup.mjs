@@ -131,9 +131,10 @@ function build(force) {
   writeFileSync(stamp, '');
 }
 
-function check() {
+/** @param {string[]} paths What the linter looks at; everything if there are none. Types are always checked whole. */
+function check(paths) {
   must(tool('tsc'), []);
-  must(tool('biome'), ['check', '--error-on-warnings', '.']);
+  must(tool('biome'), ['check', '--error-on-warnings', ...(paths.length ? paths : ['.'])]);
 }
 
 /** @param {string[]} args */
@@ -157,6 +158,7 @@ function test(args) {
 }
 
 const [command, ...args] = process.argv.slice(2);
+const paths = args.filter(arg => existsSync(join(root, arg)));
 installPackages();
 switch (command) {
   case 'start':
@@ -171,13 +173,16 @@ switch (command) {
     break;
   case 'test':
     provideBrowser(true);
-    provideDisplay();
-    check();
-    build(false);
+    check(paths);
+    // The frontend's own tests run on its sources.
+    if (!paths.length || paths.some(path => !path.startsWith('frontend'))) {
+      provideDisplay();
+      build(false);
+    }
     test(args);
     break;
   case 'check':
-    check();
+    check(paths);
     break;
   case 'build':
     build(true);

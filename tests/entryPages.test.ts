@@ -43,9 +43,7 @@ test('rorezuvu_app shows the messages and requests of a page, of its frame from 
 
 async function serviceWorker(): Promise<string> {
   const site = await workbench.openSite('basic');
-  await site.evaluate(
-    "navigator.serviceWorker.register('serviceWorker.js').then(() => navigator.serviceWorker.ready).then(() => {})",
-  );
+  await site.evaluate("navigator.serviceWorker.register('serviceWorker.js')");
   return site.addressOf('service_worker');
 }
 

@@ -42,6 +42,7 @@ import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
 import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {createSettings} from './createSettings.ts';
@@ -93,6 +94,7 @@ export class MainImpl {
   static registriesForTest() {
     return {
       views: ViewManager.instance(),
+      viewIds: getRegisteredViewExtensions().map(view => view.viewId()),
       actions: ActionRegistry.instance(),
       settings: Settings.instance(),
       targets: TargetManager.instance(),

@@ -1,0 +1,138 @@
+import {existsSync, readFileSync} from 'node:fs';
+import {dirname, join} from 'node:path';
+import {expect, test} from 'vitest';
+import type {MainImpl} from '#entrypoints/main/MainImpl.ts';
+import {PAGES} from '../scripts/entryPages.ts';
+import {connectApp} from './peers.ts';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+/** The global of the page, for the functions that run there. */
+declare const Main: {Main: typeof MainImpl};
+
+const workbench = await workbenchForTests();
+
+const startNode = () => workbench.startNode('setInterval(() => {}, 1000);', {waits: false});
+
+const TARGETS = {
+  'a page': () => workbench.openSite('basic'),
+  'a Node process': startNode,
+  'a browser': async () => (await workbench.openSite('basic')).browserAddress,
+  'a service worker': async () => {
+    const site = await workbench.openSite('basic');
+    await site.evaluate("navigator.serviceWorker.register('serviceWorker.js')");
+    return site.addressOf('service_worker');
+  },
+  'an app': async () => {
+    const app = await connectApp(workbench.program);
+    app.log('started');
+    app.report('http.request.started', {requestId: 'r1', url: 'https://a.test/', method: 'GET'});
+    return `/cdp/${app.runtimeId}`;
+  },
+  nothing: async () => null,
+};
+
+const CASES: Array<[page: string, target: keyof typeof TARGETS]> = [
+  ['rorezuvu_app', 'a page'],
+  ['inspector', 'a page'],
+  ['js_app', 'a Node process'],
+  ['node_app', 'a browser'],
+  ['worker_app', 'a service worker'],
+  ['rehydrated_rorezuvu_app', 'nothing'],
+  ['node_debugger_app', 'nothing'],
+  ['rn_keldra', 'a Node process'],
+  ['rn_keldra', 'an app'],
+  ['rorezuvu_app', 'an app'],
+];
+
+/** Pages that have no views of their own. */
+const WITHOUT_VIEWS = ['device_mode_emulation_frame'];
+
+/** Runs in the page: whether the view is on screen with a text, a control or a picture in it. */
+function showsSomething(id: string): boolean {
+  const isContent = (element: Element) =>
+    element.matches('input, select, textarea, button, canvas, img, svg, [contenteditable]') ||
+    [...element.childNodes].some(node => node instanceof Text && node.data.trim());
+  const hasContent = (element: Element): boolean =>
+    (element.checkVisibility() && isContent(element)) ||
+    [...element.children, ...(element.shadowRoot?.children ?? [])].some(hasContent);
+  const {views} = Main.Main.registriesForTest();
+  // There is one Console: while its panel is in front, its place in the drawer stays empty.
+  return (id === 'console-view' ? [id, 'console'] : [id]).some(viewId => {
+    const widget = views.materializedWidget(viewId);
+    return widget !== null && hasContent(widget.element);
+  });
+}
+
+test('every page is among the cases', () => {
+  expect(new Set([...CASES.map(([page]) => page), ...WITHOUT_VIEWS])).toEqual(new Set(Object.keys(PAGES)));
+});
+
+test.each(CASES)(
+  '%s on %s shows each of its views, without an error',
+  async (name, target) => {
+    const {page, problems, showView} = await workbench.open(name, await TARGETS[target]());
+    const faults = problems.splice(0).map(problem => `at the start: ${problem}`);
+    const ids = await page.evaluate(() => Main.Main.registriesForTest().viewIds);
+    expect(ids).toContain('console');
+    for (const id of ids) {
+      await showView(id)
+        .then(() => page.waitForFunction(showsSomething, id, {timeout: 15_000}))
+        .catch(error => problems.push(error.name === 'TimeoutError' ? 'it stays empty' : error.message));
+      faults.push(...problems.splice(0).map(problem => `${id}: ${problem}`));
+    }
+    expect(faults).toEqual([]);
+  },
+  240_000,
+);
+
+/** The files that a page loads, at once or later, with their text; but none of a panel that the page doesn't carry. */
+function reachableSources(entry: string): Map<string, string> {
+  const reached = new Map<string, string>();
+  const follow = (path: string): void => {
+    const panel = /^frontend\/panels\/(\w+)\//.exec(path)?.[1];
+    const meta = `frontend/panels/${panel}/${panel}-meta.ts`;
+    const isOfAnotherPage = !path.endsWith('-meta.ts') && existsSync(meta) && !lists.includes(`/${panel}-meta.ts`);
+    if (reached.has(path) || isOfAnotherPage || !existsSync(path)) {
+      return;
+    }
+    const text = readFileSync(path, 'utf8');
+    reached.set(path, text);
+    for (const [, specifier] of text.matchAll(
+      /(?:^import|^} from|^import (?!type).* from|import\()\s*'([^']+\.ts)'/gm,
+    )) {
+      follow(specifier.startsWith('#') ? `frontend/${specifier.slice(1)}` : join(dirname(path), specifier));
+    }
+  };
+  const lists = [join(dirname(entry), 'registrations.ts'), 'frontend/entrypoints/shell/shell.ts']
+    .map(path => readFileSync(path, 'utf8'))
+    .join('');
+  follow(entry);
+  return reached;
+}
+
+/** Registered only where the host or the page has what they need; those who name them ask first. */
+const CONDITIONAL = /^main\.zoom-|^explain\./;
+
+test.each(['rn_keldra', 'rorezuvu_app'])('every setting and action that %s names is registered', async name => {
+  const reached = reachableSources(`frontend/entrypoints/${name}/${name}.ts`);
+  expect(reached.size).toBeGreaterThan(100);
+  const named = (pattern: RegExp) =>
+    [...reached].flatMap(([path, text]) =>
+      [...text.matchAll(pattern)]
+        .map(([, id]) => ({path, id}))
+        .filter(({id}) => !CONDITIONAL.test(id) && !text.includes(`hasAction('${id}')`)),
+    );
+  const names = {
+    settings: named(/\bmoduleSetting(?:<[^(]*>)?\(\s*'([^']+)'/g),
+    actions: named(/\b(?:getAction|createActionButton|createLongPressActionButton|appendAction)\(\s*'([^']+)'/g),
+  };
+  const {page} = await workbench.open(name, null);
+  const missing = await page.evaluate(names => {
+    const {settings, actions} = Main.Main.registriesForTest();
+    return [
+      ...names.settings.filter(({id}) => !settings.moduleSettings.has(id)),
+      ...names.actions.filter(({id}) => !actions.hasAction(id)),
+    ];
+  }, names);
+  expect(missing).toEqual([]);
+});
