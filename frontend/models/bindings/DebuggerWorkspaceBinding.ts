@@ -1,99 +1,309 @@
-import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
-import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
+import {Settings} from '#core/common/Settings.ts';
+import {removeElement} from '#core/platform/ArrayUtilities.ts';
+import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
+import type {StepMode} from '#core/sdk/debugger/DebuggerModel.ts';
+import type {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
+import type {Location as RawLocation, LocationRange as RawLocationRange} from '#core/sdk/debugger/Location.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
-import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import type {NamedFunctionRange} from '#core/sdk/source_maps/SourceMapScopes.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
-import {type LiveLocationPool, LiveLocationWithPool, type UpdateDelegate} from './LiveLocation.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {DebuggerLanguagePluginManager} from './DebuggerLanguagePluginManager.ts';
+import {Location, StackTraceTopFrameLocation} from './DebuggerLiveLocations.ts';
+import {DebuggerModelMappings} from './DebuggerModelMappings.ts';
+import type {DebuggerSourceMapping} from './DebuggerSourceMapping.ts';
+import {type LiveLocationPool, PendingChanges, type UpdateDelegate} from './LiveLocation.ts';
+import {NetworkProject} from './NetworkProject.ts';
+import type {ResourceMapping} from './ResourceMapping.ts';
+import type {ResourceScriptFile} from './ResourceScriptFile.ts';
 
-/** Knows where in the workspace some scripts stand. */
-export interface DebuggerSourceMapping {
-  rawLocationToUILocation(rawLocation: RawLocation): UILocation | null;
-}
-
-interface ModelLocations {
-  /** Those that an update of a script reaches, by its id. */
-  readonly byScript: Multimap<string, Location>;
-  /** Those of the frames at which the model is paused now. */
-  readonly ofCallFrames: Set<Location>;
+export interface BindingOptions {
+  forceNew?: boolean;
+  resourceMapping?: ResourceMapping;
+  targetManager?: TargetManager;
 }
 
 let instance: DebuggerWorkspaceBinding | undefined;
 
 /**
- * Leads from positions in scripts to places in the workspace, and keeps what shows them up to date. The places come
- * from registered mappings; while there is none, no script has a place, and links stay plain.
+ * Maps positions in scripts to positions in files of the workspace and back, and keeps live locations up to date.
+ * Layers are asked in a fixed order and the first answer wins: registered mappings, language plugins, then the layers
+ * of each debugger model. Nothing is cached.
  */
-export class DebuggerWorkspaceBinding {
+export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel> {
+  readonly resourceMapping: ResourceMapping;
+  readonly pluginManager: DebuggerLanguagePluginManager;
   readonly #sourceMappings: DebuggerSourceMapping[] = [];
-  readonly #models = new WeakMap<DebuggerModel, ModelLocations>();
-  readonly #pendingChanges = new Set<Promise<unknown>>();
+  readonly #models = new Map<DebuggerModel, DebuggerModelMappings>();
+  readonly #pendingChanges = new PendingChanges();
 
-  constructor(targetManager: TargetManager) {
+  constructor(resourceMapping: ResourceMapping, targetManager: TargetManager) {
+    this.resourceMapping = resourceMapping;
     targetManager.addModelListener(DebuggerModel, 'GlobalObjectCleared', this.#pauseEnded, this);
     targetManager.addModelListener(DebuggerModel, 'DebuggerResumed', this.#pauseEnded, this);
+    targetManager.observeModels(DebuggerModel, this);
+    this.pluginManager = new DebuggerLanguagePluginManager(targetManager, resourceMapping.workspace, this);
   }
 
-  static instance({forceNew = false} = {}): DebuggerWorkspaceBinding {
+  static instance({forceNew, resourceMapping, targetManager}: BindingOptions = {}): DebuggerWorkspaceBinding {
     if (!instance || forceNew) {
-      instance = new DebuggerWorkspaceBinding(TargetManager.instance());
+      if (!resourceMapping || !targetManager) {
+        throw new Error(
+          `Unable to create DebuggerWorkspaceBinding: resourceMapping and targetManager must be provided: ${new Error().stack}`,
+        );
+      }
+      instance = new DebuggerWorkspaceBinding(resourceMapping, targetManager);
     }
     return instance;
+  }
+
+  /** False in a page that doesn't bind scripts to files. */
+  static hasInstance(): boolean {
+    return Boolean(instance);
   }
 
   static removeInstance(): void {
     instance = undefined;
   }
 
-  /** The first mapping that has an answer gives it. */
+  modelAdded(debuggerModel: DebuggerModel): void {
+    debuggerModel.setBeforePausedCallback(this.shouldPause.bind(this));
+    this.#models.set(debuggerModel, new DebuggerModelMappings(debuggerModel, this.resourceMapping, this));
+    debuggerModel.setComputeAutoStepRangesCallback(this.computeAutoStepRanges.bind(this));
+  }
+
+  modelRemoved(debuggerModel: DebuggerModel): void {
+    debuggerModel.setComputeAutoStepRangesCallback(null);
+    debuggerModel.setBeforePausedCallback(null);
+    this.#models.get(debuggerModel)?.dispose();
+    this.#models.delete(debuggerModel);
+  }
+
+  /** Registered mappings are asked before all others, in their order. */
   addSourceMapping(sourceMapping: DebuggerSourceMapping): void {
     this.#sourceMappings.push(sourceMapping);
   }
 
   removeSourceMapping(sourceMapping: DebuggerSourceMapping): void {
-    const index = this.#sourceMappings.indexOf(sourceMapping);
-    if (index !== -1) {
-      this.#sourceMappings.splice(index, 1);
-    }
+    removeElement(this.#sourceMappings, sourceMapping, true);
   }
 
-  /** Whether scripts have places at all. */
-  hasSourceMappings(): boolean {
-    return this.#sourceMappings.length > 0;
-  }
+  // ---- Positions
 
   async rawLocationToUILocation(rawLocation: RawLocation): Promise<UILocation | null> {
-    for (const mapping of this.#sourceMappings) {
-      const uiLocation = mapping.rawLocationToUILocation(rawLocation);
-      if (uiLocation) {
-        return uiLocation;
+    const ask = (mapping: DebuggerSourceMapping) => mapping.rawLocationToUILocation(rawLocation);
+    // Every link comes this way, so only scripts of a plugin wait for one.
+    const script = rawLocation.script();
+    const hasPlugin = script && this.pluginManager.hasPluginForScript(script);
+    return (
+      firstAnswer(this.#sourceMappings, ask) ??
+      (hasPlugin ? await this.pluginManager.rawLocationToUILocation(rawLocation) : null) ??
+      firstAnswer(this.#models.get(rawLocation.debuggerModel)?.layers ?? [], ask)
+    );
+  }
+
+  /** An empty list from a language plugin is final: the file is its own, and has no code there. */
+  async uiLocationToRawLocations(
+    uiSourceCode: UISourceCode,
+    lineNumber: number,
+    columnNumber?: number,
+  ): Promise<RawLocation[]> {
+    const ask = (mapping: DebuggerSourceMapping) => {
+      const locations = mapping.uiLocationToRawLocations(uiSourceCode, lineNumber, columnNumber);
+      return locations.length ? locations : null;
+    };
+    return (
+      firstAnswer(this.#sourceMappings, ask) ??
+      (await this.pluginManager.uiLocationToRawLocations(uiSourceCode, lineNumber, columnNumber)) ??
+      this.#askAllModels(ask) ??
+      []
+    );
+  }
+
+  async uiLocationRangeToRawLocationRanges(
+    uiSourceCode: UISourceCode,
+    textRange: TextRange,
+  ): Promise<RawLocationRange[]> {
+    const ask = (mapping: DebuggerSourceMapping) => mapping.uiLocationRangeToRawLocationRanges(uiSourceCode, textRange);
+    return (
+      firstAnswer(this.#sourceMappings, ask) ??
+      (await this.pluginManager.uiLocationRangeToRawLocationRanges(uiSourceCode, textRange)) ??
+      this.#askAllModels(ask) ??
+      []
+    );
+  }
+
+  #askAllModels<T>(ask: (mapping: DebuggerSourceMapping) => T | null): T | null {
+    return firstAnswer(this.#models.values(), ({layers}) => firstAnswer(layers, ask));
+  }
+
+  /** Where the location's code is shown; the location itself if it has none. */
+  async normalizeUILocation(uiLocation: UILocation): Promise<UILocation> {
+    const {uiSourceCode, lineNumber, columnNumber} = uiLocation;
+    for (const rawLocation of await this.uiLocationToRawLocations(uiSourceCode, lineNumber, columnNumber)) {
+      const normalized = await this.rawLocationToUILocation(rawLocation);
+      if (normalized) {
+        return normalized;
       }
     }
-    return null;
+    return uiLocation;
   }
 
-  /** Has called the delegate once by the time it answers; null while scripts have no places. */
-  createLiveLocation(
-    rawLocation: RawLocation,
-    updateDelegate: UpdateDelegate,
-    locationPool: LiveLocationPool,
-  ): Promise<Location | null> {
-    return this.#track(this.#createLiveLocation(rawLocation, updateDelegate, locationPool));
+  /** The lines that hold code; null when any line may. */
+  async getMappedLines(uiSourceCode: UISourceCode): Promise<Set<number> | null> {
+    return (
+      firstAnswer(this.#models.values(), ({compilerMapping}) => compilerMapping.getMappedLines(uiSourceCode)) ??
+      this.pluginManager.getMappedLines(uiSourceCode)
+    );
   }
 
-  async #createLiveLocation(
-    rawLocation: RawLocation,
-    updateDelegate: UpdateDelegate,
-    locationPool: LiveLocationPool,
-  ): Promise<Location | null> {
-    if (!this.hasSourceMappings()) {
+  // ---- Scripts and files
+
+  /** The file that shows the script as it runs: its own, its document's, or its "VM" file. */
+  uiSourceCodeForScript(script: Script): UISourceCode | null {
+    const mappings = this.#models.get(script.debuggerModel);
+    if (!mappings) {
       return null;
     }
-    const {scriptId} = rawLocation;
+    return (
+      mappings.resourceScriptMapping.uiSourceCodeForScript(script) ??
+      this.resourceMapping.uiSourceCodeForScript(script) ??
+      mappings.defaultMapping.uiSourceCodeForScript(script)
+    );
+  }
+
+  uiSourceCodeForSourceMapSourceURL(
+    debuggerModel: DebuggerModel,
+    url: string,
+    isContentScript: boolean,
+  ): UISourceCode | null {
+    return this.#models.get(debuggerModel)?.compilerMapping.uiSourceCodeForURL(url, isContentScript) ?? null;
+  }
+
+  async uiSourceCodeForSourceMapSourceURLPromise(
+    debuggerModel: DebuggerModel,
+    url: string,
+    isContentScript: boolean,
+  ): Promise<UISourceCode> {
+    return (
+      this.uiSourceCodeForSourceMapSourceURL(debuggerModel, url, isContentScript) ??
+      this.waitForUISourceCodeAdded(url, debuggerModel.target())
+    );
+  }
+
+  async uiSourceCodeForDebuggerLanguagePluginSourceURLPromise(
+    debuggerModel: DebuggerModel,
+    url: string,
+  ): Promise<UISourceCode> {
+    return (
+      this.pluginManager.uiSourceCodeForURL(debuggerModel, url) ??
+      this.waitForUISourceCodeAdded(url, debuggerModel.target())
+    );
+  }
+
+  /** Never completes if the target gets no such file. */
+  waitForUISourceCodeAdded(url: string, target: Target): Promise<UISourceCode> {
+    const {workspace} = this.resourceMapping;
+    return new Promise(resolve => {
+      const onAdded = ({data: file}: {data: UISourceCode}): void => {
+        if (file.url() === url && NetworkProject.targetForUISourceCode(file) === target) {
+          workspace.removeEventListener('UISourceCodeAdded', onAdded);
+          resolve(file);
+        }
+      };
+      workspace.addEventListener('UISourceCodeAdded', onAdded);
+    });
+  }
+
+  scriptFile(uiSourceCode: UISourceCode, debuggerModel: DebuggerModel): ResourceScriptFile | null {
+    return this.#models.get(debuggerModel)?.resourceScriptMapping.scriptFile(uiSourceCode) ?? null;
+  }
+
+  scriptsForUISourceCode(uiSourceCode: UISourceCode): Script[] {
+    const ofModels = [...this.#models.values()].flatMap(({resourceScriptMapping, compilerMapping}) => {
+      const own = resourceScriptMapping.scriptFile(uiSourceCode)?.script;
+      return [...(own ? [own] : []), ...compilerMapping.scriptsForUISourceCode(uiSourceCode)];
+    });
+    return [...new Set([...this.pluginManager.scriptsForUISourceCode(uiSourceCode), ...ofModels])];
+  }
+
+  supportsConditionalBreakpoints(uiSourceCode: UISourceCode): boolean {
+    return this.pluginManager.scriptsForUISourceCode(uiSourceCode).every(script => script.isJavaScript());
+  }
+
+  /** Tells the file's source maps where its functions are; throws what a map throws. */
+  setFunctionRanges(uiSourceCode: UISourceCode, ranges: NamedFunctionRange[]): void {
+    for (const {compilerMapping} of this.#models.values()) {
+      compilerMapping.setFunctionRanges(uiSourceCode, ranges);
+    }
+  }
+
+  // ---- Stepping
+
+  /** The code that a step passes through because it is the same place in the authored source. */
+  async computeAutoStepRanges(mode: StepMode, callFrame: CallFrame): Promise<RawLocationRange[]> {
+    const {pluginManager} = this;
+    const location = callFrame.location();
+    if (mode === 'StepOut') {
+      return pluginManager.getInlinedFunctionRanges(location);
+    }
+    const containsLocation = ({start, end}: RawLocationRange) =>
+      start.scriptId === location.scriptId &&
+      new TextRange(start.lineNumber, start.columnNumber, end.lineNumber, end.columnNumber).containsLocation(
+        location.lineNumber,
+        location.columnNumber,
+      );
+    const uiLocation = await pluginManager.rawLocationToUILocation(location);
+    if (!uiLocation) {
+      const mapping = this.#models.get(location.debuggerModel)?.compilerMapping;
+      return mapping?.getLocationRangesForSameSourceLocation(location).filter(containsLocation) ?? [];
+    }
+    const {uiSourceCode, lineNumber, columnNumber} = uiLocation;
+    const ranges = (await pluginManager.uiLocationToRawLocationRanges(uiSourceCode, lineNumber, columnNumber)) ?? [];
+    const callees = mode === 'StepOver' ? await pluginManager.getInlinedCalleesRanges(location) : [];
+    return [...ranges.filter(containsLocation), ...callees];
+  }
+
+  /** False for a step over WebAssembly code that has no source and stays in its function: the model steps again. */
+  async shouldPause({callFrames: [frame], reason}: DebuggerPausedDetails, context: RawLocation | null): Promise<boolean> {
+    if (!frame) {
+      return false;
+    }
+    const functionLocation = frame.functionLocation();
+    const isAutoStepping =
+      context &&
+      functionLocation &&
+      reason === 'step' &&
+      frame.script.isWasm() &&
+      this.pluginManager.hasPluginForScript(frame.script) &&
+      Settings.instance().createLocalSetting('wasm-auto-stepping', true).get();
+    if (!isAutoStepping || functionLocation.id() !== context.id()) {
+      return true;
+    }
+    return Boolean(await this.pluginManager.rawLocationToUILocation(frame.location()));
+  }
+
+  // ---- Live locations
+
+  /** Has called the delegate once by the time it answers; null when the debugger model has gone. */
+  async createLiveLocation(
+    rawLocation: RawLocation,
+    updateDelegate: UpdateDelegate,
+    locationPool: LiveLocationPool,
+  ): Promise<Location | null> {
+    const {debuggerModel, scriptId} = rawLocation;
+    const mappings = this.#models.get(debuggerModel);
+    if (!mappings) {
+      return null;
+    }
     console.assert(scriptId !== '', 'A location without a script gets no updates');
     const location = new Location(scriptId, rawLocation, this, updateDelegate, locationPool);
-    this.#locationsOf(rawLocation.debuggerModel).byScript.set(scriptId, location);
-    await location.update();
+    mappings.locationsByScript.set(scriptId, location);
+    await this.#pendingChanges.track(location.update());
     return location;
   }
 
@@ -108,7 +318,7 @@ export class DebuggerWorkspaceBinding {
     }
     const location = await this.createLiveLocation(rawLocation, updateDelegate, locationPool);
     if (location) {
-      this.#locationsOf(rawLocation.debuggerModel).ofCallFrames.add(location);
+      this.#models.get(rawLocation.debuggerModel)?.callFrameLocations.add(location);
     }
     return location;
   }
@@ -119,138 +329,43 @@ export class DebuggerWorkspaceBinding {
     updateDelegate: UpdateDelegate,
     locationPool: LiveLocationPool,
   ): Promise<StackTraceTopFrameLocation> {
-    return this.#track(StackTraceTopFrameLocation.create(rawLocations, this, updateDelegate, locationPool));
+    return this.#pendingChanges.track(
+      StackTraceTopFrameLocation.create(rawLocations, this, updateDelegate, locationPool),
+    );
   }
 
   /** To be called after every change that can move the places of the script. */
   async updateLocations({debuggerModel, scriptId}: Script): Promise<void> {
-    const locations = this.#models.get(debuggerModel)?.byScript.get(scriptId) ?? [];
-    await this.#track(Promise.all(Array.from(locations, location => location.update())));
+    const locations = this.#models.get(debuggerModel)?.locationsByScript;
+    if (locations?.has(scriptId)) {
+      await this.#pendingChanges.track(Promise.all([...locations.get(scriptId)].map(location => location.update())));
+    }
   }
 
   removeLiveLocation(location: Location): void {
-    this.#models.get(location.rawLocation.debuggerModel)?.byScript.delete(location.scriptId, location);
+    this.#models.get(location.rawLocation.debuggerModel)?.locationsByScript.delete(location.scriptId, location);
   }
 
   /** Completes when all that has been started so far has settled. */
-  async pendingLiveLocationChangesPromise(): Promise<void> {
-    await Promise.allSettled(this.#pendingChanges);
-  }
-
-  #locationsOf(debuggerModel: DebuggerModel): ModelLocations {
-    return getWithDefault(this.#models, debuggerModel, () => ({byScript: new Multimap(), ofCallFrames: new Set()}));
+  pendingLiveLocationChangesPromise(): Promise<void> {
+    return this.#pendingChanges.settled();
   }
 
   #pauseEnded({data: debuggerModel}: {data: DebuggerModel}): void {
-    const ofCallFrames = this.#models.get(debuggerModel)?.ofCallFrames;
-    for (const location of ofCallFrames ?? []) {
+    const locations = this.#models.get(debuggerModel)?.callFrameLocations;
+    for (const location of locations ?? []) {
       this.removeLiveLocation(location);
     }
-    ofCallFrames?.clear();
-  }
-
-  #track<T>(change: Promise<T>): Promise<T> {
-    this.#pendingChanges.add(change);
-    const forget = () => this.#pendingChanges.delete(change);
-    change.then(forget, forget);
-    return change;
+    locations?.clear();
   }
 }
 
-/** The live location of one position in a script. */
-export class Location extends LiveLocationWithPool {
-  readonly scriptId: string;
-  readonly rawLocation: RawLocation;
-  readonly #binding: DebuggerWorkspaceBinding;
-
-  constructor(
-    scriptId: string,
-    rawLocation: RawLocation,
-    binding: DebuggerWorkspaceBinding,
-    updateDelegate: UpdateDelegate,
-    locationPool: LiveLocationPool,
-  ) {
-    super(updateDelegate, locationPool);
-    this.scriptId = scriptId;
-    this.rawLocation = rawLocation;
-    this.#binding = binding;
-  }
-
-  uiLocation(): Promise<UILocation | null> {
-    return this.#binding.rawLocationToUILocation(this.rawLocation);
-  }
-
-  async isIgnoreListed(): Promise<boolean> {
-    const uiLocation = await this.uiLocation();
-    return uiLocation?.uiSourceCode.isUnconditionallyIgnoreListed() ?? false;
-  }
-
-  override dispose(): void {
-    super.dispose();
-    this.#binding.removeLiveLocation(this);
-  }
-}
-
-/** The live location of a whole stack trace: of the frame that the developer most likely wants to see. */
-class StackTraceTopFrameLocation extends LiveLocationWithPool {
-  #updateScheduled = true;
-  #current: Location | null = null;
-  #frames: Location[] = [];
-
-  static async create(
-    rawLocations: readonly RawLocation[],
-    binding: DebuggerWorkspaceBinding,
-    updateDelegate: UpdateDelegate,
-    locationPool: LiveLocationPool,
-  ): Promise<StackTraceTopFrameLocation> {
-    const location = new StackTraceTopFrameLocation(updateDelegate, locationPool);
-    const schedule = async (): Promise<void> => location.#scheduleUpdate();
-    const frames = await Promise.all(
-      rawLocations.map(rawLocation => binding.createLiveLocation(rawLocation, schedule, locationPool)),
-    );
-    location.#frames = frames.filter(frame => frame !== null);
-    await location.#updateLocation();
-    return location;
-  }
-
-  async uiLocation(): Promise<UILocation | null> {
-    return this.#current?.uiLocation() ?? null;
-  }
-
-  async isIgnoreListed(): Promise<boolean> {
-    return this.#current?.isIgnoreListed() ?? false;
-  }
-
-  override dispose(): void {
-    super.dispose();
-    for (const frame of this.#frames) {
-      frame.dispose();
-    }
-    this.#frames = [];
-    this.#current = null;
-  }
-
-  /** All frames that report in one turn lead to one choice. */
-  #scheduleUpdate(): void {
-    if (!this.#updateScheduled) {
-      this.#updateScheduled = true;
-      queueMicrotask(() => void this.#updateLocation());
+function firstAnswer<S, T>(subjects: Iterable<S>, ask: (subject: S) => T | null): T | null {
+  for (const subject of subjects) {
+    const answer = ask(subject);
+    if (answer) {
+      return answer;
     }
   }
-
-  async #updateLocation(): Promise<void> {
-    this.#updateScheduled = false;
-    if (!this.#frames.length) {
-      return;
-    }
-    let [current] = this.#frames;
-    for (const frame of this.#frames) {
-      if (!(await frame.isIgnoreListed())) {
-        current = frame;
-        break;
-      }
-    }
-    this.#current = current;
-    await this.update();
-  }
+  return null;
 }

@@ -77,3 +77,20 @@ export class LiveLocationPool {
     }
   }
 }
+
+/** The creations and updates of live locations that are still running. */
+export class PendingChanges {
+  readonly #changes = new Set<Promise<unknown>>();
+
+  track<T>(change: Promise<T>): Promise<T> {
+    this.#changes.add(change);
+    const forget = () => this.#changes.delete(change);
+    change.then(forget, forget);
+    return change;
+  }
+
+  /** Completes when all that has been started so far has settled. */
+  async settled(): Promise<void> {
+    await Promise.allSettled(this.#changes);
+  }
+}

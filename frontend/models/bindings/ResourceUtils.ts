@@ -2,12 +2,26 @@ import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {trimURL} from '#core/platform/StringUtilities.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {UISourceCodeMetadata} from '#models/workspace/UISourceCode.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 
 /** What a page of any target has loaded from that URL. */
 export function resourceForURL(url: string): Resource | null {
   return ResourceTreeModel.resourceForURL(url);
+}
+
+/** Of the resource with that URL in the frame or below it. */
+export function metadataForURL(target: Target, frameId: string | null, url: string): UISourceCodeMetadata | null {
+  return frameId ? resourceMetadata(target.model(ResourceTreeModel)?.frameForId(frameId)?.resourceForURL(url)) : null;
+}
+
+/** Null when neither size nor time is known. */
+export function resourceMetadata(resource: Resource | null | undefined): UISourceCodeMetadata | null {
+  const time = resource?.lastModified() ?? null;
+  const size = resource?.contentSize() ?? null;
+  return time || size !== null ? new UISourceCodeMetadata(time, size) : null;
 }
 
 /** A URL as lists and links name it: by its file, relative to the inspected page, or without what is clear anyway. */

@@ -331,6 +331,12 @@ export class SourceMap {
     return this.#reverseMappings.get(sourceURL) ?? [];
   }
 
+  /** The lines of the source that any compiled code comes from. */
+  mappedLines(sourceURL: string): Set<number> {
+    const table = this.#process();
+    return new Set(this.reversedMappings(sourceURL).map(index => table.sourceLine(index)));
+  }
+
   #indexSources(): Map<string, number[]> {
     const table = this.#process();
     const byURL = new Map(this.sourceURLs().map(url => [url as string, [] as number[]]));

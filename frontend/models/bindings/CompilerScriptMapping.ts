@@ -1,0 +1,227 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {resourceTypes} from '#core/common/ResourceType.ts';
+import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
+import type {Location as RawLocation, LocationRange as RawLocationRange} from '#core/sdk/debugger/Location.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
+import type {DebuggerModel} from '#core/sdk/ids.ts';
+import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
+import type {SourceMapManager} from '#core/sdk/source_maps/SourceMapManager.ts';
+import type {NamedFunctionRange} from '#core/sdk/source_maps/SourceMapScopes.ts';
+import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
+import type {TextRange} from '#models/text_utils/TextRange.ts';
+import type {UILocation} from '#models/workspace/UILocation.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
+import {
+  type DebuggerSourceMapping,
+  rawLocationInScript,
+  rawRangeInScript,
+  type ScriptLocationUpdater,
+} from './DebuggerSourceMapping.ts';
+import {IgnoreListManager} from './IgnoreListManager.ts';
+import {NetworkProject} from './NetworkProject.ts';
+import {addAuthoredFile} from './sourceMapFiles.ts';
+
+const PLACEHOLDER_TEXT =
+  '\n\n\n\n\n// Please wait a bit.\n// Compiled script is not shown while source map is being loaded!';
+
+/**
+ * Makes a file of every source that a script's source map names, and maps positions through the maps. Maps that agree
+ * on a source share its file; where they disagree, the newest has it.
+ */
+export class CompilerScriptMapping implements DebuggerSourceMapping {
+  readonly #sourceMapManager: SourceMapManager<Script>;
+  readonly #workspace: WorkspaceImpl;
+  readonly #binding: ScriptLocationUpdater;
+  readonly #placeholderProject: ContentProviderBasedProject;
+  /** Of the scripts whose maps are loading. */
+  readonly #placeholders = new Map<Script, UISourceCode>();
+  /** By whether they are for content scripts. */
+  readonly #projects = new Map<boolean, ContentProviderBasedProject>();
+  readonly #sourceMapsByFile = new Multimap<UISourceCode, SourceMap>();
+  readonly #listeners: EventDescriptor[];
+
+  constructor(debuggerModel: DebuggerModel, workspace: WorkspaceImpl, binding: ScriptLocationUpdater) {
+    const manager = debuggerModel.sourceMapManager();
+    this.#sourceMapManager = manager;
+    this.#workspace = workspace;
+    this.#binding = binding;
+    const id = `jsSourceMaps:stub:${debuggerModel.target().id()}`;
+    this.#placeholderProject = new ContentProviderBasedProject(workspace, id, 'service', '', true);
+    this.#listeners = [
+      manager.addEventListener('SourceMapWillAttach', ({data}) => this.#willAttach(data.client)),
+      manager.addEventListener('SourceMapFailedToAttach', ({data}) => this.#failedToAttach(data.client)),
+      manager.addEventListener('SourceMapAttached', ({data}) => this.#attached(data.client, data.sourceMap)),
+      manager.addEventListener('SourceMapDetached', ({data}) => this.#detached(data.client, data.sourceMap)),
+    ];
+  }
+
+  // ---- Positions
+
+  rawLocationToUILocation(rawLocation: RawLocation): UILocation | null {
+    const script = rawLocation.script();
+    const placeholder = script && this.#placeholders.get(script);
+    if (placeholder) {
+      const {lineNumber, columnNumber} = script.rawLocationToRelativeLocation(rawLocation);
+      return placeholder.uiLocation(lineNumber, columnNumber);
+    }
+    return script && this.#authoredLocation(script, rawLocation, rawLocation.inlineFrameIndex);
+  }
+
+  #authoredLocation(script: Script, rawLocation: RawLocation, inlineFrameIndex: number): UILocation | null {
+    const sourceMap = this.#sourceMapManager.sourceMapForClient(script);
+    if (!sourceMap) {
+      return null;
+    }
+    const {lineNumber, columnNumber} = script.rawLocationToRelativeLocation(rawLocation);
+    const entry = sourceMap.findEntry(lineNumber, columnNumber, inlineFrameIndex);
+    const file = entry?.sourceURL ? this.uiSourceCodeForURL(entry.sourceURL, script.isContentScript()) : null;
+    return entry && file && this.#sourceMapsByFile.hasValue(file, sourceMap)
+      ? file.uiLocation(entry.sourceLineNumber ?? 0, entry.sourceColumnNumber)
+      : null;
+  }
+
+  uiLocationToRawLocations(uiSourceCode: UISourceCode, lineNumber: number, columnNumber = 0): RawLocation[] {
+    return this.#backers(uiSourceCode).flatMap(({sourceMap, script}) => {
+      const entry = sourceMap.sourceLineMapping(uiSourceCode.url(), lineNumber, columnNumber);
+      return entry ? rawLocationInScript(script, entry.lineNumber, entry.columnNumber) : [];
+    });
+  }
+
+  uiLocationRangeToRawLocationRanges(uiSourceCode: UISourceCode, textRange: TextRange): RawLocationRange[] | null {
+    if (!this.#sourceMapsByFile.has(uiSourceCode)) {
+      return null;
+    }
+    return this.#backers(uiSourceCode).flatMap(({sourceMap, script}) =>
+      sourceMap.reverseMapTextRanges(uiSourceCode.url(), textRange).map(range => rawRangeInScript(script, range)),
+    );
+  }
+
+  /** All generated code that comes from the same authored position as the location. */
+  getLocationRangesForSameSourceLocation(rawLocation: RawLocation): RawLocationRange[] {
+    const script = rawLocation.script();
+    const authored = script && this.#authoredLocation(script, rawLocation, 0);
+    if (!authored) {
+      return [];
+    }
+    const {uiSourceCode, lineNumber, columnNumber = 0} = authored;
+    const ranges = script.sourceMap()?.findReverseRanges(uiSourceCode.url(), lineNumber, columnNumber) ?? [];
+    return ranges.map(range => rawRangeInScript(script, range));
+  }
+
+  /** The lines that code was generated from; null for a file that is not from a source map. */
+  getMappedLines(uiSourceCode: UISourceCode): Set<number> | null {
+    if (!this.#sourceMapsByFile.has(uiSourceCode)) {
+      return null;
+    }
+    const sourceMaps = [...this.#sourceMapsByFile.get(uiSourceCode)];
+    return new Set(sourceMaps.flatMap(sourceMap => [...sourceMap.mappedLines(uiSourceCode.url())]));
+  }
+
+  // ---- Files
+
+  uiSourceCodeForURL(url: string, isContentScript: boolean): UISourceCode | null {
+    return this.#projects.get(isContentScript)?.uiSourceCodeForURL(url) ?? null;
+  }
+
+  scriptsForUISourceCode(uiSourceCode: UISourceCode): Script[] {
+    return this.#backers(uiSourceCode).map(({script}) => script);
+  }
+
+  setFunctionRanges(uiSourceCode: UISourceCode, ranges: NamedFunctionRange[]): void {
+    for (const sourceMap of this.#sourceMapsByFile.get(uiSourceCode)) {
+      sourceMap.augmentWithScopes(uiSourceCode.url(), ranges);
+    }
+  }
+
+  #backers(uiSourceCode: UISourceCode): Array<{sourceMap: SourceMap; script: Script}> {
+    return [...this.#sourceMapsByFile.get(uiSourceCode)].flatMap(sourceMap => {
+      const script = this.#sourceMapManager.clientForSourceMap(sourceMap);
+      return script ? {sourceMap, script} : [];
+    });
+  }
+
+  #willAttach(script: Script): void {
+    const url = `${script.sourceURL}:sourcemap`;
+    const provider = StaticContentProvider.fromString(url, resourceTypes.Script, PLACEHOLDER_TEXT);
+    this.#placeholders.set(script, this.#placeholderProject.addContentProvider(url, provider, 'text/javascript'));
+    void this.#binding.updateLocations(script);
+    const isContentScript = script.isContentScript();
+    if (IgnoreListManager.instance().isUserIgnoreListedURL(script.sourceURL, {isContentScript})) {
+      this.#sourceMapManager.cancelAttachSourceMap(script);
+    }
+  }
+
+  #removePlaceholder(script: Script): void {
+    const placeholder = this.#placeholders.get(script);
+    this.#placeholders.delete(script);
+    // Of several scripts with one URL only the first has its placeholder in the project.
+    if (placeholder && this.#placeholderProject.uiSourceCodeForURL(placeholder.url()) === placeholder) {
+      this.#placeholderProject.removeUISourceCode(placeholder.url());
+    }
+  }
+
+  #failedToAttach(script: Script): void {
+    this.#removePlaceholder(script);
+    void this.#binding.updateLocations(script);
+  }
+
+  #attached(script: Script, sourceMap: SourceMap): void {
+    this.#removePlaceholder(script);
+    const target = script.target();
+    const project = getWithDefault(this.#projects, script.isContentScript(), isContentScript => {
+      const id = `jsSourceMaps:${isContentScript ? 'extensions' : ''}:${target.id()}`;
+      return NetworkProject.create(this.#workspace, id, isContentScript ? 'contentscripts' : 'network', target);
+    });
+    const initiator = script.createPageResourceLoadInitiator();
+    const movedScripts = new Set([script]);
+    for (const url of sourceMap.sourceURLs()) {
+      const file = project.createUISourceCode(url, resourceTypes.SourceMapScript);
+      if (sourceMap.hasIgnoreListHint(url)) {
+        file.markKnownThirdParty();
+      }
+      this.#sourceMapsByFile.set(file, sourceMap);
+      NetworkProject.setInitialFrameAttribution(file, script.frameId);
+
+      const oldFile = project.uiSourceCodeForURL(url);
+      if (oldFile) {
+        for (const old of this.#backers(oldFile)) {
+          NetworkProject.removeFrameAttribution(oldFile, old.script.frameId);
+          if (sourceMap.compatibleForURL(url, old.sourceMap)) {
+            this.#sourceMapsByFile.set(file, old.sourceMap);
+            NetworkProject.addFrameAttribution(file, old.script.frameId);
+          }
+          movedScripts.add(old.script);
+        }
+        this.#sourceMapsByFile.deleteAll(oldFile);
+        project.removeUISourceCode(url);
+      }
+      addAuthoredFile(project, file, sourceMap.embeddedContentByURL(url), initiator);
+    }
+    for (const movedScript of movedScripts) {
+      void this.#binding.updateLocations(movedScript);
+    }
+  }
+
+  #detached(script: Script, sourceMap: SourceMap): void {
+    const project = this.#projects.get(script.isContentScript());
+    for (const url of sourceMap.sourceURLs()) {
+      const file = project?.uiSourceCodeForURL(url);
+      if (file && this.#sourceMapsByFile.delete(file, sourceMap)) {
+        NetworkProject.removeFrameAttribution(file, script.frameId);
+        if (!this.#sourceMapsByFile.has(file)) {
+          project?.removeUISourceCode(url);
+        }
+      }
+    }
+    void this.#binding.updateLocations(script);
+  }
+
+  dispose(): void {
+    removeEventListeners(this.#listeners);
+    for (const project of [...this.#projects.values(), this.#placeholderProject]) {
+      project.dispose();
+    }
+  }
+}

@@ -1,0 +1,166 @@
+import {Console} from '#core/common/Console.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {Mutex} from '#core/common/Mutex.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {Script} from '#core/sdk/debugger/Script.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {MissingDebugFile} from './DebuggerLanguagePlugin.ts';
+import type {DebuggerLanguagePluginManager} from './DebuggerLanguagePluginManager.ts';
+import type {ScriptLocationUpdater} from './DebuggerSourceMapping.ts';
+
+const UIStrings = {
+  liveEditFailed: '`LiveEdit` failed: {PH1}',
+  liveEditCompileFailed: '`LiveEdit` compile failed: {PH1}',
+  blockedByActiveFunction: 'Functions that are on the stack (currently being executed) can not be edited',
+  blockedByActiveGenerator: 'Async functions/generators that are active can not be edited',
+  blockedByTopLevelEsModuleChange: 'The top-level of ES modules can not be edited',
+} as const;
+const str_ = i18n.registerUIStrings('models/bindings/ResourceScriptFile', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const refusals: Readonly<Record<string, string>> = {
+  BlockedByActiveFunction: UIStrings.blockedByActiveFunction,
+  BlockedByActiveGenerator: UIStrings.blockedByActiveGenerator,
+  BlockedByTopLevelEsModuleChange: UIStrings.blockedByTopLevelEsModuleChange,
+};
+
+export const Events = Object.freeze({DidDivergeFromVM: 'DidDivergeFromVM', DidMergeToVM: 'DidMergeToVM'});
+
+/** Live locations have moved by the time these are dispatched. */
+export interface EventTypes {
+  DidDivergeFromVM: undefined;
+  DidMergeToVM: undefined;
+}
+
+export interface ResourceScriptFileOwner extends ScriptLocationUpdater {
+  readonly pluginManager: DebuggerLanguagePluginManager;
+}
+
+/** Tracks whether a script's file still has the text that runs, and applies saved edits to the running script. */
+export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
+  readonly uiSourceCode: UISourceCode;
+  readonly script: Script;
+  readonly #owner: ResourceScriptFileOwner;
+  readonly #listeners: EventDescriptor[];
+  #mutex?: Mutex;
+  /** The text that runs: undefined until it is read, null if it can't be. */
+  #scriptSource?: string | null;
+  #state: 'in-sync' | 'diverging' | 'diverged' | 'merging' = 'in-sync';
+
+  constructor(owner: ResourceScriptFileOwner, uiSourceCode: UISourceCode, script: Script) {
+    super();
+    this.#owner = owner;
+    this.uiSourceCode = uiSourceCode;
+    this.script = script;
+    this.#listeners = [
+      uiSourceCode.addEventListener('WorkingCopyChanged', this.#update, this),
+      uiSourceCode.addEventListener('WorkingCopyCommitted', this.#liveEdit, this),
+    ];
+  }
+
+  hasDivergedFromVM(): boolean {
+    return this.#state === 'diverged';
+  }
+
+  isDivergingFromVM(): boolean {
+    return this.#state === 'diverging';
+  }
+
+  isMergingToVM(): boolean {
+    return this.#state === 'merging';
+  }
+
+  /** Reads the text that runs, once, and compares the file with it. */
+  async checkMapping(): Promise<void> {
+    await this.#readScriptSource();
+    await this.#update();
+  }
+
+  async #readScriptSource(): Promise<void> {
+    if (this.#scriptSource === undefined) {
+      const content = await this.script.requestContentData();
+      this.#scriptSource ??= !ContentData.isError(content) && content.isTextContent ? content.text : null;
+    }
+  }
+
+  #isDiverged(): boolean {
+    if (this.uiSourceCode.isDirty()) {
+      return true;
+    }
+    const source = this.#scriptSource;
+    if (typeof source !== 'string') {
+      return false;
+    }
+    const workingCopy = this.uiSourceCode.workingCopy();
+    if (!workingCopy) {
+      // The file's content has not been loaded.
+      return false;
+    }
+    const rest = workingCopy.slice(source.length).trim();
+    return !workingCopy.startsWith(source.trimEnd()) || (rest !== '' && !Script.sourceURLRegex.test(rest));
+  }
+
+  #update(): Promise<void> {
+    this.#mutex ??= new Mutex();
+    return this.#mutex.run(async () => {
+      const isDiverged = this.#isDiverged();
+      if (isDiverged === this.hasDivergedFromVM()) {
+        return;
+      }
+      this.#state = isDiverged ? 'diverging' : 'merging';
+      await this.#owner.updateLocations(this.script);
+      this.#state = isDiverged ? 'diverged' : 'in-sync';
+      this.dispatchEventToListeners(isDiverged ? 'DidDivergeFromVM' : 'DidMergeToVM');
+    });
+  }
+
+  async #liveEdit(): Promise<void> {
+    if (this.uiSourceCode.project().canSetFileContent()) {
+      return;
+    }
+    const text = this.uiSourceCode.workingCopy();
+    // After a failed edit the file is compared with the old text.
+    await this.#readScriptSource();
+    const result = await this.script.editSource(text).catch((error: Error) => error);
+    if (!(result instanceof Error) && result.status === 'Ok') {
+      this.#scriptSource = text;
+      await this.#update();
+      return;
+    }
+    await this.#update();
+    if (result instanceof Error) {
+      Console.instance().warn(i18nString(UIStrings.liveEditFailed, {PH1: result.message}));
+    } else if (result.exceptionDetails) {
+      const {text, lineNumber, columnNumber} = result.exceptionDetails;
+      const message = i18nString(UIStrings.liveEditCompileFailed, {PH1: text});
+      this.uiSourceCode.addLineMessage('Error', message, lineNumber, columnNumber);
+    } else {
+      const reason = Object.hasOwn(refusals, result.status) ? i18nString(refusals[result.status]) : result.status;
+      Console.instance().warn(i18nString(UIStrings.liveEditFailed, {PH1: reason}));
+    }
+  }
+
+  hasSourceMapURL(): boolean {
+    return Boolean(this.script.sourceMapURL);
+  }
+
+  addSourceMapURL(sourceMapURL: string): void {
+    this.script.debuggerModel.setSourceMapURL(this.script, sourceMapURL);
+  }
+
+  addDebugInfoURL(debugInfoURL: string): void {
+    this.#owner.pluginManager.setDebugInfoURL(this.script, debugInfoURL);
+  }
+
+  /** The files that the script's language plugin could not load. */
+  async missingSymbolFiles(): Promise<MissingDebugFile[] | null> {
+    const sources = await this.#owner.pluginManager.getSourcesForScript(this.script);
+    return sources && 'missingSymbolFiles' in sources ? sources.missingSymbolFiles : null;
+  }
+
+  dispose(): void {
+    removeEventListeners(this.#listeners);
+  }
+}

@@ -1,0 +1,26 @@
+import {ResourceType} from '#core/common/ResourceType.ts';
+import {countWtf8Bytes} from '#core/platform/StringUtilities.ts';
+import type {PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';
+import {CompilerSourceMappingContentProvider} from '#core/sdk/source_maps/CompilerSourceMappingContentProvider.ts';
+import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
+import {type UISourceCode, UISourceCodeMetadata} from '#models/workspace/UISourceCode.ts';
+import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
+
+/** Adds an authored source to its project. Without embedded content it is loaded from its URL on demand. */
+export function addAuthoredFile(
+  project: ContentProviderBasedProject,
+  file: UISourceCode,
+  embeddedContent: string | null,
+  initiator: PageResourceLoadInitiator,
+): void {
+  const [url, type] = [file.url(), file.contentType()];
+  const mimeType = ResourceType.mimeFromURL(url) ?? type.canonicalMimeType();
+  if (embeddedContent === null) {
+    const provider = new CompilerSourceMappingContentProvider(url, type, initiator);
+    project.addUISourceCodeWithProvider(file, provider, null, mimeType);
+  } else {
+    const provider = StaticContentProvider.fromString(url, type, embeddedContent);
+    const metadata = new UISourceCodeMetadata(null, countWtf8Bytes(embeddedContent));
+    project.addUISourceCodeWithProvider(file, provider, metadata, mimeType);
+  }
+}
