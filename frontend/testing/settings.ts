@@ -12,6 +12,10 @@ const defaults: Record<string, boolean> = {
   'disable-async-stack-traces': false,
   'breakpoints-active': true,
   'js-source-maps-enabled': true,
+  'enable-ignore-listing': true,
+  'skip-content-scripts': true,
+  'skip-anonymous-scripts': false,
+  'automatically-ignore-list-known-third-party-scripts': true,
   'custom-formatters': false,
   'cache-disabled': false,
   'request-blocking-enabled': false,
@@ -37,6 +41,14 @@ export function createSettings(values: Record<string, unknown> = {}): Settings {
   for (const [settingName, defaultValue] of Object.entries({...defaults, ...values})) {
     const settingType = Array.isArray(defaultValue) ? 'array' : typeof defaultValue === 'boolean' ? 'boolean' : 'enum';
     registerSettingExtension({settingName, settingType, defaultValue, storageType: 'Session'});
+  }
+  if (!('skip-stack-frames-pattern' in values)) {
+    registerSettingExtension({
+      settingName: 'skip-stack-frames-pattern',
+      settingType: 'regex',
+      defaultValue: '',
+      storageType: 'Session',
+    });
   }
   return Settings.instance({
     forceNew: true,

@@ -493,6 +493,8 @@ function messageOf(error: unknown): string {
 export interface RegExpSettingItem {
   pattern: string;
   disabled?: boolean;
+  /** The URL for whose sake the rule was switched off. */
+  disabledForUrl?: string;
 }
 
 /** A list of patterns that reads as one expression. */

@@ -19,6 +19,10 @@ import {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
 import {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
+import {NetworkProjectManager} from '#models/bindings/NetworkProject.ts';
+import {ResourceMapping} from '#models/bindings/ResourceMapping.ts';
+import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {getShowThirdPartyIssuesSetting} from '#models/issues_manager/Issue.ts';
 import {getHideIssueByCodeSetting, IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {LogManager} from '#models/logs/LogManager.ts';
@@ -199,12 +203,18 @@ export class MainImpl {
 
     // The workspace and its network projects.
     FileManager.instance({forceNew: true});
-    WorkspaceImpl.instance();
+    const workspace = WorkspaceImpl.instance();
+    NetworkProjectManager.instance();
 
     // Resources and console messages in the workspace.
+    const resourceMapping = new ResourceMapping(targetManager, workspace);
 
     // Style sheets, then scripts, in the workspace.
-    DebuggerWorkspaceBinding.instance({forceNew: true});
+    const debuggerWorkspaceBinding = DebuggerWorkspaceBinding.instance({
+      forceNew: true,
+      resourceMapping,
+      targetManager,
+    });
 
     // The page in scope.
     targetManager.setScopeTarget(targetManager.primaryPageTarget());
@@ -213,6 +223,7 @@ export class MainImpl {
     );
 
     // Breakpoints.
+    BreakpointManager.instance({forceNew: true, targetManager, workspace, debuggerWorkspaceBinding});
 
     // The extension server.
 
@@ -227,6 +238,7 @@ export class MainImpl {
     new ExecutionContextSelector(targetManager, Context.instance());
 
     // The ignore list.
+    IgnoreListManager.instance({forceNew: true, debuggerWorkspaceBinding});
 
     // Project settings, and the folder that they name.
     AutomaticFileSystemManager.instance({

@@ -79,7 +79,9 @@ export interface DebuggerLanguagePlugin {
   ): Promise<string[] | {missingSymbolFiles: string[]}>;
   removeRawModule(rawModuleId: string): Promise<void>;
   rawLocationToSourceLocation(rawLocation: PluginRawLocation): Promise<PluginSourcePosition[]>;
-  sourceLocationToRawLocation(sourceLocation: PluginSourcePosition & {rawModuleId: string}): Promise<PluginOffsetRange[]>;
+  sourceLocationToRawLocation(
+    sourceLocation: PluginSourcePosition & {rawModuleId: string},
+  ): Promise<PluginOffsetRange[]>;
   getScopeInfo(type: string): Promise<PluginScopeInfo>;
   listVariablesInScope(rawLocation: PluginRawLocation): Promise<PluginVariable[]>;
   getFunctionInfo(rawLocation: PluginRawLocation): Promise<FunctionInfo<string>>;
@@ -96,7 +98,10 @@ export function rawModuleIdForScript({sourceURL, hash}: Script): string {
   return `${sourceURL}@${hash}`;
 }
 
-export function pluginRawLocation(script: Script, {columnNumber, inlineFrameIndex}: DebuggerLocation): PluginRawLocation {
+export function pluginRawLocation(
+  script: Script,
+  {columnNumber, inlineFrameIndex}: DebuggerLocation,
+): PluginRawLocation {
   return {
     rawModuleId: rawModuleIdForScript(script),
     codeOffset: columnNumber - (script.codeOffset() ?? 0),

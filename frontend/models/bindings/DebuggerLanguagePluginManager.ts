@@ -295,7 +295,12 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
         if (!start || !end) {
           return false;
         }
-        const shown = new TextRange(start.lineNumber, start.columnNumber ?? 0, end.lineNumber, end.columnNumber ?? Infinity);
+        const shown = new TextRange(
+          start.lineNumber,
+          start.columnNumber ?? 0,
+          end.lineNumber,
+          end.columnNumber ?? Infinity,
+        );
         return !textRange.intersection(shown).isEmpty();
       }),
     );
@@ -339,7 +344,9 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
       }
       if (info) {
         const resources = info.missingSymbolFiles ?? [];
-        const text = resources.length ? UIStrings.debugSymbolsIncomplete : UIStrings.failedToLoadDebugSymbolsForFunction;
+        const text = resources.length
+          ? UIStrings.debugSymbolsIncomplete
+          : UIStrings.failedToLoadDebugSymbolsForFunction;
         frame.missingDebugInfoDetails = {details: i18nString(text, {PH1: frame.functionName}), resources};
       }
       return frame;
@@ -436,7 +443,10 @@ async function guarded<T>(level: MessageLevel, fallback: T, askPlugin: () => Pro
   try {
     return await askPlugin();
   } catch (failure) {
-    Console.instance().addMessage(i18nString(UIStrings.errorInDebuggerLanguagePlugin, {PH1: messageOf(failure)}), level);
+    Console.instance().addMessage(
+      i18nString(UIStrings.errorInDebuggerLanguagePlugin, {PH1: messageOf(failure)}),
+      level,
+    );
     return fallback;
   }
 }
@@ -446,6 +456,7 @@ function missingFiles(plugin: DebuggerLanguagePlugin, urls: readonly string[]): 
 }
 
 function toRawRanges(script: Script, ranges: readonly PluginOffsetRange[]): RawLocationRange[] {
-  const at = (offset: number) => script.debuggerModel.createRawLocation(script, 0, Number(offset) + (script.codeOffset() ?? 0));
+  const at = (offset: number) =>
+    script.debuggerModel.createRawLocation(script, 0, Number(offset) + (script.codeOffset() ?? 0));
   return ranges.map(({startOffset, endOffset}) => ({start: at(startOffset), end: at(endOffset)}));
 }

@@ -5,7 +5,11 @@ import {type LiveLocationPool, LiveLocationWithPool, type UpdateDelegate} from '
 
 interface LocationOwner {
   rawLocationToUILocation(rawLocation: RawLocation): Promise<UILocation | null>;
-  createLiveLocation(rawLocation: RawLocation, update: UpdateDelegate, pool: LiveLocationPool): Promise<Location | null>;
+  createLiveLocation(
+    rawLocation: RawLocation,
+    update: UpdateDelegate,
+    pool: LiveLocationPool,
+  ): Promise<Location | null>;
   removeLiveLocation(location: Location): void;
 }
 
@@ -34,7 +38,9 @@ export class Location extends LiveLocationWithPool {
 
   async isIgnoreListed(): Promise<boolean> {
     const uiLocation = await this.uiLocation();
-    return Boolean(uiLocation && IgnoreListManager.instance().isUserOrSourceMapIgnoreListedUISourceCode(uiLocation.uiSourceCode));
+    return Boolean(
+      uiLocation && IgnoreListManager.instance().isUserOrSourceMapIgnoreListedUISourceCode(uiLocation.uiSourceCode),
+    );
   }
 
   override dispose(): void {

@@ -29,7 +29,8 @@ export class DebuggerModelMappings {
     const inlineScripts: DebuggerSourceMapping = {
       rawLocationToUILocation: location => resourceMapping.jsLocationToUILocation(location),
       uiLocationToRawLocations: (file, line, column = 0) => resourceMapping.uiLocationToJSLocations(file, line, column),
-      uiLocationRangeToRawLocationRanges: (file, range) => resourceMapping.uiLocationRangeToJSLocationRanges(file, range),
+      uiLocationRangeToRawLocationRanges: (file, range) =>
+        resourceMapping.uiLocationRangeToJSLocationRanges(file, range),
     };
     this.layers = [this.compilerMapping, this.resourceScriptMapping, inlineScripts, this.defaultMapping];
   }

@@ -269,7 +269,10 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
   }
 
   /** False for a step over WebAssembly code that has no source and stays in its function: the model steps again. */
-  async shouldPause({callFrames: [frame], reason}: DebuggerPausedDetails, context: RawLocation | null): Promise<boolean> {
+  async shouldPause(
+    {callFrames: [frame], reason}: DebuggerPausedDetails,
+    context: RawLocation | null,
+  ): Promise<boolean> {
     if (!frame) {
       return false;
     }

@@ -60,7 +60,13 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
 
   constructor(debuggerWorkspaceBinding: ScriptLocationUpdater) {
     this.#binding = debuggerWorkspaceBinding;
-    for (const setting of [this.#enabled, this.#patterns, this.#contentScripts, this.#thirdParty, this.#anonymousScripts]) {
+    for (const setting of [
+      this.#enabled,
+      this.#patterns,
+      this.#contentScripts,
+      this.#thirdParty,
+      this.#anonymousScripts,
+    ]) {
       setting.addChangeListener(() => void this.#patternChanged());
     }
     const targetManager = TargetManager.instance();
@@ -310,7 +316,8 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
 
   getIgnoreListFolderContextMenuItems(url: string, rules: IgnoreListGeneralRules = {}): IgnoreListMenuItem[] {
     const pattern = `^${escapeForRegExp(url)}/`;
-    const removeItem = (remove: () => void) => menuItem(UIStrings.removeFromIgnoreList, 'remove-from-ignore-list', remove);
+    const removeItem = (remove: () => void) =>
+      menuItem(UIStrings.removeFromIgnoreList, 'remove-from-ignore-list', remove);
     if (this.ignoreListHasPattern(pattern, true)) {
       return [removeItem(() => this.removeIgnoreListPattern(pattern))];
     }
@@ -333,7 +340,9 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     void this.#sendPatterns(model);
     const sourceMaps = model.sourceMapManager();
     this.#modelListeners.set(model, [
-      sourceMaps.addEventListener('SourceMapAttached', ({data}) => this.updateScriptRanges(data.client, data.sourceMap)),
+      sourceMaps.addEventListener('SourceMapAttached', ({data}) =>
+        this.updateScriptRanges(data.client, data.sourceMap),
+      ),
       sourceMaps.addEventListener('SourceMapDetached', ({data}) => this.updateScriptRanges(data.client, undefined)),
       model.addEventListener('GlobalObjectCleared', this.#trimCache, this),
       // A debugger forgets its patterns when it is disabled.

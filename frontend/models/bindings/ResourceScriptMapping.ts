@@ -100,7 +100,12 @@ export class ResourceScriptMapping implements DebuggerSourceMapping {
       this.#removeScripts([oldScript]);
     }
     const entry = getWithDefault(this.#projects, id, () => ({
-      project: NetworkProject.create(this.#workspace, id, script.isContentScript() ? 'contentscripts' : 'network', target),
+      project: NetworkProject.create(
+        this.#workspace,
+        id,
+        script.isContentScript() ? 'contentscripts' : 'network',
+        target,
+      ),
       fileCount: 0,
     }));
     const contentProvider = script.originalContentProvider();

@@ -3,8 +3,8 @@ import {trimURL} from '#core/platform/StringUtilities.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
-import {UISourceCodeMetadata} from '#models/workspace/UISourceCode.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {UISourceCodeMetadata} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 
 /** What a page of any target has loaded from that URL. */

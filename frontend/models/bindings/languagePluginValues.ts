@@ -65,7 +65,9 @@ export async function evaluateInPlugin(
     return {object: await evaluateToObject(callFrame, stopId, plugin, expression)};
   } catch (failure) {
     const {exception, exceptionDetails} =
-      failure instanceof PluginEvaluationError ? failure : PluginEvaluationError.makeLocal(callFrame, messageOf(failure));
+      failure instanceof PluginEvaluationError
+        ? failure
+        : PluginEvaluationError.makeLocal(callFrame, messageOf(failure));
     return {object: exception, exceptionDetails};
   }
 }
@@ -322,7 +324,8 @@ export class ExtensionRemoteObject extends RemoteObject {
     const children = (objectId && (await plugin.getProperties(objectId))) || [];
     const properties = await Promise.all(
       children.map(
-        async ({name, value}) => new RemoteObjectProperty(name, await remoteObjectForPluginValue(callFrame, value, plugin)),
+        async ({name, value}) =>
+          new RemoteObjectProperty(name, await remoteObjectForPluginValue(callFrame, value, plugin)),
       ),
     );
     return {properties, internalProperties: null};

@@ -4,12 +4,12 @@ import {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {createBindings} from '#testing/bindings.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MemoryProject} from '#testing/workspace.ts';
-import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
+import type {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
 import {type LiveLocation, LiveLocationPool} from './LiveLocation.ts';
 
 let binding: DebuggerWorkspaceBinding;
@@ -21,12 +21,11 @@ let files: Record<string, UISourceCode>;
 beforeEach(async () => {
   createSettings();
   registerModels();
-  WorkspaceImpl.removeInstance();
+  binding = createBindings().debuggerWorkspaceBinding;
   const created = createTarget();
   peer = created.peer;
   await peer.settled();
   model = created.target.model(DebuggerModel) as DebuggerModel;
-  binding = DebuggerWorkspaceBinding.instance({forceNew: true});
   pool = new LiveLocationPool();
   const project = new MemoryProject();
   files = Object.fromEntries(['1', '2', '3'].map(id => [id, project.add(`https://a.test/${id}.js`)]));
@@ -36,11 +35,14 @@ const at = (scriptId: string) => new RawLocation(model, scriptId, 4, 2);
 const script = (scriptId: string) => ({debuggerModel: model, scriptId}) as Script;
 const map = () =>
   binding.addSourceMapping({
+    uiLocationToRawLocations: () => [],
+    uiLocationRangeToRawLocationRanges: () => null,
     rawLocationToUILocation: ({scriptId, lineNumber}) => files[scriptId]?.uiLocation(lineNumber) ?? null,
   });
 const shown = async (location: LiveLocation | null) => (await location?.uiLocation())?.linkText() ?? null;
 
-test('while scripts have no places there are no live locations', async () => {
+test('a debugger that has gone gets no live locations', async () => {
+  model.target().dispose('closed');
   const update = vi.fn(async () => {});
   expect(await binding.createLiveLocation(at('1'), update, pool)).toBeNull();
   const top = await binding.createStackTraceTopFrameLiveLocation([at('1'), at('2')], update, pool);

@@ -1,22 +1,24 @@
-import type {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
+import type {DebuggerModel} from '#core/sdk/ids.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 
-export interface InlineFrames {
-  frames: Array<{name: string}>;
-}
-
-type InlineFramesProvider = (
+/** The functions that a compiler merged into one frame, as a language plugin knows them; none for any other frame. */
+export async function getInlineFrames(
   debuggerModel: DebuggerModel,
   url: string,
-  lineNumber: number | undefined,
-  columnNumber: number | undefined,
-) => Promise<InlineFrames>;
-
-let provider: InlineFramesProvider = async () => ({frames: []});
-
-/** Whoever knows which functions a compiler has put into one says so here. */
-export function setInlineFramesProvider(newProvider: InlineFramesProvider): void {
-  provider = newProvider;
+  lineNumber = 0,
+  columnNumber?: number,
+): Promise<{frames: Array<{name: string}>}> {
+  if (!DebuggerWorkspaceBinding.hasInstance()) {
+    return {frames: []};
+  }
+  const binding = DebuggerWorkspaceBinding.instance();
+  const files = binding.resourceMapping.workspace.projects().flatMap(project => project.uiSourceCodeForURL(url) ?? []);
+  const [script] = files.flatMap(file => binding.scriptsForUISourceCode(file));
+  const info =
+    script &&
+    (await binding.pluginManager.getFunctionInfo(
+      script,
+      debuggerModel.createRawLocation(script, lineNumber, columnNumber),
+    ));
+  return {frames: info?.frames ?? []};
 }
-
-/** The functions that one frame stands for; none where it is just what it is called. */
-export const getInlineFrames: InlineFramesProvider = (...location) => provider(...location);

@@ -609,6 +609,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return [...this.#scripts.values()];
   }
 
+  hasScripts(): boolean {
+    return this.#scripts.size > 0;
+  }
+
   scriptForId(scriptId: string): Script | null {
     return this.#scripts.get(scriptId) ?? null;
   }

@@ -112,6 +112,8 @@ it('ranks own and enumerable properties first, and keys in their order', async (
 
 it('offers the variables of the paused function before all others', async () => {
   const scopes = [{net: 1, shop: () => 0}, {rate: 2}].map(object => ({
+    type: () => 'local',
+    range: () => null,
     object: () => RemoteObject.fromLocalObject(object),
   }));
   vi.spyOn(context.debuggerModel, 'selectedCallFrame').mockReturnValue({scopeChain: () => scopes} as never);

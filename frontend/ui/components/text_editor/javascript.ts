@@ -12,6 +12,7 @@ import {
   completeMapKeys,
   completeProperties,
   IDENTIFIER,
+  isPausedInPluginScript,
 } from './runtimeCompletions.ts';
 
 /** Strings that are being typed, by their quote. */
@@ -28,7 +29,7 @@ export function completion(): Extension {
 export async function javascriptCompletionSource(context: CompletionContext): Promise<CompletionResult | null> {
   const {state, pos, explicit} = context;
   const query = findQuery(parsedTree(state, pos), pos, state.doc);
-  if (!query || (query.kind === 'expression' && query.from === undefined && !explicit)) {
+  if (!query || (query.kind === 'expression' && query.from === undefined && !explicit) || isPausedInPluginScript()) {
     return null;
   }
   const from = query.from ?? pos;

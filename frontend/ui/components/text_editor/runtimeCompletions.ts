@@ -5,6 +5,8 @@ import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {resolveScopeInObject} from '#models/source_map_scopes/NameResolvingScope.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {appCompletions, pageCompletions} from './baseCompletions.ts';
 import {CompletionSet} from './CompletionSet.ts';
@@ -141,12 +143,22 @@ async function evaluateToObject(expression: string, evaluate: Evaluate): Promise
   return object?.type === 'object' || object?.type === 'function' ? object : null;
 }
 
+/** What is typed there is in the plugin's language, of which the runtime knows nothing. */
+export function isPausedInPluginScript(): boolean {
+  const script = selectedExecutionContext()?.debuggerModel.selectedCallFrame()?.script;
+  return Boolean(
+    script &&
+      DebuggerWorkspaceBinding.hasInstance() &&
+      DebuggerWorkspaceBinding.instance().pluginManager.hasPluginForScript(script),
+  );
+}
+
 /** The variables around the place where the app is paused. */
 export async function completeFromScopes(): Promise<CompletionSet> {
   const completions = new CompletionSet();
   const callFrame = selectedExecutionContext()?.debuggerModel.selectedCallFrame();
   const scopes = await Promise.all(
-    (callFrame?.scopeChain() ?? []).map(scope => scope.object().getAllProperties(false, false)),
+    (callFrame?.scopeChain() ?? []).map(scope => resolveScopeInObject(scope).getAllProperties(false, false)),
   );
   for (const {properties} of scopes) {
     for (const {name, value} of properties ?? []) {

@@ -1,10 +1,13 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {allVariablesInCallFrame} from '#models/source_map_scopes/NamesResolver.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {JavaScriptREPL} from './JavaScriptREPL.ts';
+
+vi.mock('#models/source_map_scopes/NamesResolver.ts', {spy: true});
 
 let engine: Engine;
 
@@ -61,12 +64,11 @@ it('evaluates authored names as those of the running code, and the text as typed
     evaluate,
   } as never);
   vi.spyOn(DebuggerModel.prototype, 'evaluateOnSelectedCallFrame').mockImplementation(evaluate as never);
-  JavaScriptREPL.setNamesInCallFrame(async () => new Map([['a', 'b']]));
+  vi.mocked(allVariablesInCallFrame).mockResolvedValue(new Map([['a', 'b']]));
   await JavaScriptREPL.evaluateAndBuildPreview('a + 1', false, true);
   await JavaScriptREPL.evaluateAndBuildPreview('a +', false, true);
-  JavaScriptREPL.setNamesInCallFrame(() => Promise.reject(new Error('no source map')));
+  vi.mocked(allVariablesInCallFrame).mockRejectedValue(new Error('no source map'));
   await JavaScriptREPL.evaluateAndBuildPreview('a', false, true);
-  JavaScriptREPL.setNamesInCallFrame(async () => new Map());
   expect(evaluate.mock.calls.map(([options]: unknown[]) => (options as {expression: string}).expression)).toEqual([
     'b + 1',
     'a +',

@@ -1,10 +1,9 @@
 import {parse} from 'acorn';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
-import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {EvaluationResult} from '#core/sdk/runtime/RuntimeModel.ts';
-import type {NameMapping} from '#models/formatter/FormatterActions.ts';
 import {formatterWorkerPool} from '#models/formatter/FormatterWorkerPool.ts';
+import {allVariablesInCallFrame} from '#models/source_map_scopes/NamesResolver.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {RemoteObjectPreviewFormatter} from './RemoteObjectPreviewFormatter.ts';
 
@@ -12,28 +11,18 @@ import {RemoteObjectPreviewFormatter} from './RemoteObjectPreviewFormatter.ts';
 const MAX_LENGTH_FOR_EVALUATION = 2000;
 const MAX_DESCRIPTION_LENGTH = 400;
 
-/** Tells what the variables of the authored sources are called in the running code. */
-export type NamesInCallFrame = (callFrame: CallFrame) => Promise<NameMapping>;
-
 export interface EvaluationPreview {
   preview: DocumentFragment;
   /** Null when nothing was evaluated. It belongs to the caller, who releases it. */
   result: EvaluationResult | null;
 }
 
-let namesInCallFrame: NamesInCallFrame = async () => new Map();
-
 /** What a developer types, made ready to be evaluated, and what came of it, on one line. */
 export class JavaScriptREPL {
-  /** For what knows the variables of source maps. */
-  static setNamesInCallFrame(names: NamesInCallFrame): void {
-    namesInCallFrame = names;
-  }
-
   /** The expression in the names of the running code, where the debugger stands in it. */
   static async substituteNames(text: string, context: ExecutionContext): Promise<string> {
     const callFrame = context.debuggerModel.selectedCallFrame();
-    const names = callFrame?.script.isJavaScript() ? await namesInCallFrame(callFrame).catch(() => null) : null;
+    const names = callFrame?.script.isJavaScript() ? await allVariablesInCallFrame(callFrame).catch(() => null) : null;
     return names?.size ? formatterWorkerPool().javaScriptSubstitute(text, names) : text;
   }
 

@@ -1,8 +1,7 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
-import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
-import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MemoryProject} from '#testing/workspace.ts';
@@ -15,8 +14,6 @@ beforeEach(() => {
   setUpPage();
   registerModels();
   document.body.replaceChildren();
-  WorkspaceImpl.removeInstance();
-  DebuggerWorkspaceBinding.removeInstance();
   target = createTarget().target;
 });
 
@@ -25,8 +22,11 @@ const frames = (...names: string[]) =>
 
 /** Scripts whose names begin with "lib" are ignored. */
 function mapScripts(): void {
+  const {debuggerWorkspaceBinding} = createBindings();
   const project = new MemoryProject();
-  DebuggerWorkspaceBinding.instance().addSourceMapping({
+  debuggerWorkspaceBinding.addSourceMapping({
+    uiLocationToRawLocations: () => [],
+    uiLocationRangeToRawLocationRanges: () => null,
     rawLocationToUILocation: ({scriptId}) => {
       const url = `https://a.test/${scriptId}.js`;
       const file = project.uiSourceCodeForURL(url) ?? project.add(url);

@@ -3,18 +3,23 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {COND_BREAKPOINT_SOURCE_URL, LOGPOINT_SOURCE_URL} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
+import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {GlassPane} from '#ui/legacy/GlassPane.ts';
 import {asyncStackTraceLabel, beautifyFunctionName} from '#ui/legacy/Labels.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {Linkifier} from './Linkifier.ts';
+import {linkInfo} from './linkActions.ts';
 import styles from './stackPreview.css?inline';
 
 const UIStrings = {
   unknownSource: 'unknown',
   showIgnorelistedFrames: 'Show ignore-listed frames',
   showLess: 'Show less',
+  addToIgnore: 'Add script to ignore list',
+  removeFromIgnore: 'Remove from ignore list',
 } as const;
 const str_ = i18n.registerUIStrings('ui/legacy/components/utils/JSPresentationUtils', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -156,8 +161,24 @@ export function buildStackTracePreviewContents(
 }
 
 /** Shows the menu of a frame's link. */
-export function populateStackTraceLinkContextMenu(_link: Element, event: Event): void {
+export function populateStackTraceLinkContextMenu(link: Element, event: Event): void {
   const contextMenu = new ContextMenu(event);
   event.consume(true);
+  const file = linkInfo(link)?.uiLocation?.uiSourceCode;
+  if (file && IgnoreListManager.instance().canIgnoreListUISourceCode(file)) {
+    appendIgnoreListItem(contextMenu, file);
+  }
   void contextMenu.show();
+}
+
+function appendIgnoreListItem(contextMenu: ContextMenu, file: UISourceCode): void {
+  const ignoreList = IgnoreListManager.instance();
+  const section = contextMenu.debugSection();
+  if (ignoreList.isUserIgnoreListedURL(file.url())) {
+    const remove = () => ignoreList.unIgnoreListUISourceCode(file);
+    section.appendItem(i18nString(UIStrings.removeFromIgnore), remove, {jslogContext: 'remove-from-ignore-list'});
+  } else {
+    const add = () => ignoreList.ignoreListUISourceCode(file);
+    section.appendItem(i18nString(UIStrings.addToIgnore), add, {jslogContext: 'add-to-ignore-list'});
+  }
 }

@@ -1,13 +1,14 @@
 import {beforeEach, describe, expect, test, vi} from 'vitest';
 import {RevealerRegistry, registerRevealer} from '#core/common/Revealer.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {DebuggerModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MemoryProject} from '#testing/workspace.ts';
@@ -29,8 +30,7 @@ beforeEach(() => {
   setUpPage();
   registerModels();
   RevealerRegistry.removeInstance();
-  WorkspaceImpl.removeInstance();
-  DebuggerWorkspaceBinding.removeInstance();
+  createBindings();
   openInNewTab.mockClear();
   document.body.replaceChildren();
   project = new MemoryProject();
@@ -47,6 +47,8 @@ const settled = () => DebuggerWorkspaceBinding.instance().pendingLiveLocationCha
 /** From now on script 1 is the file; the others are nowhere. */
 function mapScripts(): void {
   DebuggerWorkspaceBinding.instance().addSourceMapping({
+    uiLocationToRawLocations: () => [],
+    uiLocationRangeToRawLocationRanges: () => null,
     rawLocationToUILocation: ({scriptId, lineNumber, columnNumber}) =>
       scriptId === '1' ? file.uiLocation(lineNumber, columnNumber) : null,
   });
@@ -119,7 +121,8 @@ describe('a plain link', () => {
 describe('a link to a script', () => {
   const frame = (scriptId: string, url = URL) => ({functionName: '', scriptId, url, lineNumber: 9, columnNumber: 4});
 
-  test('is plain while scripts have no places', () => {
+  test('is plain for a debugger that has no scripts', async () => {
+    await target.model(DebuggerModel)?.once('DebuggerIsReadyToPause');
     const linkifier = new Linkifier();
     const link = show(linkifier.linkifyScriptLocation(target, '1', URL, 9));
     expect(link.textContent).toBe('app.js:10');

@@ -11,6 +11,7 @@ import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
+import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
@@ -215,7 +216,11 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     if (!pool) {
       return fallback;
     }
-    const {link, linkInfo} = Linkifier.createLink('', undefined, {jslogContext: 'script-location'});
+    // It keeps the fallback's text for as long as no file has its place.
+    const {link, linkInfo} = Linkifier.createLink(untruncatedText(fallback), undefined, {
+      maxLength: this.#maxLength,
+      jslogContext: 'script-location',
+    });
     linkInfo.enableDecorator = this.#useLinkDecorator;
     linkInfo.fallback = fallback;
     const update = this.#updaterOf(link, {showColumnNumber: false});
@@ -227,9 +232,14 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     return link;
   }
 
-  /** None for a target that has gone, and while scripts have no places in the workspace: such links stay plain. */
+  /**
+   * None where a script link could lead nowhere, and so stays plain: for a target that has gone, and for a debugger
+   * that is enabled and has announced no script, as that of an app which only reports.
+   */
   #poolOf(target: Target): LiveLocationPool | undefined {
-    return DebuggerWorkspaceBinding.instance().hasSourceMappings() ? this.#locationPools.get(target) : undefined;
+    const model = target.model(DebuggerModel);
+    const isEmpty = model?.isReadyToPause() && !model.hasScripts();
+    return DebuggerWorkspaceBinding.hasInstance() && !isEmpty ? this.#locationPools.get(target) : undefined;
   }
 
   #adopt(link: HTMLElement, {debuggerModel}: RawLocation, created: Promise<LiveLocation | null>): void {
@@ -474,12 +484,9 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     }
   }
 
-  /** Whoever keeps breakpoints finds them here for the links. */
-  static breakpointAt: (uiLocation: UILocation) => object | null = () => null;
-
   static bindBreakpoint(link: Element, uiLocation: UILocation): void {
     const info = linkInfo(link);
-    const breakpoint = Linkifier.breakpointAt(uiLocation);
+    const breakpoint = BreakpointManager.instance().findBreakpoint(uiLocation);
     if (info && breakpoint) {
       info.revealable = breakpoint;
     }

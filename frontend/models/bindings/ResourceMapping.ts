@@ -1,0 +1,161 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {resourceTypes} from '#core/common/ResourceType.ts';
+import type {Location as RawLocation, LocationRange as RawLocationRange} from '#core/sdk/debugger/Location.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
+import {ResourceTreeModel} from '#core/sdk/ids.ts';
+import type {Resource} from '#core/sdk/page/Resource.ts';
+import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
+import type {UILocation} from '#models/workspace/UILocation.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
+import {rawRange} from './DebuggerSourceMapping.ts';
+import {DocumentResourceBinding} from './DocumentResourceBinding.ts';
+import {effectiveRange, fromDocument, toDocument} from './inlineRanges.ts';
+import {NetworkProject} from './NetworkProject.ts';
+
+/**
+ * Makes files of the resources that are neither scripts nor style sheets, and maps the positions of inline scripts and
+ * inline style sheets into their documents. The debugger binding and the CSS binding share one.
+ */
+export class ResourceMapping implements SDKModelObserver<ResourceTreeModel> {
+  readonly workspace: WorkspaceImpl;
+  readonly #infos = new Map<Target, ResourceModelInfo>();
+
+  constructor(targetManager: TargetManager, workspace: WorkspaceImpl) {
+    this.workspace = workspace;
+    targetManager.observeModels(ResourceTreeModel, this);
+  }
+
+  modelAdded(model: ResourceTreeModel): void {
+    this.#infos.set(model.target(), new ResourceModelInfo(this.workspace, model));
+  }
+
+  modelRemoved(model: ResourceTreeModel): void {
+    this.#infos.get(model.target())?.dispose();
+    this.#infos.delete(model.target());
+  }
+
+  #fileOf(target: Target, url: string | null): UISourceCode | null {
+    return url ? (this.#infos.get(target)?.project.uiSourceCodeForURL(url) ?? null) : null;
+  }
+
+  /** Nothing for a file of another mapping. */
+  #bindingOf(file: UISourceCode): DocumentResourceBinding | undefined {
+    const target = NetworkProject.targetForUISourceCode(file);
+    const binding = target && this.#infos.get(target)?.bindings.get(file.url());
+    return binding?.uiSourceCode === file ? binding : undefined;
+  }
+
+  uiSourceCodeForScript(script: Script): UISourceCode | null {
+    return this.#fileOf(script.target(), script.sourceURL);
+  }
+
+  jsLocationToUILocation(rawLocation: RawLocation): UILocation | null {
+    const script = rawLocation.script();
+    const file = script && this.#fileOf(script.target(), script.embedderName());
+    if (!file) {
+      return null;
+    }
+    const {startLine, startColumn} = toDocument(
+      script,
+      TextRange.createFromLocation(rawLocation.lineNumber, rawLocation.columnNumber),
+    );
+    return file.uiLocation(startLine, startColumn);
+  }
+
+  uiLocationToJSLocations(uiSourceCode: UISourceCode, lineNumber: number, columnNumber: number): RawLocation[] {
+    const position = TextRange.createFromLocation(lineNumber, columnNumber);
+    return (this.#bindingOf(uiSourceCode)?.inlineScripts() ?? [])
+      .filter(script => effectiveRange(script).containsLocation(lineNumber, columnNumber))
+      .map(script => rawRange(script, fromDocument(script, position)).start);
+  }
+
+  uiLocationRangeToJSLocationRanges(uiSourceCode: UISourceCode, textRange: TextRange): RawLocationRange[] | null {
+    const ranges = this.#bindingOf(uiSourceCode)
+      ?.inlineScripts()
+      .flatMap(script => {
+        const shared = effectiveRange(script).intersection(textRange);
+        return shared.isEmpty() ? [] : rawRange(script, fromDocument(script, shared));
+      });
+    return ranges ?? null;
+  }
+}
+
+/** The files of one target's resources, one for each URL. */
+class ResourceModelInfo {
+  readonly project: ContentProviderBasedProject;
+  readonly bindings = new Map<string, DocumentResourceBinding>();
+  readonly #target: Target;
+  readonly #listeners: EventDescriptor[];
+
+  constructor(workspace: WorkspaceImpl, model: ResourceTreeModel) {
+    this.#target = model.target();
+    this.project = NetworkProject.create(workspace, `resources:${this.#target.id()}`, 'network', this.#target);
+    for (const resource of model.frames().flatMap(frame => frame.resources())) {
+      this.#addResource(resource);
+    }
+    this.#listeners = [
+      model.addEventListener('ResourceAdded', ({data}) => this.#addResource(data)),
+      model.addEventListener('FrameWillNavigate', ({data}) => this.#removeResourcesOf(data)),
+      model.addEventListener('FrameDetached', ({data}) => this.#removeResourcesOf(data.frame)),
+    ];
+  }
+
+  #addResource(resource: Resource): void {
+    if (!isPublished(resource)) {
+      return;
+    }
+    const existing = this.bindings.get(resource.url);
+    if (existing) {
+      existing.addResource(resource);
+      return;
+    }
+    const binding = new DocumentResourceBinding(this.#target, this.project, resource);
+    // Known before its file is announced: listeners map positions in it at once.
+    this.bindings.set(resource.url, binding);
+    binding.publish();
+  }
+
+  #removeResourcesOf(frame: ResourceTreeFrame): void {
+    for (const {url, frameId} of frame.resources()) {
+      const binding = this.bindings.get(url);
+      if (binding?.isOnlyUsedBy(frameId)) {
+        this.bindings.delete(url);
+        binding.dispose();
+      } else {
+        binding?.removeResourceOf(frameId);
+      }
+    }
+  }
+
+  dispose(): void {
+    removeEventListeners(this.#listeners);
+    for (const binding of this.bindings.values()) {
+      binding.dispose();
+    }
+    this.bindings.clear();
+    this.project.dispose();
+  }
+}
+
+function isPublished(resource: Resource): boolean {
+  const {mimeType, url} = resource;
+  switch (resource.resourceType()) {
+    case resourceTypes.Image:
+      return (!mimeType || mimeType.startsWith('image')) && !ParsedURL.schemeIs(url, 'data:');
+    case resourceTypes.Font:
+      return (!mimeType || mimeType.includes('font')) && !ParsedURL.schemeIs(url, 'data:');
+    case resourceTypes.Document:
+    case resourceTypes.Manifest:
+    case resourceTypes.Fetch:
+    case resourceTypes.XHR:
+      return true;
+    default:
+      return false;
+  }
+}

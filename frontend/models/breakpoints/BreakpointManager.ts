@@ -1,0 +1,362 @@
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {reveal} from '#core/common/Revealer.ts';
+import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
+import {DebuggerModel} from '#core/sdk/ids.ts';
+import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import type {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import type {TextRange} from '#models/text_utils/TextRange.ts';
+import type {UILocation} from '#models/workspace/UILocation.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {Breakpoint, type BreakpointOrigin} from './Breakpoint.ts';
+import {BreakpointStorage, storageId} from './BreakpointStorage.ts';
+import {
+  breakpointLocationFromUiLocation,
+  breakpointURL,
+  getScriptForInlineUiSourceCode,
+  isValidPositionInScript,
+  uiLocationFromBreakpointLocation,
+} from './inlinePositions.ts';
+
+/** So many of the newest breakpoints are set before their files are there; older ones wait for their files. */
+const INITIAL_RESTORE_COUNT = 100;
+
+export const Events = Object.freeze({
+  BreakpointAdded: 'breakpoint-added',
+  BreakpointRemoved: 'breakpoint-removed',
+});
+
+export interface EventTypes {
+  [Events.BreakpointAdded]: BreakpointLocation;
+  [Events.BreakpointRemoved]: BreakpointLocation;
+}
+
+/** One place at which a breakpoint is shown. */
+export class BreakpointLocation {
+  readonly breakpoint: Breakpoint;
+  readonly uiLocation: UILocation;
+
+  constructor(breakpoint: Breakpoint, uiLocation: UILocation) {
+    this.breakpoint = breakpoint;
+    this.uiLocation = uiLocation;
+  }
+}
+
+interface Options {
+  forceNew?: boolean;
+  targetManager?: TargetManager;
+  workspace?: WorkspaceImpl;
+  debuggerWorkspaceBinding?: DebuggerWorkspaceBinding;
+  restoreInitialBreakpointCount?: number;
+}
+
+let instance: BreakpointManager | undefined;
+
+/** Keeps the user's breakpoints and logpoints: stores them, restores them with their files, and tells where they show. */
+export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKModelObserver<DebuggerModel> {
+  static readonly getScriptForInlineUiSourceCode = getScriptForInlineUiSourceCode;
+  static readonly breakpointLocationFromUiLocation = breakpointLocationFromUiLocation;
+  static readonly uiLocationFromBreakpointLocation = uiLocationFromBreakpointLocation;
+  static readonly isValidPositionInScript = isValidPositionInScript;
+
+  readonly storage = new BreakpointStorage();
+  readonly targetManager: TargetManager;
+  readonly debuggerWorkspaceBinding: DebuggerWorkspaceBinding;
+  readonly #workspace: WorkspaceImpl;
+  readonly #breakpointById = new Map<string, Breakpoint>();
+  readonly #breakpointsByHomeFile = new Multimap<UISourceCode, Breakpoint>();
+  /** By file, then by the id of the UI location. */
+  readonly #shownLocations = new Map<UISourceCode, Map<string, BreakpointLocation>>();
+  readonly #updateBindingsCallbacks: Array<(uiSourceCode: UISourceCode) => Promise<void>> = [];
+
+  constructor(
+    targetManager: TargetManager,
+    workspace: WorkspaceImpl,
+    debuggerWorkspaceBinding: DebuggerWorkspaceBinding,
+    restoreInitialBreakpointCount = INITIAL_RESTORE_COUNT,
+  ) {
+    super();
+    this.targetManager = targetManager;
+    this.#workspace = workspace;
+    this.debuggerWorkspaceBinding = debuggerWorkspaceBinding;
+    const stored = [...this.storage.breakpoints];
+    for (const [id, record] of stored.slice(Math.max(0, stored.length - restoreInitialBreakpointCount))) {
+      this.#breakpointById.set(id, new Breakpoint(this, null, record, 'RESTORED'));
+    }
+    workspace.addEventListener('UISourceCodeAdded', ({data}) => this.restoreBreakpoints(data));
+    workspace.addEventListener('UISourceCodeRemoved', ({data}) => this.removeUISourceCode(data));
+    workspace.addEventListener('ProjectRemoved', ({data}) => {
+      for (const uiSourceCode of data.uiSourceCodes()) {
+        this.removeUISourceCode(uiSourceCode);
+      }
+    });
+    targetManager.observeModels(DebuggerModel, this);
+  }
+
+  static instance(options: Options = {}): BreakpointManager {
+    const {forceNew, targetManager, workspace, debuggerWorkspaceBinding, restoreInitialBreakpointCount} = options;
+    if (!instance || forceNew) {
+      if (!targetManager || !workspace || !debuggerWorkspaceBinding) {
+        throw new Error(
+          `Unable to create settings: targetManager, workspace, and debuggerWorkspaceBinding must be provided: ${new Error().stack}`,
+        );
+      }
+      instance = new BreakpointManager(
+        targetManager,
+        workspace,
+        debuggerWorkspaceBinding,
+        restoreInitialBreakpointCount,
+      );
+    }
+    return instance;
+  }
+
+  static removeInstance(): void {
+    instance = undefined;
+  }
+
+  modelAdded(debuggerModel: DebuggerModel): void {
+    if (experiments.isEnabled('instrumentation-breakpoints')) {
+      debuggerModel.setSynchronizeBreakpointsCallback(this.restoreBreakpointsForScript.bind(this));
+    }
+  }
+
+  modelRemoved(debuggerModel: DebuggerModel): void {
+    debuggerModel.setSynchronizeBreakpointsCallback(null);
+  }
+
+  // ---- Setting
+
+  /** Sets it in every project that has the file. Where the position moves to where its code is shown, that is revealed. */
+  async setBreakpoint(
+    uiSourceCode: UISourceCode,
+    lineNumber: number,
+    columnNumber: number | undefined,
+    condition: string,
+    enabled: boolean,
+    isLogpoint: boolean,
+    origin: BreakpointOrigin,
+  ): Promise<Breakpoint | undefined> {
+    let result: Breakpoint | undefined;
+    for (const file of this.#workspace.findCompatibleUISourceCodes(uiSourceCode)) {
+      const wanted = file.uiLocation(lineNumber, columnNumber);
+      const normalized = await this.debuggerWorkspaceBinding.normalizeUILocation(wanted);
+      const position = breakpointLocationFromUiLocation(normalized);
+      const set = () =>
+        this.innerSetBreakpoint(
+          normalized.uiSourceCode,
+          position.lineNumber,
+          position.columnNumber,
+          condition,
+          enabled,
+          isLogpoint,
+          origin,
+        );
+      let breakpoint = set();
+      // The backend takes one breakpoint for each position, so one that is being removed there has to go first.
+      while (breakpoint.getIsRemoved()) {
+        await breakpoint.removal;
+        breakpoint = set();
+      }
+      if (file === uiSourceCode) {
+        if (normalized.id() !== wanted.id()) {
+          // A page without an editor has nothing to show it in.
+          reveal(normalized).catch(() => {});
+        }
+        result = breakpoint;
+      }
+    }
+    console.assert(result !== undefined, 'The passed uiSourceCode is expected to be a valid uiSourceCode');
+    return result;
+  }
+
+  /** Takes the position as it is stored. Gives a breakpoint that is being removed back unchanged. */
+  innerSetBreakpoint(
+    uiSourceCode: UISourceCode,
+    lineNumber: number,
+    columnNumber: number | undefined,
+    condition: string,
+    enabled: boolean,
+    isLogpoint: boolean,
+    origin: BreakpointOrigin,
+  ): Breakpoint {
+    const url = breakpointURL(uiSourceCode);
+    const resourceTypeName = uiSourceCode.contentType().name();
+    const state = {url, resourceTypeName, lineNumber, columnNumber, condition, enabled, isLogpoint};
+    const id = storageId(state);
+    let breakpoint = this.#breakpointById.get(id);
+    if (!breakpoint) {
+      this.storage.updateBreakpoint(state);
+      breakpoint = new Breakpoint(this, uiSourceCode, state, origin);
+      this.#breakpointById.set(id, breakpoint);
+    } else if (!breakpoint.getIsRemoved()) {
+      breakpoint.updateState(state);
+      breakpoint.addUISourceCode(uiSourceCode);
+      void breakpoint.updateBreakpoint();
+    }
+    return breakpoint;
+  }
+
+  /** A file that is no longer in the workspace only gets stored records. */
+  async copyBreakpoints(from: UISourceCode, to: UISourceCode): Promise<void> {
+    const project = to.project();
+    const isDetached = project.uiSourceCodeForURL(to.url()) !== to || this.#workspace.project(project.id()) !== project;
+    for (const record of this.storage.breakpointItems(from.url(), from.contentType().name())) {
+      if (isDetached) {
+        this.storage.updateBreakpoint({...record, url: to.url(), resourceTypeName: to.contentType().name()});
+      } else {
+        const {lineNumber, columnNumber, condition, enabled, isLogpoint} = record;
+        await this.setBreakpoint(to, lineNumber, columnNumber, condition, enabled, isLogpoint, 'RESTORED');
+      }
+    }
+  }
+
+  /** The places in the range at which the backend can pause. */
+  async possibleBreakpoints(uiSourceCode: UISourceCode, textRange: TextRange): Promise<UILocation[]> {
+    const binding = this.debuggerWorkspaceBinding;
+    const ranges = await binding.uiLocationRangeToRawLocationRanges(uiSourceCode, textRange);
+    const rawLocations = await Promise.all(
+      ranges.map(({start, end}) => start.debuggerModel.getPossibleBreakpoints(start, end, false)),
+    );
+    const result = new Map<string, UILocation>();
+    for (const location of await Promise.all(rawLocations.flat().map(raw => binding.rawLocationToUILocation(raw)))) {
+      if (
+        location?.uiSourceCode === uiSourceCode &&
+        textRange.containsLocation(location.lineNumber, location.columnNumber ?? 0)
+      ) {
+        result.set(location.id(), location);
+      }
+    }
+    return [...result.values()];
+  }
+
+  supportsConditionalBreakpoints(uiSourceCode: UISourceCode): boolean {
+    return this.debuggerWorkspaceBinding.supportsConditionalBreakpoints(uiSourceCode);
+  }
+
+  // ---- Restoring
+
+  restoreBreakpoints(uiSourceCode: UISourceCode): void {
+    const script = getScriptForInlineUiSourceCode(uiSourceCode);
+    const records = this.storage.breakpointItems(breakpointURL(uiSourceCode), uiSourceCode.contentType().name());
+    for (const {lineNumber, columnNumber, condition, enabled, isLogpoint} of records) {
+      if (isValidPositionInScript(lineNumber, columnNumber, script)) {
+        this.storage.whileMuted(() =>
+          this.innerSetBreakpoint(uiSourceCode, lineNumber, columnNumber, condition, enabled, isLogpoint, 'RESTORED'),
+        );
+      }
+    }
+  }
+
+  /** The callback binds a new script's file to others, and has finished before the script's breakpoints are restored. */
+  addUpdateBindingsCallback(callback: (uiSourceCode: UISourceCode) => Promise<void>): void {
+    this.#updateBindingsCallbacks.push(callback);
+  }
+
+  async getUISourceCodeWithUpdatedBreakpointInfo(script: Script): Promise<UISourceCode | null> {
+    const uiSourceCode = this.debuggerWorkspaceBinding.uiSourceCodeForScript(script);
+    if (uiSourceCode) {
+      await this.#updateBindings(uiSourceCode);
+    }
+    return uiSourceCode;
+  }
+
+  async #updateBindings(uiSourceCode: UISourceCode): Promise<void> {
+    await Promise.all(this.#updateBindingsCallbacks.map(callback => callback(uiSourceCode)));
+  }
+
+  /** The script waits before its first statement until this has set its breakpoints. */
+  async restoreBreakpointsForScript(script: Script): Promise<void> {
+    if (!experiments.isEnabled('instrumentation-breakpoints') || !script.sourceURL) {
+      return;
+    }
+    const {debuggerModel} = script;
+    const binding = this.debuggerWorkspaceBinding;
+    const hasRecords = (url: string) => this.storage.breakpointItems(url).length > 0;
+    const ownFile = await this.getUISourceCodeWithUpdatedBreakpointInfo(script);
+    if (hasRecords(script.sourceURL)) {
+      await this.#restoreAndSet(ownFile);
+    }
+    // The files of a map or a plugin are there by the time it has loaded. One that isn't never will be, and waiting
+    // for it would keep the script from running.
+    const sourceMap = await debuggerModel.sourceMapManager().sourceMapForClientPromise(script);
+    for (const url of sourceMap?.sourceURLs().filter(hasRecords) ?? []) {
+      await this.#restoreAndSet(
+        binding.uiSourceCodeForSourceMapSourceURL(debuggerModel, url, script.isContentScript()),
+      );
+    }
+    const sources = await binding.pluginManager.getSourcesForScript(script);
+    for (const url of Array.isArray(sources) ? sources.filter(hasRecords) : []) {
+      await this.#restoreAndSet(binding.pluginManager.uiSourceCodeForURL(debuggerModel, url));
+    }
+  }
+
+  async #restoreAndSet(uiSourceCode: UISourceCode | null): Promise<void> {
+    if (uiSourceCode) {
+      this.restoreBreakpoints(uiSourceCode);
+      const breakpoints = [...this.#breakpointsByHomeFile.get(uiSourceCode)];
+      await Promise.all(breakpoints.map(breakpoint => breakpoint.updateBreakpoint()));
+    }
+  }
+
+  // ---- Where breakpoints show
+
+  findBreakpoint(uiLocation: UILocation): BreakpointLocation | null {
+    return this.#shownLocations.get(uiLocation.uiSourceCode)?.get(uiLocation.id()) ?? null;
+  }
+
+  breakpointLocationsForUISourceCode(uiSourceCode: UISourceCode): BreakpointLocation[] {
+    return [...(this.#shownLocations.get(uiSourceCode)?.values() ?? [])];
+  }
+
+  allBreakpointLocations(): BreakpointLocation[] {
+    return [...this.#shownLocations.values()].flatMap(locations => [...locations.values()]);
+  }
+
+  removeUISourceCode(uiSourceCode: UISourceCode): void {
+    const shown = this.breakpointLocationsForUISourceCode(uiSourceCode).map(({breakpoint}) => breakpoint);
+    for (const breakpoint of new Set([...shown, ...this.#breakpointsByHomeFile.get(uiSourceCode)])) {
+      breakpoint.removeUISourceCode(uiSourceCode);
+    }
+  }
+
+  // ---- For `Breakpoint`
+
+  addHomeUISourceCode(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
+    this.#breakpointsByHomeFile.set(uiSourceCode, breakpoint);
+  }
+
+  removeHomeUISourceCode(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
+    this.#breakpointsByHomeFile.delete(uiSourceCode, breakpoint);
+  }
+
+  removeBreakpoint(breakpoint: Breakpoint, removeFromStorage: boolean): void {
+    const id = breakpoint.breakpointStorageId();
+    this.#breakpointById.delete(id);
+    if (removeFromStorage) {
+      this.storage.removeBreakpoint(id);
+    }
+  }
+
+  uiLocationAdded(breakpoint: Breakpoint, uiLocation: UILocation): void {
+    const location = new BreakpointLocation(breakpoint, uiLocation);
+    getWithDefault(this.#shownLocations, uiLocation.uiSourceCode, () => new Map()).set(uiLocation.id(), location);
+    this.dispatchEventToListeners(Events.BreakpointAdded, location);
+  }
+
+  /** Another breakpoint that shows there stays. */
+  uiLocationRemoved(breakpoint: Breakpoint, uiLocation: UILocation): void {
+    const locations = this.#shownLocations.get(uiLocation.uiSourceCode);
+    const location = locations?.get(uiLocation.id());
+    if (!locations || location?.breakpoint !== breakpoint) {
+      return;
+    }
+    locations.delete(uiLocation.id());
+    if (!locations.size) {
+      this.#shownLocations.delete(uiLocation.uiSourceCode);
+    }
+    this.dispatchEventToListeners(Events.BreakpointRemoved, location);
+  }
+}

@@ -1,0 +1,87 @@
+import {type Setting, Settings} from '#core/common/Settings.ts';
+
+/** Where a breakpoint is set in the backend, and with what condition. */
+export interface ResolvedPosition {
+  /** Empty for a script without a URL. */
+  url: string;
+  scriptHash: string;
+  lineNumber: number;
+  columnNumber?: number;
+  condition: string;
+}
+
+export interface StoredBreakpoint {
+  /** For an inline script, the document's; the position then counts in the document. */
+  readonly url: string;
+  readonly resourceTypeName: string;
+  readonly lineNumber: number;
+  /** Absent for a breakpoint on a whole line. */
+  readonly columnNumber?: number;
+  readonly condition: string;
+  readonly enabled: boolean;
+  readonly isLogpoint: boolean;
+  /** Where it was set last, so that it can be set again before its file is there. */
+  readonly resolvedState?: ReadonlyArray<Omit<ResolvedPosition, 'scriptHash'>>;
+}
+
+/** Empty for a record that is never stored. */
+export function storageId({url, resourceTypeName, lineNumber, columnNumber}: StoredBreakpoint): string {
+  return url ? `${url}:${resourceTypeName}:${lineNumber}${columnNumber === undefined ? '' : `:${columnNumber}`}` : '';
+}
+
+/** The breakpoints that outlive the page, in the order in which they were last written. */
+export class BreakpointStorage {
+  readonly setting: Setting<StoredBreakpoint[]>;
+  readonly breakpoints = new Map<string, StoredBreakpoint>();
+  #isMuted = false;
+
+  constructor() {
+    this.setting = Settings.instance().createLocalSetting<StoredBreakpoint[]>('breakpoints', []);
+    for (const record of this.setting.get()) {
+      // A damaged record must not keep the page from starting.
+      if (typeof record?.url === 'string' && typeof record.lineNumber === 'number') {
+        this.breakpoints.set(storageId(record), record);
+      }
+    }
+  }
+
+  /** Nothing is written while the action runs. */
+  whileMuted(action: () => void): void {
+    const wasMuted = this.#isMuted;
+    this.#isMuted = true;
+    try {
+      action();
+    } finally {
+      this.#isMuted = wasMuted;
+    }
+  }
+
+  breakpointItems(url: string, resourceTypeName?: string): StoredBreakpoint[] {
+    const items = [];
+    for (const record of this.breakpoints.values()) {
+      if (record.url === url && (resourceTypeName === undefined || record.resourceTypeName === resourceTypeName)) {
+        items.push(record);
+      }
+    }
+    return items;
+  }
+
+  updateBreakpoint(record: StoredBreakpoint): void {
+    const id = storageId(record);
+    if (id && !this.#isMuted) {
+      this.breakpoints.delete(id);
+      this.breakpoints.set(id, record);
+      this.#save();
+    }
+  }
+
+  removeBreakpoint(id: string): void {
+    if (!this.#isMuted && this.breakpoints.delete(id)) {
+      this.#save();
+    }
+  }
+
+  #save(): void {
+    this.setting.set([...this.breakpoints.values()]);
+  }
+}

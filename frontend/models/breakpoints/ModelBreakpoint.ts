@@ -1,0 +1,265 @@
+import {Mutex} from '#core/common/Mutex.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import type {SetBreakpointResult} from '#core/sdk/debugger/DebuggerModel.ts';
+import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
+import type {DebuggerModel} from '#core/sdk/ids.ts';
+import type {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
+import type {UILocation} from '#models/workspace/UILocation.ts';
+import type {Breakpoint} from './Breakpoint.ts';
+import type {ResolvedPosition} from './BreakpointStorage.ts';
+
+/** "PENDING" asks for another pass. */
+export type BackendUpdateResult = 'OK' | 'PENDING' | 'ERROR_BACKEND' | 'ERROR_BREAKPOINT_CLASH';
+
+type Position = Omit<ResolvedPosition, 'scriptHash'>;
+
+/** Whatever the script's hash. */
+export function isSamePosition(a: Position, b: Position): boolean {
+  return (
+    a.url === b.url && a.lineNumber === b.lineNumber && a.columnNumber === b.columnNumber && a.condition === b.condition
+  );
+}
+
+/** Whether a backend that has the second state needs nothing more for the first. */
+export function subset(a: readonly ResolvedPosition[] | null, b: readonly ResolvedPosition[] | null): boolean {
+  if (a === b) {
+    return true;
+  }
+  return Boolean(a?.length && a.every(x => b?.some(y => isSamePosition(x, y) && x.scriptHash === y.scriptHash)));
+}
+
+/** Keeps one debugger in line with one breakpoint, and shows the breakpoint where that debugger resolves it. */
+export class ModelBreakpoint {
+  readonly #model: DebuggerModel;
+  readonly #breakpoint: Breakpoint;
+  readonly #binding: DebuggerWorkspaceBinding;
+  readonly #mutex = new Mutex();
+  readonly #liveLocations = new LiveLocationPool();
+  readonly #shownLocations = new Map<LiveLocation, UILocation>();
+  readonly #resolvedScriptIds = new Set<string>();
+  #currentState: ResolvedPosition[] | null = null;
+  #backendIds: string[] = [];
+  /** Counts how often what the backend resolved became void, so that answers from before are dropped. */
+  #generation = 0;
+
+  constructor(debuggerModel: DebuggerModel, breakpoint: Breakpoint, binding: DebuggerWorkspaceBinding) {
+    this.#model = debuggerModel;
+    this.#breakpoint = breakpoint;
+    this.#binding = binding;
+  }
+
+  /** What was last sent to the backend. */
+  get currentState(): ResolvedPosition[] | null {
+    return this.#currentState;
+  }
+
+  wasSetIn(scriptId: string): boolean {
+    return this.#resolvedScriptIds.has(scriptId);
+  }
+
+  /** Whether one of the breakpoint's files no longer has the text that runs. */
+  scriptDiverged(): boolean {
+    return [...this.#breakpoint.uiSourceCodes].some(file =>
+      this.#binding.scriptFile(file, this.#model)?.hasDivergedFromVM(),
+    );
+  }
+
+  /** Updates run one after another, each until the backend agrees with the breakpoint. */
+  async scheduleUpdateInDebugger(): Promise<Exclude<BackendUpdateResult, 'PENDING'>> {
+    if (!this.#model.debuggerEnabled()) {
+      return 'OK';
+    }
+    return this.#mutex.run(async () => {
+      while (true) {
+        const result = await this.#pass();
+        if (result !== 'PENDING') {
+          return result;
+        }
+      }
+    });
+  }
+
+  #isDebuggerThere(): boolean {
+    // A target that has gone is taken from the breakpoint.
+    return this.#model.debuggerEnabled() && this.#breakpoint.modelBreakpoint(this.#model) === this;
+  }
+
+  async #pass(): Promise<BackendUpdateResult> {
+    const model = this.#model;
+    const generation = this.#generation;
+    const condition = this.#breakpoint.backendCondition();
+    const state = await this.#wantedState();
+    if (!this.#isDebuggerThere()) {
+      // Enabling the debugger starts a new update.
+      return 'OK';
+    }
+    if (condition !== this.#breakpoint.backendCondition()) {
+      return 'PENDING';
+    }
+    if (this.#backendIds.length && state && subset(state, this.#currentState)) {
+      return 'OK';
+    }
+    this.#breakpoint.updateLastResolvedState(state);
+    if (this.#backendIds.length) {
+      await this.#reset();
+      return 'PENDING';
+    }
+    if (!state) {
+      return 'OK';
+    }
+
+    const results = await Promise.all(state.map(position => this.#setInBackend(position)));
+    const ids = results.flatMap(({breakpointId}) => breakpointId ?? []);
+    if (generation !== this.#generation || !this.#isDebuggerThere()) {
+      // The debugger went away meanwhile. If it is back, it may or may not have these; the next pass removes them.
+      this.#backendIds = ids;
+      return 'PENDING';
+    }
+    if (!ids.length) {
+      return model.isReadyToPause() ? 'ERROR_BACKEND' : 'PENDING';
+    }
+    this.#currentState = state;
+    this.#backendIds = ids;
+    for (const id of ids) {
+      model.addBreakpointListener(id, this.breakpointResolved, this);
+    }
+    const added = await Promise.all(
+      results.flatMap(({locations}) => locations).map(at => this.addResolvedLocation(at)),
+    );
+    return added.includes('ERROR') ? 'ERROR_BREAKPOINT_CLASH' : 'OK';
+  }
+
+  /** Null when the backend should not have the breakpoint. */
+  async #wantedState(): Promise<ResolvedPosition[] | null> {
+    const breakpoint = this.#breakpoint;
+    if (breakpoint.getIsRemoved() || !breakpoint.enabled() || this.scriptDiverged()) {
+      return null;
+    }
+    const locations = await this.#rawLocations();
+    if (locations.length && locations.every(location => location.script())) {
+      return Promise.all(
+        locations.map(async location => {
+          const {sourceURL: url, hash: scriptHash} = location.script()!;
+          const {lineNumber, columnNumber} = location;
+          return {url, scriptHash, lineNumber, columnNumber, condition: await breakpoint.backendCondition(location)};
+        }),
+      );
+    }
+    if (experiments.isEnabled('instrumentation-breakpoints')) {
+      // It is set when its script is about to run.
+      return null;
+    }
+    const {url, lineNumber, columnNumber} = breakpoint.storageState;
+    const ownPosition = {url, scriptHash: '', lineNumber, columnNumber, condition: breakpoint.backendCondition()};
+    // The last state has its condition in generated names, which is what code that runs before its map loads needs.
+    return breakpoint.getLastResolvedState() ?? [ownPosition];
+  }
+
+  /** Of the first home file that has code in this debugger. */
+  async #rawLocations(): Promise<RawLocation[]> {
+    for (const file of [...this.#breakpoint.uiSourceCodes]) {
+      const {lineNumber, columnNumber} = this.#breakpoint.defaultUILocation(file);
+      const all = await this.#binding.uiLocationToRawLocations(file, lineNumber, columnNumber);
+      const own = all.filter(location => location.debuggerModel === this.#model);
+      if (own.length) {
+        return own;
+      }
+    }
+    return [];
+  }
+
+  #setInBackend({
+    url,
+    scriptHash,
+    lineNumber,
+    columnNumber,
+    condition,
+  }: ResolvedPosition): Promise<SetBreakpointResult> {
+    return url
+      ? this.#model.setBreakpointByURL(url, lineNumber, columnNumber, condition)
+      : this.#model.setBreakpointInAnonymousScript(scriptHash, lineNumber, columnNumber, condition);
+  }
+
+  // ---- Resolved locations
+
+  async breakpointResolved({data: location}: {data: RawLocation}): Promise<void> {
+    if ((await this.addResolvedLocation(location)) === 'ERROR') {
+      await this.#breakpoint.remove(false);
+    }
+  }
+
+  /** "ERROR" when another breakpoint shows at that place. */
+  async addResolvedLocation(location: RawLocation): Promise<'OK' | 'ERROR'> {
+    const generation = this.#generation;
+    this.#resolvedScriptIds.add(location.scriptId);
+    const uiLocation = await this.#binding.rawLocationToUILocation(location);
+    if (!uiLocation || generation !== this.#generation) {
+      return 'OK';
+    }
+    // Outside its own file it stands at a position remembered from an older build, or waits for its source map.
+    // Meeting another one there is no reason to delete it.
+    const isInOwnFile = uiLocation.uiSourceCode.url() === this.#breakpoint.url();
+    const shown = this.#breakpoint.breakpointManager.findBreakpoint(uiLocation)?.breakpoint;
+    if (isInOwnFile && shown && shown !== this.#breakpoint && !shown.getIsRemoved()) {
+      return 'ERROR';
+    }
+    await this.#binding.createLiveLocation(location, this.locationUpdated.bind(this), this.#liveLocations);
+    return 'OK';
+  }
+
+  async locationUpdated(liveLocation: LiveLocation): Promise<void> {
+    const uiLocation = await liveLocation.uiLocation();
+    if (liveLocation.isDisposed()) {
+      return;
+    }
+    const old = this.#shownLocations.get(liveLocation);
+    this.#shownLocations.delete(liveLocation);
+    if (old) {
+      this.#breakpoint.uiLocationRemoved(old);
+    }
+    if (uiLocation) {
+      this.#shownLocations.set(liveLocation, uiLocation);
+      this.#breakpoint.uiLocationAdded(uiLocation);
+    }
+  }
+
+  resetLocations(): void {
+    this.#generation++;
+    const shown = [...this.#shownLocations.values()];
+    this.#shownLocations.clear();
+    this.#liveLocations.disposeAll();
+    this.#resolvedScriptIds.clear();
+    for (const uiLocation of shown) {
+      this.#breakpoint.uiLocationRemoved(uiLocation);
+    }
+  }
+
+  // ---- Taking it out
+
+  /** Removes it from the backend, after the updates that are under way. */
+  resetBreakpoint(): Promise<void> {
+    return this.#mutex.run(() => this.#reset());
+  }
+
+  async #reset(): Promise<void> {
+    const ids = this.#backendIds;
+    this.didRemoveFromDebugger();
+    await Promise.all(ids.map(id => this.#model.removeBreakpoint(id)));
+  }
+
+  didRemoveFromDebugger(): void {
+    for (const id of this.#backendIds) {
+      this.#model.removeBreakpointListener(id, this.breakpointResolved, this);
+    }
+    this.#backendIds = [];
+    this.#currentState = null;
+    this.resetLocations();
+  }
+
+  /** The ids stay until the next pass, which removes them in case the backend still has them. */
+  cleanUpAfterDebuggerIsGone(): void {
+    this.#currentState = null;
+    this.resetLocations();
+  }
+}

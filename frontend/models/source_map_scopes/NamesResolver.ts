@@ -1,0 +1,205 @@
+import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
+import type {Location} from '#core/sdk/debugger/Location.ts';
+import type {ScopeChainEntry} from '#core/sdk/debugger/Scope.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
+import {DebuggerModel} from '#core/sdk/ids.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import type {NameMapping} from '#models/formatter/FormatterActions.ts';
+import {formatterWorkerPool} from '#models/formatter/FormatterWorkerPool.ts';
+import type {Text} from '#models/text_utils/Text.ts';
+import {type Position, TextRange} from '#models/text_utils/TextRange.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {NameResolvingScope} from './NameResolvingScope.ts';
+import {
+  areSourceMapsEnabled,
+  computeScopeMapping,
+  findScopeChain,
+  getTextFor,
+  type ScopeMapping,
+  scopeMappingForDebuggerScope,
+} from './scopeMappings.ts';
+
+// Lets views of a paused program work in the names of its authored source. Whatever is missing, be it a map, a text
+// or a file, gives an empty answer and never a failure.
+
+const namesByCallFrame = new WeakMap<CallFrame, {sourceMap: SourceMap | undefined; names: Promise<NameMapping>}>();
+
+/** From authored to generated names; null for a variable whose generated name an inner scope hides. */
+function mergeMappings(innermostFirst: readonly ScopeMapping[]): NameMapping {
+  const names = new Map<string, string | null>();
+  const seen = new Set<string>();
+  for (const {variableMapping} of innermostFirst) {
+    for (const [generated, authored] of variableMapping) {
+      if (!names.has(authored)) {
+        names.set(authored, seen.has(generated) ? null : generated);
+      }
+      seen.add(generated);
+    }
+  }
+  return names;
+}
+
+export async function allVariablesInCallFrame(callFrame: CallFrame): Promise<NameMapping> {
+  if (!areSourceMapsEnabled()) {
+    return new Map();
+  }
+  // The map may arrive during the pause.
+  const sourceMap = callFrame.script.sourceMap();
+  let entry = namesByCallFrame.get(callFrame);
+  if (!entry || entry.sourceMap !== sourceMap) {
+    entry = {
+      sourceMap,
+      names: Promise.all(callFrame.scopeChain().map(scopeMappingForDebuggerScope)).then(mergeMappings),
+    };
+    namesByCallFrame.set(callFrame, entry);
+  }
+  return entry.names;
+}
+
+export async function allVariablesAtPosition(location: Location): Promise<NameMapping> {
+  const script = location.script();
+  if (!script || !areSourceMapsEnabled()) {
+    return new Map();
+  }
+  const chain = await findScopeChain(location, location);
+  const mappings = await Promise.all(chain.map((_, index) => computeScopeMapping(script, chain.slice(0, index + 1))));
+  return mergeMappings(mappings.reverse());
+}
+
+/** An expression in authored names, ready to be evaluated at the location. */
+export async function substituteNamesAtPosition(expression: string, location: Location): Promise<string> {
+  const names = await allVariablesAtPosition(location);
+  return names.size ? formatterWorkerPool().javaScriptSubstitute(expression, names) : expression;
+}
+
+/** The scopes to show: a language plugin's, the source map's own, or the runtime's under authored names. */
+export async function resolveScopeChain(callFrame: CallFrame): Promise<ScopeChainEntry[]> {
+  const {script} = callFrame;
+  const authored =
+    (await DebuggerWorkspaceBinding.instance().pluginManager.resolveScopeChain(callFrame)) ??
+    script.sourceMap()?.resolveScopeChain(callFrame);
+  if (authored || script.isWasm()) {
+    return authored ?? callFrame.scopeChain();
+  }
+  const thisObject = await resolveThisObject(callFrame);
+  return callFrame.scopeChain().map(scope => new NameResolvingScope(scope, thisObject));
+}
+
+/** A compiler may keep the authored `this` in a variable. */
+export async function resolveThisObject(callFrame: CallFrame): Promise<RemoteObject | null> {
+  const [innermost] = callFrame.scopeChain();
+  const expression = innermost && (await scopeMappingForDebuggerScope(innermost)).thisMapping;
+  if (!expression) {
+    return callFrame.thisObject();
+  }
+  const result = await callFrame.evaluate({
+    expression,
+    objectGroup: 'backtrace',
+    includeCommandLineAPI: false,
+    silent: true,
+    returnByValue: false,
+    generatePreview: true,
+  });
+  if ('error' in result) {
+    return null;
+  }
+  return result.exceptionDetails ? callFrame.thisObject() : result.object;
+}
+
+/**
+ * What to evaluate for an authored name that stands at the given place of a file. Empty when that can't be told, null
+ * when the variable can't be reached.
+ */
+export async function resolveExpression(
+  callFrame: CallFrame,
+  authoredName: string,
+  uiSourceCode: UISourceCode,
+  lineNumber: number,
+  startColumn: number,
+  endColumn: number,
+): Promise<string | null> {
+  if (uiSourceCode.mimeType() === 'application/wasm') {
+    const key = JSON.stringify(authoredName);
+    return ['memories', 'locals', 'tables', 'functions', 'globals'].map(kind => `${kind}[${key}]`).join(' ?? ');
+  }
+  if (!uiSourceCode.contentType().isFromSourceMap()) {
+    return '';
+  }
+  const generatedName = (await allVariablesInCallFrame(callFrame)).get(authoredName);
+  if (generatedName !== undefined) {
+    return generatedName;
+  }
+  const locations = await DebuggerWorkspaceBinding.instance().uiLocationToRawLocations(
+    uiSourceCode,
+    lineNumber,
+    startColumn,
+  );
+  const script = locations.find(({debuggerModel}) => debuggerModel === callFrame.debuggerModel)?.script();
+  const sourceMap = script?.sourceMap();
+  const text = script && sourceMap && (await getTextFor(script));
+  if (!sourceMap || !text) {
+    return '';
+  }
+  const authoredRange = new TextRange(lineNumber, startColumn, lineNumber, endColumn);
+  const [range, ...others] = sourceMap.reverseMapTextRanges(uiSourceCode.url(), authoredRange);
+  const generated = range && !others.length ? text.extract(range) : '';
+  if (!generated) {
+    return '';
+  }
+  // A mapping that begins before the name would evaluate something else.
+  const last = lastPosition(text, range);
+  const from = sourceMap.findEntryRanges(range.startLine, range.startColumn)?.sourceRange;
+  const to = sourceMap.findEntryRanges(last.lineNumber, last.columnNumber)?.sourceRange;
+  const covered = from && to && new TextRange(from.startLine, from.startColumn, to.endLine, to.endColumn);
+  const authored = covered && (await getTextFor(uiSourceCode))?.extract(covered);
+  return authored?.replace(/^[\s,;]+/, '').startsWith(authoredName)
+    ? formatterWorkerPool().evaluatableJavaScriptSubstring(generated)
+    : '';
+}
+
+function lastPosition(text: Text, {endLine, endColumn}: TextRange): Position {
+  return endColumn
+    ? {lineNumber: endLine, columnNumber: endColumn - 1}
+    : text.positionFromOffset(text.offsetFromPosition(endLine, 0) - 1);
+}
+
+/** The authored name of the function whose parameter list begins at the raw position. */
+export async function resolveFunctionNameAt(
+  script: Script,
+  rawLine: number,
+  rawColumn: number,
+): Promise<string | null> {
+  const sourceMap = script.sourceMap();
+  const {lineNumber, columnNumber} = script.rawLocationToRelativeLocation({
+    lineNumber: rawLine,
+    columnNumber: rawColumn,
+  });
+  const known = sourceMap?.findOriginalFunctionName({line: lineNumber, column: columnNumber});
+  const entry = sourceMap?.findEntry(lineNumber, columnNumber);
+  if (known || !entry?.sourceURL || !entry.name) {
+    return known ?? null;
+  }
+  const text = await getTextFor(script);
+  return text?.value()[text.offsetFromPosition(lineNumber, columnNumber)] === '(' ? entry.name : null;
+}
+
+export async function resolveDebuggerFrameFunctionName(callFrame: CallFrame): Promise<string | null> {
+  const start = callFrame.localScope()?.range()?.start;
+  return start ? resolveFunctionNameAt(callFrame.script, start.lineNumber, start.columnNumber) : null;
+}
+
+export async function resolveProfileFrameFunctionName(
+  {scriptId, lineNumber, columnNumber}: {scriptId?: string | number; lineNumber?: number; columnNumber?: number},
+  target: Target | null,
+): Promise<string | null> {
+  const script = scriptId === undefined ? null : target?.model(DebuggerModel)?.scriptForId(String(scriptId));
+  if (!script || lineNumber === undefined || columnNumber === undefined) {
+    return null;
+  }
+  const location = script.debuggerModel.createRawLocation(script, lineNumber, columnNumber);
+  const info = await DebuggerWorkspaceBinding.instance().pluginManager.getFunctionInfo(script, location);
+  return info?.frames?.at(-1)?.name || resolveFunctionNameAt(script, lineNumber, columnNumber);
+}

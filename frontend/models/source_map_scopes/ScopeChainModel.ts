@@ -1,0 +1,53 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {Throttler} from '#core/common/Throttler.ts';
+import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
+import type {ScopeChainEntry} from '#core/sdk/debugger/Scope.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
+import {resolveScopeChain} from './NamesResolver.ts';
+
+const UPDATE_INTERVAL = 5;
+
+export const Events = Object.freeze({ScopeChainUpdated: 'ScopeChainUpdated'});
+
+export interface ScopeChain {
+  readonly scopeChain: ScopeChainEntry[];
+}
+
+export interface EventTypes {
+  ScopeChainUpdated: ScopeChain;
+}
+
+/** Announces a frame's scopes soon after it is made, and again whenever more is known of the frame's script. */
+export class ScopeChainModel extends ObjectWrapper<EventTypes> {
+  readonly #callFrame: CallFrame;
+  readonly #throttler = new Throttler(UPDATE_INTERVAL);
+  readonly #subscriptions: EventDescriptor[];
+
+  constructor(callFrame: CallFrame) {
+    super();
+    this.#callFrame = callFrame;
+    const {debuggerModel} = callFrame;
+    this.#subscriptions = [
+      debuggerModel.addEventListener('DebugInfoAttached', ({data}) => this.#scriptChanged(data)),
+      debuggerModel
+        .sourceMapManager()
+        .addEventListener('SourceMapAttached', ({data}) => this.#scriptChanged(data.client)),
+    ];
+    this.#scriptChanged(callFrame.script);
+  }
+
+  #scriptChanged(script: Script): void {
+    if (script === this.#callFrame.script) {
+      void this.#throttler.schedule(async () => {
+        this.dispatchEventToListeners('ScopeChainUpdated', {scopeChain: await resolveScopeChain(this.#callFrame)});
+      });
+    }
+  }
+
+  /** Also forgets its own listeners. */
+  dispose(): void {
+    removeEventListeners(this.#subscriptions);
+    this.listeners = undefined;
+  }
+}
