@@ -363,7 +363,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
   }
 
   #contextChanged({isDefault, uniqueId}: ExecutionContext, exists: boolean): void {
-    if (isDefault) {
+    if (isDefault || !uniqueId) {
       return;
     }
     this.#contentScriptContexts[exists ? 'add' : 'delete'](uniqueId);
