@@ -1,0 +1,439 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {Mutex} from '#core/common/Mutex.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {Throttler} from '#core/common/Throttler.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import {EmptyUrlString, type UrlString} from '#core/platform/RorEzuvuPath.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import type {Project} from '#models/workspace/Project.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {FileSystem} from './FileSystem.ts';
+import {FileSystemWorkspaceBinding} from './FileSystemWorkspaceBinding.ts';
+import {HEADERS_FILENAME} from './headerOverrides.ts';
+import {IsolatedFileSystemManager} from './IsolatedFileSystemManager.ts';
+import {OverrideInterceptor} from './OverrideInterceptor.ts';
+import {isForbiddenNetworkUrl, localPathOfURL} from './overridePaths.ts';
+import {PersistenceBinding, PersistenceImpl} from './PersistenceImpl.ts';
+
+export const Events = Object.freeze({
+  PROJECT_CHANGED: 'ProjectChanged',
+  REQUEST_FOR_HEADER_OVERRIDES_FILE_CHANGED: 'RequestsForHeaderOverridesFileChanged',
+  LOCAL_OVERRIDES_PROJECT_UPDATED: 'LocalOverridesProjectUpdated',
+});
+
+export interface EventTypes {
+  ProjectChanged: Project | null;
+  /** A ".headers" file whose requests have come or gone. */
+  RequestsForHeaderOverridesFileChanged: UISourceCode;
+  /** Whether overrides are switched on. */
+  LocalOverridesProjectUpdated: boolean;
+}
+
+let instance: NetworkPersistenceManager | undefined;
+
+/** Local overrides: pairs what a target has loaded with the files of the overrides folder, and saves edits there. */
+export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
+  readonly #workspace: WorkspaceImpl;
+  readonly #enabledSetting = moduleSetting<boolean>('persistence-network-overrides-enabled');
+  readonly #interceptor = new OverrideInterceptor(this);
+  /** By either of its two files. */
+  readonly #bindings = new WeakMap<UISourceCode, PersistenceBinding>();
+  readonly #networkFilesByEncodedPath = new Map<string, UISourceCode>();
+  readonly #savingForOverrides = new WeakSet<UISourceCode>();
+  /** Keeps the pairing and unpairing of one network file in order. */
+  readonly #locks = new WeakMap<UISourceCode, Mutex>();
+  readonly #workspaceListeners: EventDescriptor[] = [];
+  readonly #headerFilesToAnnounce = new Set<UISourceCode>();
+  readonly #announceThrottler = new Throttler(50);
+  #project: FileSystem | null = null;
+  #enabled = false;
+  #active = false;
+
+  private constructor(workspace: WorkspaceImpl) {
+    super();
+    this.#workspace = workspace;
+    this.#enabledSetting.addChangeListener(() => void this.#enabledChanged());
+    workspace.addEventListener('ProjectAdded', ({data}) => void this.#projectAdded(data));
+    workspace.addEventListener('ProjectRemoved', ({data}) => void this.#projectRemoved(data));
+    PersistenceImpl.instance().addNetworkInterceptor(file => this.canHandleNetworkUISourceCode(file));
+    BreakpointManager.instance().addUpdateBindingsCallback(file => this.#networkFileAdded(file));
+    void this.#enabledChanged();
+    TargetManager.instance().observeTargets(this);
+  }
+
+  static instance({forceNew, workspace}: {forceNew?: boolean; workspace?: WorkspaceImpl} = {}) {
+    if (!instance || forceNew) {
+      if (!workspace) {
+        throw new Error('Missing workspace for NetworkPersistenceManager');
+      }
+      instance = new NetworkPersistenceManager(workspace);
+    }
+    return instance;
+  }
+
+  static hasInstance(): boolean {
+    return instance !== undefined;
+  }
+
+  static removeInstance(): void {
+    instance = undefined;
+  }
+
+  /** Switched on, with a folder and a target. */
+  active(): boolean {
+    return this.#active;
+  }
+
+  project(): FileSystem | null {
+    return this.#project;
+  }
+
+  targetAdded(): void {
+    void this.updateActiveProject();
+  }
+
+  targetRemoved(): void {
+    void this.updateActiveProject();
+  }
+
+  // ---- Paths
+
+  /** Where below the overrides folder the response is stored. Empty without a folder, and while overrides are off. */
+  rawPathFromUrl(url: string, ignoreInactive = false): string {
+    return this.#project && (this.#active || ignoreInactive) ? localPathOfURL(url, this.#project.id()) : '';
+  }
+
+  encodedPathFromUrl(url: string, ignoreInactive = false): string {
+    return ParsedURL.rawPathToEncodedPathString(this.rawPathFromUrl(url, ignoreInactive));
+  }
+
+  fileUrlFromNetworkUrl(url: string, ignoreInactive = false): UrlString {
+    return this.#project
+      ? ParsedURL.concatenate(this.#project.fileSystemBaseURL, this.encodedPathFromUrl(url, ignoreInactive))
+      : EmptyUrlString;
+  }
+
+  // ---- Contents
+
+  isUISourceCodeOverridable(uiSourceCode: UISourceCode): boolean {
+    return uiSourceCode.project().type() === 'network' && !isForbiddenNetworkUrl(uiSourceCode.url());
+  }
+
+  canHandleNetworkUISourceCode(uiSourceCode: UISourceCode): boolean {
+    return this.#active && !uiSourceCode.url().startsWith('snippet:');
+  }
+
+  /** What the server sent for an overridden file; null when that is not known, or no text. */
+  originalContentForUISourceCode(uiSourceCode: UISourceCode): Promise<string | null> | null {
+    const binding = this.#bindings.get(uiSourceCode);
+    return binding ? this.#interceptor.originalContent(binding.fileSystem) : null;
+  }
+
+  /** Asks the host for the overrides folder and switches overrides on. Gives whether there is a folder now. */
+  async setupNewWorkspace(): Promise<boolean> {
+    const fileSystem = await IsolatedFileSystemManager.instance().addFileSystem('overrides');
+    if (fileSystem) {
+      this.#enabledSetting.set(true);
+    }
+    return fileSystem !== null;
+  }
+
+  /**
+   * Stores the file as an override, switching overrides on if need be. Where there is no folder yet, `askForFolder`
+   * settles once the user has agreed to choose one. Gives whether the file is overridden now.
+   */
+  async setupAndStartLocalOverrides(uiSourceCode: UISourceCode, askForFolder: () => Promise<void>): Promise<boolean> {
+    if (!this.#project && this.isUISourceCodeOverridable(uiSourceCode)) {
+      userMetrics.actionTaken(Action.OverrideContentContextMenuSetup);
+      await askForFolder();
+      await IsolatedFileSystemManager.instance().addFileSystem('overrides');
+    }
+    if (!this.#project) {
+      userMetrics.actionTaken(Action.OverrideContentContextMenuAbandonSetup);
+      return false;
+    }
+    if (!this.#enabledSetting.get()) {
+      userMetrics.actionTaken(Action.OverrideContentContextMenuActivateDisabled);
+      const updated = this.once('LocalOverridesProjectUpdated');
+      this.#enabledSetting.set(true);
+      await updated;
+    }
+    if (this.#isOverridden(uiSourceCode)) {
+      userMetrics.actionTaken(Action.OverrideContentContextMenuOpenExistingFile);
+    } else {
+      userMetrics.actionTaken(Action.OverrideContentContextMenuSaveNewFile);
+      uiSourceCode.commitWorkingCopy();
+      await this.saveUISourceCodeForOverrides(uiSourceCode);
+    }
+    return this.#isOverridden(uiSourceCode);
+  }
+
+  /** A stored file counts from the moment it exists: its pairing may still wait for its turn. */
+  #isOverridden(networkFile: UISourceCode): boolean {
+    return (
+      this.#bindings.has(networkFile) || this.#savingForOverrides.has(networkFile) || !!this.#storedFileOf(networkFile)
+    );
+  }
+
+  #storedFileOf(networkFile: UISourceCode): UISourceCode | null {
+    return this.#project?.uiSourceCodeForURL(this.fileUrlFromNetworkUrl(networkFile.url())) ?? null;
+  }
+
+  async saveUISourceCodeForOverrides(uiSourceCode: UISourceCode): Promise<void> {
+    if (!this.#active || !this.isUISourceCodeOverridable(uiSourceCode) || this.#isOverridden(uiSourceCode)) {
+      return;
+    }
+    this.#savingForOverrides.add(uiSourceCode);
+    try {
+      const [folder, name] = splitPath(this.encodedPathFromUrl(uiSourceCode.url()));
+      const {content, isEncoded} = await uiSourceCode.requestContent();
+      // A body that the target no longer has starts as an empty file, to be filled by the user.
+      await this.#project?.createFile(folder, ParsedURL.encodedPathToRawPathString(name), content ?? '', isEncoded);
+    } finally {
+      this.#savingForOverrides.delete(uiSourceCode);
+    }
+  }
+
+  /** Settles when the targets know what to intercept. */
+  updateInterceptionPatterns(): Promise<void> {
+    return this.#interceptor.updateInterceptionPatterns();
+  }
+
+  // ---- Headers
+
+  /** The ".headers" file beside the place of the URL's stored file, also while overrides are off. */
+  getHeadersUISourceCodeFromUrl(url: string): UISourceCode | null {
+    const [folder] = splitPath(this.fileUrlFromNetworkUrl(url, true));
+    return this.#project?.uiSourceCodeForURL(`${folder}/${HEADERS_FILENAME}`) ?? null;
+  }
+
+  async getOrCreateHeadersUISourceCodeFromUrl(url: string): Promise<UISourceCode | null> {
+    return this.#headerFileCreation.run(async () => {
+      const existing = this.getHeadersUISourceCodeFromUrl(url);
+      if (existing || !this.#project) {
+        return existing;
+      }
+      userMetrics.actionTaken(Action.HeaderOverrideFileCreated);
+      return this.#project.createFile(splitPath(this.encodedPathFromUrl(url, true))[0], HEADERS_FILENAME, '');
+    });
+  }
+
+  /** Two quick requests for one file must not make ".headers" and ".headers1". */
+  readonly #headerFileCreation = new Mutex();
+
+  isActiveHeaderOverrides(uiSourceCode: UISourceCode): boolean {
+    return (
+      this.#enabledSetting.get() &&
+      uiSourceCode.url().endsWith(HEADERS_FILENAME) &&
+      this.hasMatchingNetworkUISourceCodeForHeaderOverridesFile(uiSourceCode)
+    );
+  }
+
+  hasMatchingNetworkUISourceCodeForHeaderOverridesFile(headersFile: UISourceCode): boolean {
+    if (headersFile.project() !== this.#project) {
+      return false;
+    }
+    const folder = FileSystemWorkspaceBinding.relativePath(headersFile).join('/').slice(0, -HEADERS_FILENAME.length);
+    return [...this.#networkFilesByEncodedPath.keys()].some(path => path.startsWith(folder));
+  }
+
+  /** Announces the ".headers" files from the root down to the file's own folder. */
+  #announceHeaderFilesOf(file: UISourceCode): void {
+    if (!this.#project || !this.#active) {
+      return;
+    }
+    let folder: string = this.#project.fileSystemBaseURL;
+    for (const component of this.encodedPathFromUrl(file.url()).split('/')) {
+      const headersFile = this.#project.uiSourceCodeForURL(folder + HEADERS_FILENAME);
+      if (headersFile) {
+        this.#headerFilesToAnnounce.add(headersFile);
+      }
+      folder += `${component}/`;
+    }
+    if (this.#headerFilesToAnnounce.size) {
+      void this.#announceThrottler.schedule(async () => {
+        const files = [...this.#headerFilesToAnnounce];
+        this.#headerFilesToAnnounce.clear();
+        for (const headersFile of files) {
+          this.dispatchEventToListeners('RequestsForHeaderOverridesFileChanged', headersFile);
+        }
+      });
+    }
+  }
+
+  // ---- Following the setting, the folder and the files
+
+  async #enabledChanged(): Promise<void> {
+    if (this.#enabled === this.#enabledSetting.get()) {
+      return;
+    }
+    this.#enabled = this.#enabledSetting.get();
+    if (this.#enabled) {
+      userMetrics.actionTaken(Action.PersistenceNetworkOverridesEnabled);
+      this.#workspaceListeners.push(
+        this.#workspace.addEventListener('UISourceCodeRenamed', ({data}) => void this.#fileRenamed(data.uiSourceCode)),
+        this.#workspace.addEventListener('UISourceCodeAdded', ({data}) => void this.#fileAdded(data)),
+        this.#workspace.addEventListener('UISourceCodeRemoved', ({data}) => void this.#fileRemoved(data)),
+        this.#workspace.addEventListener('WorkingCopyCommitted', ({data}) => {
+          void this.saveUISourceCodeForOverrides(data.uiSourceCode);
+          void this.updateInterceptionPatterns();
+        }),
+      );
+    } else {
+      userMetrics.actionTaken(Action.PersistenceNetworkOverridesDisabled);
+      removeEventListeners(this.#workspaceListeners);
+    }
+    await this.updateActiveProject();
+    this.dispatchEventToListeners('LocalOverridesProjectUpdated', this.#enabled);
+  }
+
+  async updateActiveProject(): Promise<void> {
+    const wasActive = this.#active;
+    this.#active = Boolean(this.#enabledSetting.get() && TargetManager.instance().rootTarget() && this.#project);
+    if (this.#active === wasActive) {
+      return;
+    }
+    // First, so that automapping has let go of the files that are paired here.
+    PersistenceImpl.instance().refreshAutomapping();
+    void this.updateInterceptionPatterns();
+    if (this.#active) {
+      const networkFiles = this.#workspace.uiSourceCodesForProjectType('network');
+      await Promise.all(networkFiles.map(file => this.#networkFileAdded(file)));
+    } else {
+      this.#networkFilesByEncodedPath.clear();
+      await Promise.all([...(this.#project?.uiSourceCodes() ?? [])].map(file => this.#releaseStoredFile(file)));
+    }
+  }
+
+  async setProject(project: FileSystem | null): Promise<void> {
+    if (project === this.#project) {
+      return;
+    }
+    const released = [...(this.#project?.uiSourceCodes() ?? [])].map(file => this.#releaseStoredFile(file));
+    this.#project = project;
+    const paired = [...(project?.uiSourceCodes() ?? [])].map(file => this.#storedFileAdded(file));
+    await Promise.all([...released, ...paired, this.updateActiveProject()]);
+    this.dispatchEventToListeners('ProjectChanged', project);
+  }
+
+  async #projectAdded(project: Project): Promise<void> {
+    if (project instanceof FileSystem && project.fileSystem().type() === 'overrides' && project.fileSystemPath()) {
+      // There is one overrides folder at a time.
+      this.#project?.remove();
+      await this.setProject(project);
+    }
+  }
+
+  async #projectRemoved(project: Project): Promise<void> {
+    if (project === this.#project) {
+      await this.setProject(null);
+    } else if (this.#active) {
+      await Promise.all([...project.uiSourceCodes()].map(file => this.#networkFileRemoved(file)));
+    }
+  }
+
+  async #fileAdded(file: UISourceCode): Promise<void> {
+    await Promise.all([this.#networkFileAdded(file), this.#storedFileAdded(file)]);
+  }
+
+  async #fileRemoved(file: UISourceCode): Promise<void> {
+    await (file.project() === this.#project ? this.#releaseStoredFile(file) : this.#networkFileRemoved(file));
+  }
+
+  async #fileRenamed(file: UISourceCode): Promise<void> {
+    await this.#fileRemoved(file);
+    await this.#fileAdded(file);
+  }
+
+  async #networkFileAdded(file: UISourceCode): Promise<void> {
+    if (file.project().type() !== 'network' || !this.canHandleNetworkUISourceCode(file)) {
+      return;
+    }
+    this.#networkFilesByEncodedPath.set(this.encodedPathFromUrl(file.url()), file);
+    const storedFile = this.#storedFileOf(file);
+    if (storedFile) {
+      await this.#bind(file, storedFile);
+    }
+    this.#announceHeaderFilesOf(file);
+  }
+
+  async #networkFileRemoved(file: UISourceCode): Promise<void> {
+    if (file.project().type() !== 'network') {
+      return;
+    }
+    const path = this.encodedPathFromUrl(file.url());
+    // After a reload, the file's successor may be there already.
+    if (this.#networkFilesByEncodedPath.get(path) === file) {
+      this.#networkFilesByEncodedPath.delete(path);
+    }
+    this.#announceHeaderFilesOf(file);
+    await this.#locked(file, () => this.#removeBindingOf(file));
+  }
+
+  async #storedFileAdded(file: UISourceCode): Promise<void> {
+    if (!this.#active || file.project() !== this.#project) {
+      return;
+    }
+    void this.updateInterceptionPatterns();
+    const networkFile = this.#networkFilesByEncodedPath.get(FileSystemWorkspaceBinding.relativePath(file).join('/'));
+    if (networkFile) {
+      await this.#bind(networkFile, file);
+    }
+  }
+
+  async #releaseStoredFile(file: UISourceCode): Promise<void> {
+    void this.updateInterceptionPatterns();
+    this.#interceptor.forgetOriginalContent(file);
+    const binding = this.#bindings.get(file);
+    if (binding) {
+      await this.#locked(binding.network, () => this.#removeBindingOf(file));
+    } else if (file.url().endsWith(HEADERS_FILENAME)) {
+      this.dispatchEventToListeners('RequestsForHeaderOverridesFileChanged', file);
+    }
+  }
+
+  #locked(networkFile: UISourceCode, action: () => Promise<void>): Promise<void> {
+    return getWithDefault(this.#locks, networkFile, () => new Mutex()).run(action);
+  }
+
+  #bind(networkFile: UISourceCode, storedFile: UISourceCode): Promise<void> {
+    return this.#locked(networkFile, async () => {
+      if (this.#bindings.get(networkFile)?.fileSystem === storedFile) {
+        return;
+      }
+      await Promise.all([this.#removeBindingOf(networkFile), this.#removeBindingOf(storedFile)]);
+      // Overrides may have been switched off, or the file deleted, while this waited.
+      if (!this.#active || this.#storedFileOf(networkFile) !== storedFile) {
+        return;
+      }
+      const binding = new PersistenceBinding(networkFile, storedFile);
+      this.#bindings.set(networkFile, binding).set(storedFile, binding);
+      const source = this.#savingForOverrides.has(networkFile) ? networkFile : storedFile;
+      await PersistenceImpl.instance().addBinding(binding);
+      const {content, isEncoded} = await source.requestContent();
+      // Committing would drop the other side's unsaved text, which pairing has just copied.
+      if (content !== null && !source.isDirty()) {
+        PersistenceImpl.instance().syncContent(source, content, isEncoded);
+      }
+    });
+  }
+
+  async #removeBindingOf(file: UISourceCode): Promise<void> {
+    const binding = this.#bindings.get(file);
+    if (binding) {
+      this.#bindings.delete(binding.network);
+      this.#bindings.delete(binding.fileSystem);
+      await PersistenceImpl.instance().removeBinding(binding);
+    }
+  }
+}
+
+function splitPath(path: string): [folder: string, name: string] {
+  const slash = path.lastIndexOf('/');
+  return [path.slice(0, Math.max(slash, 0)), path.slice(slash + 1)];
+}

@@ -1,0 +1,265 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {Multimap} from '#core/platform/MapUtilities.ts';
+import type {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {Automapping, type AutomappingStatus} from './Automapping.ts';
+import {canonicalPath} from './FolderIndex.ts';
+import {belongsToNodeTarget, rewrapNodeJSContent} from './nodeWrapping.ts';
+
+/** Two files that stand for one: what a target has loaded, and the developer's own. */
+export class PersistenceBinding {
+  readonly network: UISourceCode;
+  readonly fileSystem: UISourceCode;
+
+  constructor(network: UISourceCode, fileSystem: UISourceCode) {
+    this.network = network;
+    this.fileSystem = fileSystem;
+  }
+}
+
+export const Events = Object.freeze({BindingCreated: 'BindingCreated', BindingRemoved: 'BindingRemoved'});
+
+export interface EventTypes {
+  BindingCreated: PersistenceBinding;
+  BindingRemoved: PersistenceBinding;
+}
+
+interface Options {
+  forceNew?: boolean;
+  workspace?: WorkspaceImpl;
+  breakpointManager?: BreakpointManager;
+}
+
+let instance: PersistenceImpl | undefined;
+
+/** Owns all bindings. Edits and saves flow both ways through a binding, and breakpoints live on its network side. */
+export class PersistenceImpl extends ObjectWrapper<EventTypes> {
+  readonly #workspace: WorkspaceImpl;
+  readonly #breakpointManager: BreakpointManager;
+  readonly #automapping: Automapping;
+  /** By either of its two files. */
+  readonly #bindings = new WeakMap<UISourceCode, PersistenceBinding>();
+  readonly #fileListeners = new WeakMap<PersistenceBinding, EventDescriptor[]>();
+  /** Bindings whose one side is being updated: its events must not flow back. */
+  readonly #muted = new WeakSet<PersistenceBinding>();
+  /** How many bound files lie below each folder. */
+  readonly #bindingCounts = new Map<string, number>();
+  /** A file may have been renamed by the time its binding goes. */
+  readonly #countedURLs = new WeakMap<PersistenceBinding, string>();
+  readonly #subscribers = new Multimap<UISourceCode, () => void>();
+
+  private constructor(workspace: WorkspaceImpl, breakpointManager: BreakpointManager) {
+    super();
+    this.#workspace = workspace;
+    this.#breakpointManager = breakpointManager;
+    // Breakpoints are restored only once it is known where they belong.
+    breakpointManager.addUpdateBindingsCallback(async file => {
+      if (file.project().type() === 'network') {
+        await this.#automapping.computeNetworkStatus(file);
+      }
+    });
+    const automapped = new WeakMap<AutomappingStatus, PersistenceBinding>();
+    this.#automapping = new Automapping(
+      workspace,
+      status => {
+        const binding = new PersistenceBinding(status.network, status.fileSystem);
+        automapped.set(status, binding);
+        return this.addBinding(binding);
+      },
+      status => this.removeBinding(automapped.get(status)!),
+    );
+  }
+
+  static instance({forceNew, workspace, breakpointManager}: Options = {}): PersistenceImpl {
+    if (!instance || forceNew) {
+      if (!workspace || !breakpointManager) {
+        throw new Error('Missing arguments for workspace');
+      }
+      instance = new PersistenceImpl(workspace, breakpointManager);
+    }
+    return instance;
+  }
+
+  static hasInstance(): boolean {
+    return instance !== undefined;
+  }
+
+  static removeInstance(): void {
+    instance = undefined;
+  }
+
+  addNetworkInterceptor(interceptor: (networkFile: UISourceCode) => boolean): void {
+    this.#automapping.addNetworkInterceptor(interceptor);
+  }
+
+  refreshAutomapping(): void {
+    this.#automapping.scheduleRemap();
+  }
+
+  binding(uiSourceCode: UISourceCode): PersistenceBinding | null {
+    return this.#bindings.get(uiSourceCode) ?? null;
+  }
+
+  network(uiSourceCode: UISourceCode): UISourceCode | null {
+    return this.binding(uiSourceCode)?.network ?? null;
+  }
+
+  fileSystem(uiSourceCode: UISourceCode): UISourceCode | null {
+    return this.binding(uiSourceCode)?.fileSystem ?? null;
+  }
+
+  /** The file was edited and saved, but only in the target: the change ends with the page. */
+  hasUnsavedCommittedChanges(uiSourceCode: UISourceCode): boolean {
+    return (
+      !this.#workspace.hasResourceContentTrackingExtensions() &&
+      !uiSourceCode.project().canSetFileContent() &&
+      !this.#bindings.has(uiSourceCode) &&
+      uiSourceCode.hasCommits()
+    );
+  }
+
+  /** The callback hears of every binding of the file that comes or goes. */
+  subscribeForBindingEvent(uiSourceCode: UISourceCode, callback: () => void): void {
+    this.#subscribers.set(uiSourceCode, callback);
+  }
+
+  unsubscribeFromBindingEvent(uiSourceCode: UISourceCode, callback: () => void): void {
+    this.#subscribers.delete(uiSourceCode, callback);
+  }
+
+  /** Whether a bound file lies below the folder with this URL. */
+  filePathHasBindings(path: string): boolean {
+    return this.#bindingCounts.has(canonicalPath(path.endsWith('/') ? path : `${path}/`));
+  }
+
+  /** Lookups find the binding at once; the event comes when breakpoints and unsaved text have moved. */
+  async addBinding(binding: PersistenceBinding): Promise<void> {
+    const {network, fileSystem} = binding;
+    this.#bindings.set(network, binding).set(fileSystem, binding);
+    fileSystem.forceLoadOnCheckContent();
+    this.#fileListeners.set(
+      binding,
+      [network, fileSystem].flatMap(file => [
+        file.addEventListener('WorkingCopyCommitted', ({data}) => this.syncContent(file, data.content, data.encoded)),
+        file.addEventListener('WorkingCopyChanged', () => this.#syncWorkingCopy(file)),
+      ]),
+    );
+    this.#countedURLs.set(binding, fileSystem.url());
+    this.#count(binding, 1);
+
+    await this.#moveBreakpoints(fileSystem, network);
+    if (this.binding(network) !== binding) {
+      return;
+    }
+    console.assert(!fileSystem.isDirty() || !network.isDirty(), 'Both files of a binding have unsaved text');
+    if (fileSystem.isDirty()) {
+      this.#syncWorkingCopy(fileSystem);
+    } else if (network.isDirty()) {
+      this.#syncWorkingCopy(network);
+    } else if (network.hasCommits() && fileSystem.contentLoaded() && network.content() !== fileSystem.content()) {
+      network.setWorkingCopy(network.content());
+    }
+    this.#announce('BindingCreated', binding);
+  }
+
+  async removeBinding(binding: PersistenceBinding): Promise<void> {
+    const {network, fileSystem} = binding;
+    if (this.binding(network) !== binding) {
+      return;
+    }
+    console.assert(this.binding(fileSystem) === binding, `ERROR: inconsistent binding for networkURL ${network.url()}`);
+    this.#bindings.delete(network);
+    this.#bindings.delete(fileSystem);
+    removeEventListeners(this.#fileListeners.get(binding) ?? []);
+    this.#count(binding, -1);
+    await this.#breakpointManager.copyBreakpoints(network, fileSystem);
+    this.#announce('BindingRemoved', binding);
+  }
+
+  #announce(event: keyof EventTypes, binding: PersistenceBinding): void {
+    for (const callback of [...this.#subscribers.get(binding.network), ...this.#subscribers.get(binding.fileSystem)]) {
+      callback();
+    }
+    this.dispatchEventToListeners(event, binding);
+  }
+
+  #count(binding: PersistenceBinding, change: 1 | -1): void {
+    let prefix = '';
+    for (const component of canonicalPath(this.#countedURLs.get(binding) ?? '').split('/')) {
+      prefix += `${component}/`;
+      const count = (this.#bindingCounts.get(prefix) ?? 0) + change;
+      if (count > 0) {
+        this.#bindingCounts.set(prefix, count);
+      } else {
+        this.#bindingCounts.delete(prefix);
+      }
+    }
+  }
+
+  async #moveBreakpoints(from: UISourceCode, to: UISourceCode): Promise<void> {
+    const breakpoints = new Set(
+      this.#breakpointManager.breakpointLocationsForUISourceCode(from).map(({breakpoint}) => breakpoint),
+    );
+    await Promise.all(
+      [...breakpoints].map(async breakpoint => {
+        await breakpoint.remove(false);
+        await this.#breakpointManager.setBreakpoint(
+          to,
+          breakpoint.lineNumber(),
+          breakpoint.columnNumber(),
+          breakpoint.condition(),
+          breakpoint.enabled(),
+          breakpoint.isLogpoint(),
+          'RESTORED',
+        );
+      }),
+    );
+  }
+
+  /** Commits the content to the file's partner. */
+  syncContent(uiSourceCode: UISourceCode, content: string, encoded: boolean): void {
+    this.#updatePartner(uiSourceCode, (partner, isNode) =>
+      partner.setContent(
+        isNode && !encoded ? rewrapNodeJSContent(partner, partner.content(), content) : content,
+        encoded,
+      ),
+    );
+  }
+
+  #syncWorkingCopy(source: UISourceCode): void {
+    this.#updatePartner(source, (partner, isNode) => {
+      if (!source.isDirty()) {
+        partner.resetWorkingCopy();
+        return;
+      }
+      partner.setWorkingCopyGetter(() =>
+        isNode ? rewrapNodeJSContent(partner, partner.content(), source.workingCopy()) : source.workingCopy(),
+      );
+    });
+  }
+
+  /** For a Node target the update waits for the partner's content, which tells how the text is to be wrapped. */
+  #updatePartner(source: UISourceCode, update: (partner: UISourceCode, isNode: boolean) => void): void {
+    const binding = this.binding(source);
+    if (!binding || this.#muted.has(binding)) {
+      return;
+    }
+    const partner = source === binding.network ? binding.fileSystem : binding.network;
+    const isNode = belongsToNodeTarget(binding.network);
+    const run = (): void => {
+      this.#muted.add(binding);
+      try {
+        update(partner, isNode);
+      } finally {
+        this.#muted.delete(binding);
+      }
+    };
+    if (isNode && !partner.contentLoaded()) {
+      void partner.requestContentData().then(run);
+    } else {
+      run();
+    }
+  }
+}

@@ -1,0 +1,86 @@
+// The layout of the overrides folder. A path has three forms: as in the URL, on disk (encoded once more), and in the
+// URL of the stored file (encoded a third time).
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {isWin} from '#core/host/Platform.ts';
+import {hashCode} from '#core/platform/StringUtilities.ts';
+
+const MAX_PATH_LENGTH = 200;
+export const LONG_URLS_FOLDER = 'longurls';
+const WINDOWS_DEVICE = /^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])(?:\.|$)/i;
+
+const escapeAll = (text: string): string =>
+  text.replace(/./g, character => `%${character.charCodeAt(0).toString(16).toUpperCase()}`);
+
+function encodeComponent(component: string): string {
+  let name = encodeURI(component.toWellFormed()).replace(/[/*]/g, escapeAll);
+  // These two would lead out of their folder.
+  if (name === '.' || name === '..') {
+    return escapeAll(name);
+  }
+  if (isWin()) {
+    name = name.replace(/[:?]/g, escapeAll).replace(WINDOWS_DEVICE, escapeAll).replace(/\.$/, escapeAll);
+  }
+  return name;
+}
+
+/** The names on disk of a URL without its scheme. The query belongs to the last one. */
+export function encodeEncodedPathToLocalPathParts(urlWithoutScheme: string): string[] {
+  const queryStart = urlWithoutScheme.includes('?') ? urlWithoutScheme.indexOf('?') : urlWithoutScheme.length;
+  const components = urlWithoutScheme.slice(0, queryStart).split('/');
+  components[components.length - 1] += urlWithoutScheme.slice(queryStart);
+  return components.filter(Boolean).map(encodeComponent);
+}
+
+/** Where below the folder the response for a URL is stored. Never leads out of the folder. */
+export function localPathOfURL(url: string, folderURL: string): string {
+  let path: string = ParsedURL.urlWithoutHash(url.replace(/^https?:\/\//, ''));
+  if (path.endsWith('/') && !path.includes('?')) {
+    path += 'index.html';
+  }
+  const components = encodeEncodedPathToLocalPathParts(path);
+  const joined = components.join('/');
+  if (folderURL.length + joined.length <= MAX_PATH_LENGTH) {
+    return joined;
+  }
+  const start = components.at(-1)?.slice(0, 10);
+  const extension = encodeComponent(ParsedURL.extractExtension(path).slice(0, 10));
+  const name = `${start ? `${start}-` : ''}${hashCode(joined).toString(16)}${extension ? `.${extension}` : ''}`;
+  return [components[0], LONG_URLS_FOLDER, name].join('/');
+}
+
+/** Undoes one layer of escapes. */
+export function decodeLocalPathToUrlPath(path: string): string {
+  return path.replace(/%(?:u([0-9a-f]{4})|([0-9a-f]{2}))/gi, (_, unit, byte) =>
+    String.fromCharCode(Number.parseInt(unit ?? byte, 16)),
+  );
+}
+
+export const decodeTwice = (path: string): string => decodeLocalPathToUrlPath(decodeLocalPathToUrlPath(path));
+
+/** The interception pattern of a path in its URL form. In patterns "?" may also stand for no character. */
+export function patternOfPath(path: string): string {
+  return path.startsWith('file:/') ? `file:///${path.slice('file:/'.length)}` : `http?://${path}`;
+}
+
+/** The requests that a stored file answers, by the components of its URL below the folder. Empty in the root. */
+export function patternOfStoredFile(components: readonly string[]): string {
+  if (components.length < 2) {
+    return '';
+  }
+  const isLong = components[1] === LONG_URLS_FOLDER && components.length > 2;
+  return patternOfPath(decodeTwice(isLong ? `${components[0]}/*` : components.join('/')));
+}
+
+/** What stands before a last component "index.html", which is also served under that; else null. */
+export function directoryOfIndex(path: string): string | null {
+  return /(?:^|\/)index\.html$/.test(path) ? path.slice(0, -'index.html'.length) : null;
+}
+
+/** The browser's own pages are never overridden. */
+export function isForbiddenNetworkUrl(url: string): boolean {
+  return ParsedURL.schemeIs(url, 'vavezo:');
+}
+
+export function isForbiddenStoredFile(components: readonly string[]): boolean {
+  return decodeTwice(components[0]) === 'vavezo:';
+}

@@ -1,0 +1,178 @@
+import {encode} from '#core/common/Base64.ts';
+import {Console} from '#core/common/Console.ts';
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {reveal} from '#core/common/Revealer.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {isWin} from '#core/host/Platform.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {Resource} from '#core/sdk/page/Resource.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {SASSSourceMapping} from '#models/bindings/SASSSourceMapping.ts';
+import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
+import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import {FileManager} from '#models/workspace/FileManager.ts';
+import {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {ConfirmDialog} from '#ui/legacy/ConfirmDialog.ts';
+import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
+import {areOverridesOffered, askForOverridesFolder} from './overridesSetup.ts';
+
+const UIStrings = {
+  saveAs: 'Save as…',
+  saveImage: 'Save image',
+  saveWasmFailed: 'The WebAssembly module could not be saved. It may be too large.',
+  sCouldNotBeSavedS: '{PH1} could not be saved: {PH2}',
+  openInContainingFolder: 'Open in containing folder',
+  overrideContent: 'Override content',
+  showOverrides: 'Show all overrides',
+  overrideSourceMappedFileWarning: 'Override ‘{PH1}’ instead?',
+  overrideSourceMappedFileExplanation: '‘{PH1}’ comes from a source map. The page never requests it, so it cannot be overridden.',
+} as const;
+const str_ = i18n.registerUIStrings('panels/persistence/PersistenceActions', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const OVERRIDES_VIEW = 'navigator-overrides';
+
+type MenuTarget = UISourceCode | Resource | NetworkRequest;
+
+/** Saving, showing on disk and overriding, in the menus of files, resources and requests. */
+export class ContextMenuProvider implements Provider<MenuTarget> {
+  appendApplicableItems(_event: Event, menu: ContextMenu, target: MenuTarget): void {
+    if (target.contentType().isDocumentOrScriptOrStyleSheet()) {
+      menu.saveSection().appendItem(i18nString(UIStrings.saveAs), () => void saveAs(target), {jslogContext: 'save-as'});
+    } else if (target instanceof Resource && target.contentType().isImage()) {
+      menu.saveSection().appendItem(i18nString(UIStrings.saveImage), () => void save(target, target.displayName), {
+        jslogContext: 'save-image',
+      });
+    }
+
+    const file = WorkspaceImpl.instance().uiSourceCodeForURL(target.contentURL());
+    const fileURL = (file && PersistenceImpl.instance().fileSystem(file)?.url()) ?? target.contentURL();
+    // The built-in host has no file manager to open.
+    if (fileURL.startsWith('file:') && !InspectorFrontendHostInstance.isHostedMode()) {
+      const show = () => InspectorFrontendHostInstance.showItemInFolder(ParsedURL.urlToRawPathString(fileURL, isWin()));
+      menu.revealSection().appendItem(i18nString(UIStrings.openInContainingFolder), show, {
+        jslogContext: 'open-in-containing-folder',
+      });
+    }
+
+    if (areOverridesOffered() && !(target instanceof UISourceCode && target.project().type() === 'filesystem')) {
+      appendOverrideItems(menu, target, file);
+    }
+  }
+}
+
+function appendOverrideItems(menu: ContextMenu, target: MenuTarget, file: UISourceCode | null): void {
+  let override: (() => Promise<void>) | undefined;
+  if (file && NetworkPersistenceManager.instance().isUISourceCodeOverridable(file)) {
+    if (file.contentType().isFromSourceMap()) {
+      const deployed = getDeployedUiSourceCode(file);
+      override = deployed ? () => redirectOverrideToDeployedUiSourceCode(deployed, file) : undefined;
+    } else {
+      override = () => handleOverrideContent(file, target);
+    }
+  }
+  menu.overrideSection().appendItem(i18nString(UIStrings.overrideContent), () => void override?.(), {
+    disabled: !override,
+    jslogContext: 'override-content',
+  });
+  if (target instanceof NetworkRequest && getRegisteredViewExtensions().some(view => view.viewId() === OVERRIDES_VIEW)) {
+    const show = (): void => {
+      void ViewManager.instance().showView(OVERRIDES_VIEW);
+      userMetrics.actionTaken(Action.ShowAllOverridesFromNetworkContextMenu);
+    };
+    menu.overrideSection().appendItem(i18nString(UIStrings.showOverrides), show, {jslogContext: 'show-overrides'});
+  }
+}
+
+async function saveAs(target: MenuTarget): Promise<void> {
+  const url = target.contentURL();
+  if (!(target instanceof UISourceCode)) {
+    await save(target, url);
+    return;
+  }
+  target.commitWorkingCopy();
+  const [script] = DebuggerWorkspaceBinding.instance().scriptsForUISourceCode(target);
+  if (!script?.isWasm() || target.contentType().isFromSourceMap()) {
+    await save(target, url);
+    return;
+  }
+  try {
+    await writeFile(url, await encode(await script.getWasmBytecode()), true);
+  } catch (error) {
+    console.error(`Unable to convert WASM byte code for ${url} to base64. Not saving to disk`, (error as Error).stack);
+    Console.instance().error(i18nString(UIStrings.saveWasmFailed), false);
+  }
+}
+
+/** Writes the bytes as they came. Content that cannot be had is reported and gives no file. */
+async function save(target: MenuTarget, name: string): Promise<void> {
+  const content = await target.requestContentData();
+  if (ContentData.isError(content)) {
+    Console.instance().error(i18nString(UIStrings.sCouldNotBeSavedS, {PH1: name, PH2: content.error}));
+  } else {
+    await writeFile(name, content.createdFromBase64 ? content.base64 : content.text, content.createdFromBase64);
+  }
+}
+
+async function writeFile(name: string, content: string, isBase64: boolean): Promise<void> {
+  await FileManager.instance().save(name, content, true, isBase64);
+  FileManager.instance().close(name);
+}
+
+async function handleOverrideContent(file: UISourceCode, target: MenuTarget): Promise<void> {
+  if (await NetworkPersistenceManager.instance().setupAndStartLocalOverrides(file, askForOverridesFolder)) {
+    await reveal(file);
+  }
+  if (target instanceof NetworkRequest) {
+    userMetrics.actionTaken(Action.OverrideContentFromNetworkContextMenu);
+  } else if (target instanceof UISourceCode) {
+    userMetrics.actionTaken(Action.OverrideContentFromSourcesContextMenu);
+  }
+  const type = target.contentType();
+  const kinds = [
+    [file.isFetchXHR(), Action.OverrideFetchXHR],
+    [type.isScript(), Action.OverrideScript],
+    [type.isDocument(), Action.OverrideDocument],
+    [type.isStyleSheet(), Action.OverrideStyleSheet],
+    [type.isImage(), Action.OverrideImage],
+    [type.isFont(), Action.OverrideFont],
+  ] as const;
+  const kind = kinds.find(([applies]) => applies);
+  if (kind) {
+    userMetrics.actionTaken(kind[1]);
+  }
+}
+
+/** The file that the page loads for one that a source map names. */
+function getDeployedUiSourceCode(file: UISourceCode): UISourceCode | null {
+  const binding = DebuggerWorkspaceBinding.instance();
+  for (const script of binding.scriptsForUISourceCode(file)) {
+    const deployed = binding.uiSourceCodeForScript(script);
+    if (deployed) {
+      return deployed;
+    }
+  }
+  const [url] = SASSSourceMapping.uiSourceOrigin(file);
+  const workspace = WorkspaceImpl.instance();
+  return url ? (workspace.uiSourceCodeForURL(url) ?? workspace.uiSourceCodeForURL(ParsedURL.urlWithoutHash(url))) : null;
+}
+
+async function redirectOverrideToDeployedUiSourceCode(deployed: UISourceCode, original: UISourceCode): Promise<void> {
+  userMetrics.actionTaken(Action.OverrideContentContextMenuSourceMappedWarning);
+  const isConfirmed = await ConfirmDialog.show(
+    i18nString(UIStrings.overrideSourceMappedFileExplanation, {PH1: original.displayName()}),
+    i18nString(UIStrings.overrideSourceMappedFileWarning, {PH1: deployed.displayName()}),
+    undefined,
+    {jslogContext: 'override-source-mapped-file-warning'},
+  );
+  if (isConfirmed) {
+    userMetrics.actionTaken(Action.OverrideContentContextMenuRedirectToDeployed);
+    await handleOverrideContent(deployed, deployed);
+  }
+}

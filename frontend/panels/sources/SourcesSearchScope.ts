@@ -1,0 +1,175 @@
+import {CompositeProgress, type Progress} from '#core/common/Progress.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {naturalOrderComparator} from '#core/platform/StringUtilities.ts';
+import {DefaultScriptMapping} from '#models/bindings/DefaultScriptMapping.ts';
+import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
+import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import {SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import {Text} from '#models/text_utils/Text.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
+import {performSearchInContent} from '#models/text_utils/TextUtils.ts';
+import type {Project} from '#models/workspace/Project.ts';
+import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
+import {UILocationRange} from '#models/workspace/UILocation.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import type {SearchResult, SearchScope} from '#panels/search/SearchScope.ts';
+
+const FILES_AT_ONCE = 20;
+
+/** Searches the workspace: the query's file filters and each project's own search narrow the files that are read. */
+export class SourcesSearchScope implements SearchScope {
+  #searchId = 0;
+
+  static urlComparator(a: UISourceCode, b: UISourceCode): number {
+    return naturalOrderComparator(a.url(), b.url());
+  }
+
+  /** Unsaved files first; last, those of a folder that the target has not loaded. */
+  static filesComparator(a: UISourceCode, b: UISourceCode): number {
+    const isUnused = (file: UISourceCode) =>
+      file.project().type() === 'filesystem' && !PersistenceImpl.instance().binding(file);
+    return (
+      Number(b.isDirty()) - Number(a.isDirty()) ||
+      Number(isUnused(a)) - Number(isUnused(b)) ||
+      Number(!a.url()) - Number(!b.url()) ||
+      naturalOrderComparator(a.fullDisplayName(), b.fullDisplayName())
+    );
+  }
+
+  performIndexing(progress: Progress): void {
+    this.stopSearch();
+    const projects = splitProgress(progress);
+    for (const [project, part] of projects) {
+      project.indexContent(part);
+    }
+  }
+
+  async performSearch(
+    config: SearchConfig,
+    progress: Progress,
+    resultCallback: (result: SearchResult) => void,
+    finishedCallback: (completed: boolean) => void,
+  ): Promise<void> {
+    this.stopSearch();
+    const searchId = this.#searchId;
+    const composite = new CompositeProgress(progress);
+    const contentProgress = composite.createSubProgress();
+    const found = await Promise.all(
+      splitProgress(composite.createSubProgress()).map(([project, part]) => findCandidates(project, config, part)),
+    );
+    const candidates = found.flat().sort(SourcesSearchScope.filesComparator);
+    contentProgress.setTotalWork(candidates.length);
+
+    let next = 0;
+    const searchOn = async (): Promise<void> => {
+      while (next < candidates.length && searchId === this.#searchId) {
+        const file = candidates[next++];
+        await new Promise(resolve => setTimeout(resolve));
+        const matches = await searchFile(file, config);
+        contentProgress.incrementWorked(1);
+        resultCallback(new SourcesSearchResult(file, matches));
+      }
+    };
+    await Promise.all(Array.from({length: FILES_AT_ONCE}, searchOn));
+    contentProgress.done();
+    finishedCallback(searchId === this.#searchId);
+  }
+
+  stopSearch(): void {
+    this.#searchId++;
+  }
+}
+
+/** The projects to search, each with its share of the progress. */
+function splitProgress(progress: Progress): Array<[Project, Progress]> {
+  const searchesAll = moduleSetting<boolean>('search-in-anonymous-and-content-scripts').get();
+  const projects = WorkspaceImpl.instance()
+    .projects()
+    .filter(project => {
+      const type = project.type();
+      const isHidden = type === 'contentscripts' || (project.isServiceProject() && type !== 'formatter');
+      return type !== 'service' && (searchesAll || !isHidden);
+    });
+  if (!projects.length) {
+    progress.done();
+    return [];
+  }
+  const composite = new CompositeProgress(progress);
+  return projects.map(project => [project, composite.createSubProgress([...project.uiSourceCodes()].length)]);
+}
+
+async function findCandidates(project: Project, config: SearchConfig, progress: Progress): Promise<UISourceCode[]> {
+  const allowed = [...project.uiSourceCodes()]
+    .filter(
+      file =>
+        file.contentType().isTextType() &&
+        !IgnoreListManager.instance().isUserOrSourceMapIgnoreListedUISourceCode(file) &&
+        PersistenceImpl.instance().network(file) !== file &&
+        // A script with an address is searched under that, not once more as its "VM" file.
+        DefaultScriptMapping.scriptForUISourceCode(file)?.isAnonymousScript() !== false &&
+        config.filePathMatchesFileQuery(file.fullDisplayName()),
+    )
+    .sort(SourcesSearchScope.urlComparator);
+  const matching = await project.findFilesMatchingSearchRequest(config, allowed, progress);
+  // The project knows nothing of unsaved text.
+  return allowed.filter(file => matching.has(file) || file.isDirty());
+}
+
+async function searchFile(file: UISourceCode, config: SearchConfig): Promise<SearchMatch[]> {
+  const content = file.isDirty() ? file.workingCopyContentData() : await file.requestContentData();
+  const text = ContentData.isError(content) || !content.isTextContent ? new Text('') : content.textObj;
+  if (!config.queries().length) {
+    return [new SearchMatch(0, text.lineAt(0), 0, 0)];
+  }
+  return config
+    .queries()
+    .flatMap(query => performSearchInContent(text, query, !config.ignoreCase(), config.isRegex()))
+    .sort(SearchMatch.comparator)
+    .filter((match, index, all) => index === 0 || SearchMatch.comparator(all[index - 1], match) !== 0);
+}
+
+export class SourcesSearchResult implements SearchResult {
+  readonly uiSourceCode: UISourceCode;
+  readonly searchMatches: readonly SearchMatch[];
+
+  constructor(uiSourceCode: UISourceCode, searchMatches: readonly SearchMatch[]) {
+    this.uiSourceCode = uiSourceCode;
+    this.searchMatches = searchMatches;
+  }
+
+  label(): string {
+    return this.uiSourceCode.displayName();
+  }
+
+  description(): string {
+    return this.uiSourceCode.fullDisplayName();
+  }
+
+  matchesCount(): number {
+    return this.searchMatches.length;
+  }
+
+  matchLineContent(index: number): string {
+    return this.searchMatches[index].lineContent;
+  }
+
+  matchRevealable(index: number): UILocationRange {
+    const {lineNumber, columnNumber, matchLength} = this.searchMatches[index];
+    const range = new TextRange(lineNumber, columnNumber, lineNumber, columnNumber + matchLength);
+    return new UILocationRange(this.uiSourceCode, range);
+  }
+
+  matchLabel(index: number): string {
+    return String(this.searchMatches[index].lineNumber + 1);
+  }
+
+  matchColumn(index: number): number {
+    return this.searchMatches[index].columnNumber;
+  }
+
+  matchLength(index: number): number {
+    return this.searchMatches[index].matchLength;
+  }
+}
