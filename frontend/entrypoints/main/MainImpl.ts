@@ -30,15 +30,19 @@ import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {AutomaticFileSystemManager} from '#models/persistence/AutomaticFileSystemManager.ts';
 import {FileSystemWorkspaceBinding} from '#models/persistence/FileSystemWorkspaceBinding.ts';
 import {IsolatedFileSystemManager} from '#models/persistence/IsolatedFileSystemManager.ts';
+import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
+import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {ProjectSettingsModel} from '#models/project_settings/ProjectSettingsModel.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {LinkDecorator} from '#panels/persistence/PersistenceUtils.ts';
 import {SnippetFileSystem} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {installComponentRootStyles} from '#ui/legacy/CoreStyles.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {DockController} from '#ui/legacy/DockController.ts';
 import {addPlatformClass, initializeUIUtils} from '#ui/legacy/documentSetup.ts';
 import {ForwardedInputEventHandler} from '#ui/legacy/ForwardedInputEventHandler.ts';
@@ -233,6 +237,13 @@ export class MainImpl {
     fileSystemManager.addPlatformFileSystem(snippets.path(), snippets);
 
     // Persistence and overrides.
+    const persistence = PersistenceImpl.instance({
+      forceNew: true,
+      workspace: WorkspaceImpl.instance(),
+      breakpointManager: BreakpointManager.instance(),
+    });
+    Linkifier.setLinkDecorator(new LinkDecorator(persistence));
+    NetworkPersistenceManager.instance({forceNew: true, workspace: WorkspaceImpl.instance()});
 
     // The selected execution context.
     new ExecutionContextSelector(targetManager, Context.instance());

@@ -5,6 +5,7 @@ import {Capability} from '#core/sdk/target/Target.ts';
 import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
+import {register as registerPersistence} from '#panels/persistence/persistence-meta.ts';
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSnippets} from '#panels/snippets/snippets-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
@@ -36,6 +37,7 @@ const MODULES = [
   registerSettings,
   // protocol_monitor
   // persistence
+  registerPersistence,
   // logs
   registerNetworkLog,
   // main

@@ -57,7 +57,10 @@ export function parseHeaderOverrides(text: string | null, fileURL: string): Head
 const wildcards = (text: string): string => text.split('*').map(escapeForRegExp).join('.*');
 
 /** The components are those of the file's URL below the overrides folder. */
-export function compileHeaderOverrides(components: readonly string[], rules: readonly HeaderOverride[]): HeaderPatterns {
+export function compileHeaderOverrides(
+  components: readonly string[],
+  rules: readonly HeaderOverride[],
+): HeaderPatterns {
   const encodedFolder = components.join('/').slice(0, -HEADERS_FILENAME.length);
   const folder = decodeTwice(encodedFolder);
   const isLong = components.length > 2 && components[1] === LONG_URLS_FOLDER;

@@ -1,5 +1,6 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {resourceTypes} from '#core/common/ResourceType.ts';
+import {reveal} from '#core/common/Revealer.ts';
 import {moduleSetting} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {isWin} from '#core/host/Platform.ts';
@@ -11,7 +12,9 @@ import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkMan
 import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {isForbiddenNetworkUrl} from '#models/persistence/overridePaths.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
+import {areOverridesOffered, enableHeaderOverrides} from '#panels/persistence/overridesSetup.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import {ConfirmDialog} from '#ui/legacy/ConfirmDialog.ts';
 import {Context} from '#ui/legacy/Context.ts';
@@ -21,6 +24,7 @@ import {MessageDialog} from '#ui/legacy/MessageDialog.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
 import {FetchStyle, generateCurlCommand, generateFetchCall, generatePowerShellCommand} from './copyCommands.ts';
+import {UIRequestLocation} from './forward/UIRequestLocation.ts';
 import {harTextOf} from './harFiles.ts';
 import type {NetworkLogView} from './NetworkLogView.ts';
 
@@ -64,6 +68,7 @@ const UIStrings = {
   blockRequestDomain: 'Block request domain',
   unblockS: 'Unblock {PH1}',
   replayXhr: 'Replay XHR',
+  overrideHeaders: 'Override headers',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/requestMenu', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -137,10 +142,22 @@ export function appendRequestItems(logView: NetworkLogView, menu: ContextMenu, r
   if (!experiments.isEnabled('react-native-specific-ui')) {
     appendBrowserItems(menu, request);
   }
+  if (areOverridesOffered()) {
+    menu.overrideSection().appendItem(i18nString(UIStrings.overrideHeaders), () => void overrideHeaders(request), {
+      disabled: isForbiddenNetworkUrl(request.url()),
+      jslogContext: 'override-headers',
+    });
+  }
   if (NetworkManager.canReplayRequest(request)) {
     menu.debugSection().appendItem(i18nString(UIStrings.replayXhr), () => NetworkManager.replayRequest(request), {
       jslogContext: 'replay-xhr',
     });
+  }
+}
+
+async function overrideHeaders(request: NetworkRequest): Promise<void> {
+  if (await enableHeaderOverrides(request.url())) {
+    await reveal(UIRequestLocation.responseHeaderMatch(request, {name: '', value: ''}));
   }
 }
 

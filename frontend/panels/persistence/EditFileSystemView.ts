@@ -43,7 +43,9 @@ export class EditFileSystemView extends VBox implements ListWidgetDelegate<strin
     const header = this.contentElement.createChild('div', 'excluded-folder-header');
     header.createChild('span').textContent = i18nString(UIStrings.url);
     header.createChild('span', 'excluded-folder-url').textContent = fileSystemPath;
-    this.contentElement.createChild('div', 'exclude-subfolders-text').textContent = i18nString(UIStrings.excludedFolders);
+    this.contentElement.createChild('div', 'exclude-subfolders-text').textContent = i18nString(
+      UIStrings.excludedFolders,
+    );
 
     const placeholder = document.createElement('div');
     placeholder.className = 'file-system-list-empty';
@@ -109,7 +111,9 @@ export class EditFileSystemView extends VBox implements ListWidgetDelegate<strin
       editor.contentElement().createChild('div', 'file-system-edit-row').createChild('div', 'file-system-value');
     addRow().textContent = i18nString(UIStrings.folderPath);
     addRow().append(
-      editor.createInput('path-prefix', 'text', '/path/to/folder/', (_, index, {value}) => this.#validate(value, index)),
+      editor.createInput('path-prefix', 'text', '/path/to/folder/', (_, index, {value}) =>
+        this.#validate(value, index),
+      ),
     );
     return editor;
   }

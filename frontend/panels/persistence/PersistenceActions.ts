@@ -31,7 +31,8 @@ const UIStrings = {
   overrideContent: 'Override content',
   showOverrides: 'Show all overrides',
   overrideSourceMappedFileWarning: 'Override ‘{PH1}’ instead?',
-  overrideSourceMappedFileExplanation: '‘{PH1}’ comes from a source map. The page never requests it, so it cannot be overridden.',
+  overrideSourceMappedFileExplanation:
+    '‘{PH1}’ comes from a source map. The page never requests it, so it cannot be overridden.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/persistence/PersistenceActions', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -81,7 +82,10 @@ function appendOverrideItems(menu: ContextMenu, target: MenuTarget, file: UISour
     disabled: !override,
     jslogContext: 'override-content',
   });
-  if (target instanceof NetworkRequest && getRegisteredViewExtensions().some(view => view.viewId() === OVERRIDES_VIEW)) {
+  if (
+    target instanceof NetworkRequest &&
+    getRegisteredViewExtensions().some(view => view.viewId() === OVERRIDES_VIEW)
+  ) {
     const show = (): void => {
       void ViewManager.instance().showView(OVERRIDES_VIEW);
       userMetrics.actionTaken(Action.ShowAllOverridesFromNetworkContextMenu);
@@ -160,7 +164,9 @@ function getDeployedUiSourceCode(file: UISourceCode): UISourceCode | null {
   }
   const [url] = SASSSourceMapping.uiSourceOrigin(file);
   const workspace = WorkspaceImpl.instance();
-  return url ? (workspace.uiSourceCodeForURL(url) ?? workspace.uiSourceCodeForURL(ParsedURL.urlWithoutHash(url))) : null;
+  return url
+    ? (workspace.uiSourceCodeForURL(url) ?? workspace.uiSourceCodeForURL(ParsedURL.urlWithoutHash(url)))
+    : null;
 }
 
 async function redirectOverrideToDeployedUiSourceCode(deployed: UISourceCode, original: UISourceCode): Promise<void> {

@@ -1,3 +1,6 @@
+import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
+import {dotOfUISourceCode, tooltipForUISourceCode} from '#panels/persistence/PersistenceUtils.ts';
+import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import '#core/dom_extension/dom_extension.ts';
 import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -106,8 +109,19 @@ export class PanelUtils {
   }
 
   static getIconForSourceFile(uiSourceCode: UISourceCode, size?: {width: number; height: number}): FileSourceIcon {
-    const icon = new FileSourceIcon('document');
-    icon.data = {contentType: uiSourceCode.contentType().name(), ...size};
+    const ownFile = PersistenceImpl.instance().fileSystem(uiSourceCode) ?? uiSourceCode;
+    const dot = dotOfUISourceCode(uiSourceCode);
+    const icon = new FileSourceIcon(isSnippetsUISourceCode(ownFile) ? 'snippet' : 'document');
+    icon.data = {
+      contentType: uiSourceCode.contentType().name(),
+      hasDotBadge: dot !== null,
+      isDotPurple: dot === 'purple',
+      ...size,
+    };
+    const tooltip = tooltipForUISourceCode(uiSourceCode);
+    if (tooltip) {
+      icon.title = tooltip;
+    }
     return icon;
   }
 

@@ -427,8 +427,10 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     this.#reloadRequiredInfobar?.dispose();
   }
 
+  /** The latest request takes the place of one that is still waiting. */
   displaySelectOverrideFolderInfobar(callback: () => void): void {
-    this.#selectOverrideFolderInfobar ??= this.#showInfobar(
+    this.#selectOverrideFolderInfobar?.dispose();
+    this.#selectOverrideFolderInfobar = this.#showInfobar(
       i18nString(UIStrings.selectOverrideFolder),
       [
         {

@@ -2,7 +2,7 @@ import {type Setting, Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {checkboxStyles} from '#ui/components/input/inputStyles.ts';
-import {Directives, html, nothing, render} from '#ui/lit/lit.ts';
+import {Directives, html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './category.css?inline';
 
@@ -19,6 +19,8 @@ export interface CategoryData {
   headerCount?: number;
   /** Whether the headers show as they were sent. Without it there is no such choice. */
   checked?: boolean;
+  /** Stands at the end of the summary line. */
+  additionalContent?: TemplateResult;
   /** Opens the category now; it can be closed again. */
   forceOpen?: boolean;
   loggingContext: string;
@@ -36,7 +38,7 @@ export class Category extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   #expandedSetting?: Setting<boolean>;
 
-  set data({name, title, headerCount, checked, forceOpen, loggingContext}: CategoryData) {
+  set data({name, title, headerCount, checked, additionalContent, forceOpen, loggingContext}: CategoryData) {
     const setting = Settings.instance().createSetting(`request-info-${name}-category-expanded`, true);
     this.#expandedSetting = setting;
     const jslog = VisualLogging.sectionHeader(loggingContext).track({click: true});
@@ -55,7 +57,7 @@ export class Category extends HTMLElement {
           >`;
     render(
       html`<details ?open=${setting.get()} @toggle=${this.#remember}>
-        <summary jslog=${jslog} @keydown=${this.#keyDown}><span class="title">${title}</span>${count}${raw}</summary>
+        <summary jslog=${jslog} @keydown=${this.#keyDown}><span class="title">${title}</span>${count}${raw}${additionalContent ?? nothing}</summary>
         <slot></slot>
       </details>`,
       this.#shadow,

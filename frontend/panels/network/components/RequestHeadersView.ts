@@ -13,7 +13,16 @@ import type {CategoryData} from './Category.ts';
 import type {RevealTarget} from './headerSections.ts';
 import {nameAndValue} from './nameAndValue.ts';
 import './RequestHeaderSection.ts';
-import './ResponseHeaderSection.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {reveal} from '#core/common/Revealer.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {HEADERS_FILENAME} from '#models/persistence/headerOverrides.ts';
+import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {areOverridesOffered} from '#panels/persistence/overridesSetup.ts';
+import {documentationAddress} from '#panels/settings/documentationAddress.ts';
+import {RESPONSE_HEADER_SECTION_DATA_KEY} from './ResponseHeaderSection.ts';
 import styles from './requestHeadersView.css?inline';
 
 const UIStrings = {
@@ -34,6 +43,8 @@ const UIStrings = {
   fromPrefetchCache: '(from prefetch cache)',
   fromDiskCache: '(from disk cache)',
   showMore: 'Show more',
+  revealHeaderOverrides: 'Reveal header override definitions',
+  learnMoreAboutOverrides: 'Learn more about local overrides',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/components/RequestHeadersView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -57,6 +68,7 @@ export class RequestHeadersView extends WrappableComponent {
   readonly #raw = new Set<Side>();
   /** The sides whose long raw text shows whole. */
   readonly #whole = new Set<Side>();
+  readonly #overridesListeners: EventDescriptor[] = [];
   #toReveal?: RevealTarget;
   /** What is revealed was not shown yet. Only then is it opened and scrolled to: the user may have moved on since. */
   #isRevealing = false;
@@ -70,12 +82,31 @@ export class RequestHeadersView extends WrappableComponent {
 
   connectedCallback(): void {
     adoptStyles(this.#shadow, styles);
+    if (!areOverridesOffered()) {
+      return;
+    }
+    const fileChanged = ({data}: {data: UISourceCode}) => data.name() === HEADERS_FILENAME && this.render();
+    this.#overridesListeners.push(
+      WorkspaceImpl.instance().addEventListener('UISourceCodeAdded', fileChanged),
+      WorkspaceImpl.instance().addEventListener('UISourceCodeRemoved', fileChanged),
+      NetworkPersistenceManager.instance().addEventListener('ProjectChanged', this.render, this),
+      overridesSetting().addChangeListener(this.render, this),
+    );
+  }
+
+  disconnectedCallback(): void {
+    removeEventListeners(this.#overridesListeners);
+  }
+
+  #forgetEditedHeaders(): void {
+    this.#request.deleteAssociatedData(RESPONSE_HEADER_SECTION_DATA_KEY);
   }
 
   override wasShown(): void {
     for (const change of SHOWN_CHANGES) {
       this.#request.addEventListener(change, this.render, this);
     }
+    this.#request.addEventListener('ResponseHeadersChanged', this.#forgetEditedHeaders, this);
     this.#toReveal = undefined;
   }
 
@@ -83,6 +114,7 @@ export class RequestHeadersView extends WrappableComponent {
     for (const change of SHOWN_CHANGES) {
       this.#request.removeEventListener(change, this.render, this);
     }
+    this.#request.removeEventListener('ResponseHeadersChanged', this.#forgetEditedHeaders, this);
   }
 
   /** Shows a header, or the line of the General section with that title. */
@@ -189,6 +221,7 @@ export class RequestHeadersView extends WrappableComponent {
       name: 'response-headers',
       title: i18nString(UIStrings.responseHeaders),
       headerCount: request.sortedResponseHeaders.length,
+      additionalContent: renderOverrideLinks(request),
       checked: text ? isRaw : undefined,
     };
     return this.#renderCategory('Response', data, content, 'response');
@@ -234,6 +267,36 @@ export class RequestHeadersView extends WrappableComponent {
         >${i18nString(UIStrings.showMore)}</rorezuvu-button
       >`;
   }
+}
+
+const overridesSetting = () => moduleSetting<boolean>('persistence-network-overrides-enabled');
+
+function renderOverrideLinks(request: NetworkRequest): TemplateResult | undefined {
+  const file =
+    areOverridesOffered() && NetworkPersistenceManager.instance().getHeadersUISourceCodeFromUrl(request.url());
+  if (!file) {
+    return undefined;
+  }
+  const revealFile = (event: Event): void => {
+    event.preventDefault();
+    void reveal(file);
+  };
+  return html`<span class="override-links">
+    <x-link
+      href=${documentationAddress('overrides')}
+      aria-label=${i18nString(UIStrings.learnMoreAboutOverrides)}
+      jslog=${VisualLogging.link('rorezuvu-override').track({click: true})}
+      ><rorezuvu-icon name="help"></rorezuvu-icon
+    ></x-link>
+    <button
+      title=${i18nString(UIStrings.revealHeaderOverrides)}
+      jslog=${VisualLogging.link('reveal-header-overrides').track({click: true})}
+      @click=${revealFile}
+    >
+      <rorezuvu-icon name="document" class=${overridesSetting().get() ? 'dot purple' : ''}></rorezuvu-icon>
+      ${HEADERS_FILENAME}
+    </button>
+  </span>`;
 }
 
 function renderStatus(request: NetworkRequest): TemplateResult {

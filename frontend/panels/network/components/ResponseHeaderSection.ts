@@ -1,10 +1,23 @@
+import {moduleSetting} from '#core/common/Settings.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
-import {render} from '#ui/lit/lit.ts';
-import type {HeaderRowData} from './headerRowData.ts';
+import * as RelatedIssue from '#models/issues_manager/RelatedIssue.ts';
+import {type HeaderOverride, parseHeaderOverrides} from '#models/persistence/headerOverrides.ts';
+import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
+import {isForbiddenNetworkUrl} from '#models/persistence/overridePaths.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {areOverridesOffered, enableHeaderOverrides} from '#panels/persistence/overridesSetup.ts';
+import {html, nothing, render} from '#ui/lit/lit.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {HeaderEditedEvent} from './HeaderSectionRow.ts';
+import {editHeaderFile, removeOverride, writeOverride} from './headerFileEdits.ts';
+import {HeaderEditState, type HeaderRowData, isValidHeaderName} from './headerRowData.ts';
 import {type HeaderSectionData, highlightRows, type RevealTarget, renderRows, toSortedRows} from './headerSections.ts';
 
 const UIStrings = {
+  addHeader: 'Add header',
   toEmbedThisFrameInYourDocument:
     'To embed this frame in your document, the response needs to enable the cross-origin embedder policy by specifying the following response header:',
   toUseThisResourceFromADifferentOrigin:
@@ -23,6 +36,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/components/ResponseHeaderSection', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
+const ISSUES_OPENED_FROM_HEADERS = 1;
 const ISOLATION_EXPLAINED = {url: 'https://developer.mozilla.org/docs/Web/API/Window/crossOriginIsolated'};
 
 const sameSite = {
@@ -85,14 +99,144 @@ const BLOCKING_HEADERS: Readonly<Record<string, HeaderRowData>> = {
   },
 };
 
-/** The headers of a response, and what is wrong with them. */
+/** Under this key a request keeps its edited rows while another request is looked at. */
+export const RESPONSE_HEADER_SECTION_DATA_KEY = 'ResponseHeaderSection';
+
+/** The headers of a response and what is wrong with them. Edits go into the ".headers" file of the overrides folder. */
 export class ResponseHeaderSection extends HTMLElement {
+  #request!: NetworkRequest;
+  #received: HeaderRowData[] = [];
+  /** What editing has made of each received row, then the added ones. */
+  #edited: HeaderRowData[] = [];
+  #editState: HeaderEditState = HeaderEditState.Never;
+  #file: UISourceCode | null = null;
+  #loads = 0;
+
   set data({request, toReveal}: HeaderSectionData) {
     const rows = toResponseRows([...request.sortedResponseHeaders, ...request.setCookieHeaders], toReveal);
     explainRefusedCookies(rows, request);
     markOverrides(rows, request.originalResponseHeaders);
     explainBlocking(rows, request);
-    render(renderRows(rows, 'response-header'), this);
+    this.#received = rows;
+
+    const canOverride = areOverridesOffered() && !isForbiddenNetworkUrl(request.url());
+    const file = canOverride ? NetworkPersistenceManager.instance().getHeadersUISourceCodeFromUrl(request.url()) : null;
+    // While the same file is read again the fields stay, with what is being typed.
+    if (request !== this.#request || file !== this.#file || !file) {
+      this.#editState = canOverride ? HeaderEditState.Off : HeaderEditState.Never;
+    }
+    this.#request = request;
+    this.#file = file;
+    this.#edited =
+      (file && request.getAssociatedData<HeaderRowData[]>(RESPONSE_HEADER_SECTION_DATA_KEY)) || this.#startAfresh();
+    void this.#load(file);
+    this.#render();
+  }
+
+  #startAfresh(): HeaderRowData[] {
+    const rows = this.#received.map(({name, value}) => ({name, value, originalValue: value}));
+    if (this.#file) {
+      this.#request.setAssociatedData(RESPONSE_HEADER_SECTION_DATA_KEY, rows);
+    } else {
+      this.#request.deleteAssociatedData(RESPONSE_HEADER_SECTION_DATA_KEY);
+    }
+    return rows;
+  }
+
+  async #load(file: UISourceCode | null): Promise<void> {
+    const load = ++this.#loads;
+    const content = await file?.requestContentData();
+    if (!file || !content || load !== this.#loads) {
+      return;
+    }
+    const isReadable = !ContentData.isError(content) && parseHeaderOverrides(file.workingCopy(), file.url());
+    const isEnabled = moduleSetting<boolean>('persistence-network-overrides-enabled').get();
+    this.#editState = isReadable && isEnabled ? HeaderEditState.On : HeaderEditState.Off;
+    if (!isReadable) {
+      this.#edited = this.#startAfresh();
+    }
+    this.#render();
+  }
+
+  #rows(): HeaderRowData[] {
+    return this.#edited.map((edited, index) => ({
+      ...this.#received[index],
+      ...edited,
+      valueEditable: this.#editState,
+      isResponseHeader: true,
+    }));
+  }
+
+  #render(): void {
+    const jslog = `${VisualLogging.item('response-header')}`;
+    const rows = this.#rows().map(
+      (header, index) => html`<rorezuvu-header-section-row
+        .data=${{header}}
+        data-index=${index}
+        jslog=${jslog}
+        @headeredited=${(event: HeaderEditedEvent) => this.#headerEdited(index, event)}
+        @headerremoved=${() => this.#headerRemoved(index)}
+        @enableheaderediting=${this.#enableEditing}
+      ></rorezuvu-header-section-row>`,
+    );
+    const button = {variant: 'outlined', size: 'SMALL', iconName: 'plus', jslogContext: 'add-header'};
+    const addButton =
+      this.#editState === HeaderEditState.On
+        ? html`<rorezuvu-button class="add-header" .data=${button} @click=${this.#addHeader}
+            >${i18nLazyString(UIStrings.addHeader)()}</rorezuvu-button
+          >`
+        : nothing;
+    render(html`${rows}${addButton}`, this, {host: this});
+  }
+
+  /** Changes the file; the rules for this request carry the name that its stored file would have. */
+  #editFile(edit: (rules: HeaderOverride[], applyTo: string) => void): void {
+    const path = NetworkPersistenceManager.instance().rawPathFromUrl(this.#request.url(), true);
+    if (this.#file) {
+      editHeaderFile(this.#file, rules => edit(rules, path.slice(path.lastIndexOf('/') + 1)));
+    }
+  }
+
+  #write(index: number, name: string, value: string): void {
+    const request = this.#request;
+    if (!request.originalResponseHeaders.length) {
+      request.originalResponseHeaders = request.sortedResponseHeaders.map(header => ({...header}));
+    }
+    const previous = {...this.#edited[index]};
+    Object.assign(this.#edited[index], {name, value});
+    const rows = this.#rows();
+    this.#editFile((rules, applyTo) => writeOverride(rules, applyTo, previous, rows[index], rows));
+  }
+
+  #headerEdited(index: number, {headerName, headerValue}: HeaderEditedEvent): void {
+    if (isValidHeaderName(headerName)) {
+      this.#write(index, headerName, headerValue);
+      userMetrics.actionTaken(Action.HeaderOverrideHeaderEdited);
+    }
+  }
+
+  #headerRemoved(index: number): void {
+    // The row may show a name that was refused; the file holds the last good one.
+    const row = this.#edited[index];
+    const header = {name: row.name, value: row.value ?? ''};
+    this.#editFile((rules, applyTo) => removeOverride(rules, applyTo, header));
+    row.isDeleted = true;
+    this.#render();
+    userMetrics.actionTaken(Action.HeaderOverrideHeaderRemoved);
+  }
+
+  #addHeader(): void {
+    const row = {name: 'header-name', value: 'header value', isOverride: true, nameEditable: true};
+    this.#write(this.#edited.push(row) - 1, row.name, row.value);
+    this.#render();
+    this.querySelector<HTMLElement>('rorezuvu-header-section-row:last-of-type')?.focus();
+    userMetrics.actionTaken(Action.HeaderOverrideHeaderAdded);
+  }
+
+  /** The Headers tab sets the data anew once the file is there and overrides are on. */
+  #enableEditing(): void {
+    userMetrics.actionTaken(Action.HeaderOverrideEnableEditingClicked);
+    void enableHeaderOverrides(this.#request.url());
   }
 }
 
@@ -149,9 +293,17 @@ function joinValues(rows: readonly HeaderRowData[]): Map<string, string> {
 }
 
 function explainBlocking(rows: HeaderRowData[], request: NetworkRequest): void {
-  const blocking = BLOCKING_HEADERS[request.blockedReason() ?? ''];
-  if (!blocking) {
+  const known = BLOCKING_HEADERS[request.blockedReason() ?? ''];
+  if (!known) {
     return;
+  }
+  const blocking = {...known};
+  if (known.blockedDetails && RelatedIssue.hasIssueOfCategory(request, 'CrossOriginEmbedderPolicy')) {
+    const reveal = (): void => {
+      userMetrics.issuesPanelOpenedFrom(ISSUES_OPENED_FROM_HEADERS);
+      void RelatedIssue.reveal(request, 'CrossOriginEmbedderPolicy');
+    };
+    blocking.blockedDetails = {...known.blockedDetails, reveal};
   }
   const index = rows.findIndex(({name}) => name >= blocking.name);
   if (rows[index]?.name === blocking.name) {
