@@ -1,0 +1,88 @@
+import {afterEach, expect, test} from 'vitest';
+import {userEvent} from 'vitest/browser';
+import '#core/dom_extension/dom_extension.ts';
+import {Dialog} from '#ui/legacy/Dialog.ts';
+import {GlassPane} from '#ui/legacy/GlassPane.ts';
+import {FilteredListWidget} from './FilteredListWidget.ts';
+import {Provider} from './Provider.ts';
+import {Ranking} from './Ranking.ts';
+
+class Words extends Provider {
+  readonly chosen: string[] = [];
+  readonly #words: string[];
+  constructor(words: string[]) {
+    super('word');
+    this.#words = words;
+  }
+  override itemCount = () => this.#words.length;
+  override itemKeyAt = (index: number) => this.#words[index];
+  override itemScoreAt = (index: number) => -this.#words[index].length;
+  override renderItem(index: number, _query: string, title: Element): void {
+    title.textContent = this.#words[index];
+  }
+  override selectItem(index: number): void {
+    this.chosen.push(this.#words[index]);
+  }
+}
+
+function show(provider: Provider, history: string[] = []) {
+  GlassPane.setContainer(document.body);
+  document.body.style.height = '100vh';
+  const widget = new FilteredListWidget(provider, history);
+  widget.showAsDialog();
+  const texts = (selector: string) => [...widget.contentElement.querySelectorAll(selector)].map(e => e.textContent);
+  const input = widget.contentElement.querySelector('rorezuvu-text-prompt')!.shadowRoot!.querySelector('input')!;
+  return {widget, texts, input};
+}
+
+afterEach(() => Dialog.getInstance()?.hide());
+
+const range = (from: number, to: number) => Array.from({length: to - from}, (_, index) => from + index);
+
+test.each([
+  ['equal scores keep their order', 250, () => 1, range(0, 250)],
+  ['the best hundred are sorted, the rest follow', 150, (i: number) => i, [...range(50, 150).reverse(), ...range(0, 50)]],
+])('%s', (_, count, score, expected) => {
+  const ranking = new Ranking(Object.assign(new Provider(''), {itemCount: () => count, itemScoreAt: score}), '');
+  while (!ranking.scoreSlice());
+  expect(ranking.result()).toEqual(expected);
+});
+
+test('typing filters and ranks, arrows wrap around, Enter chooses and closes', async () => {
+  const provider = new Words(['console', 'cones', 'network']);
+  const {texts} = show(provider);
+  await userEvent.keyboard('cs');
+  await expect.poll(() => texts('.filtered-list-widget-title')).toEqual(['cones', 'console']);
+  await userEvent.keyboard('{ArrowUp}{Enter}');
+  expect([provider.chosen, Dialog.hasInstance()]).toEqual([['console'], false]);
+});
+
+test('Enter right after the last key chooses from the list for the whole text', async () => {
+  const provider = new Words([...range(0, 20_000).map(index => `file${index}`), 'xylophone']);
+  const {widget, texts, input} = show(provider);
+  await expect.poll(() => texts('.selected')).toEqual(['file0\u200B']);
+  widget.setQuery('xy');
+  input.dispatchEvent(new KeyboardEvent('keydown', {key: 'Enter', bubbles: true, composed: true}));
+  await expect.poll(() => provider.chosen).toEqual(['xylophone']);
+});
+
+test('Tab offers an earlier query, and a second Tab takes it', async () => {
+  const {texts, input} = show(new Words(['con', 'console']), ['console', 'con']);
+  await userEvent.keyboard('con{Tab}');
+  expect([input.value, input.selectionStart, input.selectionEnd]).toEqual(['console', 3, 7]);
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(() => texts('.filtered-list-widget-title')).toEqual(['console']);
+  await userEvent.keyboard('x');
+  await expect.poll(() => texts('.not-found-text:not(.hidden)')).toEqual(['No results found']);
+});
+
+test.each([
+  ['cs', 'Console', ['C', 's']],
+  ['e', 'Straße', ['e']],
+  ['xz', 'Console', []],
+])('%s in %s is marked as %j', (query, text, marked) => {
+  const element = document.createElement('div');
+  element.textContent = text;
+  expect(FilteredListWidget.highlightRanges(element, query, true)).toBe(marked.length > 0);
+  expect([...element.querySelectorAll('.highlight')].map(span => span.textContent)).toEqual(marked);
+});

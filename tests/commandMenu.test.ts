@@ -1,0 +1,46 @@
+import type {Page} from 'playwright';
+import {expect, test} from 'vitest';
+import {started} from './workbench.mjs';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+async function run(page: Page, keys: string, text: string): Promise<void> {
+  await page.keyboard.press(keys);
+  await page.locator('.filtered-list-widget input.input').waitFor();
+  await page.keyboard.insertText(text);
+  await page.keyboard.press('Enter');
+  await page.locator('.filtered-list-widget').waitFor({state: 'detached'});
+}
+
+test.each([
+  ['en-US', 'Show Network', 'Switch to dark theme'],
+  ['zh', 'Show Network', '深色'],
+] as const)('in %s the command menu shows a view and changes a setting', async (language, view, setting) => {
+  const {page, problems} = await workbench.open('rorezuvu_app', await workbench.openSite('basic'), {
+    panel: 'console',
+    language,
+  });
+  await run(page, 'Control+Shift+P', view);
+  await page.locator('.panel.network').waitFor();
+  await run(page, 'Control+Shift+P', setting);
+  await expect.poll(() => page.evaluate("localStorage['ui-theme']")).toBe('"dark"');
+  expect(problems).toEqual([]);
+});
+
+test('a stored snippet runs in a Node process, also after a reload', async () => {
+  const node = await workbench.startNode('globalThis.runs = 0; setInterval(() => {}, 1000);', {waits: false});
+  const snippets = [{name: '计数 #1', content: "await 0; 'run ' + ++runs"}];
+  const {page, problems} = await workbench.open('js_app', node, {
+    panel: 'console',
+    settings: {'script-snippets': snippets},
+  });
+  for (const count of [1, 2]) {
+    await expect.poll(() => page.locator('#console-prompt').count()).toBe(1);
+    await run(page, 'Control+P', '!计数');
+    await page.locator('.console-message-text', {hasText: `run ${count}`}).waitFor();
+    await page.reload();
+    await started(page);
+  }
+  expect(problems).toEqual([]);
+});

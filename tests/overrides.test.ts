@@ -1,0 +1,42 @@
+import type {Page} from 'playwright';
+import {expect, test} from 'vitest';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+async function choose(page: Page, request: string, item: string): Promise<void> {
+  await page.locator('td.name-column', {hasText: request}).first().click({button: 'right'});
+  await page.getByRole('menuitem', {name: item}).click();
+}
+
+test("a response's headers are overridden from the Network panel, until overrides are switched off", async () => {
+  const site = await workbench.openSite({'index.html': '', 'my stock.json': '{"apples": 3}'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const received = () =>
+    site.evaluate(`fetch('my stock.json').then(async response =>
+      [response.headers.get('content-type'), response.headers.get('x-shop'), await response.text()])`);
+  const original = (await received()) as string[];
+  await expect.poll(async () => (await received()) && page.locator('td.name-column').count()).toBeGreaterThan(0);
+
+  await choose(page, 'stock.json', 'Override headers');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await page.getByRole('textbox', {name: 'content-type'}).click();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.insertText('text/x-stock');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', {name: 'Add header'}).click();
+  await page.locator('rorezuvu-editable-span [aria-label="Header name"]:focus').waitFor();
+  await page.keyboard.type('X-Shop\topen\n');
+  await expect.poll(received).toEqual(['text/x-stock', 'open', original[2]]);
+
+  const row = page.locator('rorezuvu-header-section-row', {hasText: 'x-shop'});
+  await row.hover();
+  await row.getByRole('button', {name: 'Remove this header override'}).click();
+  await expect.poll(received).toEqual(['text/x-stock', null, original[2]]);
+
+  await page.keyboard.press('Control+Shift+P');
+  await page.locator('.filtered-list-widget').waitFor();
+  await page.keyboard.type('Disable override\n');
+  await expect.poll(received).toEqual(original);
+  expect(problems).toEqual([]);
+});
