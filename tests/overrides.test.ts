@@ -10,7 +10,7 @@ async function choose(page: Page, request: string, item: string): Promise<void> 
 }
 
 test("a response's headers are overridden from the Network panel, until overrides are switched off", async () => {
-  const site = await workbench.openSite({'index.html': '', 'my stock.json': '{"apples": 3}'});
+  const site = await workbench.openSite({'index.html': '', 'my%20stock.json': '{"apples": 3}'});
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
   const received = () =>
     site.evaluate(`fetch('my stock.json').then(async response =>

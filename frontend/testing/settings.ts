@@ -25,6 +25,8 @@ const defaults: Record<string, boolean> = {
   'monitoring-xhr-enabled': false,
   'console-user-activation-eval': true,
   'java-script-disabled': false,
+  'persistence-network-overrides-enabled': false,
+  'search-in-anonymous-and-content-scripts': false,
 };
 
 const experimentNames = ['instrumentation-breakpoints', 'react-native-specific-ui', 'use-source-map-scopes'];

@@ -1,8 +1,7 @@
 import {afterEach, expect, test} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import '#core/dom_extension/dom_extension.ts';
+import {setUpPage} from '#testing/page.ts';
 import {Dialog} from '#ui/legacy/Dialog.ts';
-import {GlassPane} from '#ui/legacy/GlassPane.ts';
 import {FilteredListWidget} from './FilteredListWidget.ts';
 import {Provider} from './Provider.ts';
 import {Ranking} from './Ranking.ts';
@@ -26,8 +25,7 @@ class Words extends Provider {
 }
 
 function show(provider: Provider, history: string[] = []) {
-  GlassPane.setContainer(document.body);
-  document.body.style.height = '100vh';
+  setUpPage();
   const widget = new FilteredListWidget(provider, history);
   widget.showAsDialog();
   const texts = (selector: string) => [...widget.contentElement.querySelectorAll(selector)].map(e => e.textContent);
@@ -41,7 +39,12 @@ const range = (from: number, to: number) => Array.from({length: to - from}, (_, 
 
 test.each([
   ['equal scores keep their order', 250, () => 1, range(0, 250)],
-  ['the best hundred are sorted, the rest follow', 150, (i: number) => i, [...range(50, 150).reverse(), ...range(0, 50)]],
+  [
+    'the best hundred are sorted, the rest follow',
+    150,
+    (i: number) => i,
+    [...range(50, 150).reverse(), ...range(0, 50)],
+  ],
 ])('%s', (_, count, score, expected) => {
   const ranking = new Ranking(Object.assign(new Provider(''), {itemCount: () => count, itemScoreAt: score}), '');
   while (!ranking.scoreSlice());

@@ -1,0 +1,159 @@
+import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {Console} from '#core/common/Console.ts';
+import {ProgressProxy} from '#core/common/Progress.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {SearchConfig} from '#models/workspace/SearchConfig.ts';
+import {findSnippetsProject} from '#panels/snippets/ScriptSnippetFileSystem.ts';
+import {SourcesSearchScope} from '#panels/sources/SourcesSearchScope.ts';
+import {createPersistence} from '#testing/persistence.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+import {DirectoryTree} from './DirectoryTree.ts';
+import type {FileSystem} from './FileSystem.ts';
+
+let models: ReturnType<typeof createPersistence>;
+let sandbox: DirectoryTree;
+
+beforeEach(async () => {
+  createSettings();
+  registerModels();
+  const granted = host.events.once('fileSystemAdded');
+  host.addFileSystem();
+  await granted;
+  const {root} = host.isolatedFileSystem('', '')!;
+  sandbox = new DirectoryTree(root);
+  for (const {fullPath, isDirectory} of await sandbox.entries(root)) {
+    await (isDirectory ? sandbox.removeDirectory(fullPath) : sandbox.removeFile(fullPath));
+  }
+  models = createPersistence();
+});
+afterEach(() => vi.restoreAllMocks());
+
+const stored = async (path: string) => (await sandbox.read(path)).text();
+const fileAt = (url: string) => vi.waitUntil(() => models.workspace.uiSourceCodeForURL(url));
+
+/** The sandbox with these files, as a native host would grant a folder of the disk. */
+async function addWorkspaceFolder(files: Record<string, string>): Promise<FileSystem> {
+  for (const [path, text] of Object.entries(files)) {
+    if (path.includes('/')) {
+      await sandbox.directory(path.slice(0, path.lastIndexOf('/')), {create: true});
+    }
+    await sandbox.write(path, new Blob([text]));
+  }
+  const added = models.workspace.once('ProjectAdded');
+  const fileSystem = {type: '', fileSystemName: '', rootURL: '', fileSystemPath: '/home/shop'};
+  host.events.dispatchEventToListeners('fileSystemAdded', {fileSystem});
+  return (await added) as FileSystem;
+}
+
+test('a body is overridden for the page, and the original comes back when overrides are off', async () => {
+  const {page} = await attachToPage({'index.html': '<script src="a.js?v=1"></script>', 'a.js': 'var from = "server"'});
+  const file = await fileAt(`${page.origin}/a.js?v=1`);
+  expect(await models.overrides.setupAndStartLocalOverrides(file, async () => {})).toBe(true);
+  await vi.waitUntil(() => models.persistence.binding(file));
+  file.setWorkingCopy('var from = "磁盘"');
+  file.commitWorkingCopy();
+  const received = () => page.evaluate("fetch('a.js?v=1').then(response => response.text())");
+  await expect.poll(received).toBe('var from = "磁盘"');
+  expect(await models.overrides.originalContentForUISourceCode(file)).toBe('var from = "server"');
+
+  moduleSetting('persistence-network-overrides-enabled').set(false);
+  await expect.poll(received).toBe('var from = "server"');
+  expect(models.persistence.binding(file)).toBe(null);
+});
+
+test('stored overrides survive a second grant of the folder, and forgetting it', async () => {
+  const first = models.fileSystemManager.addFileSystem('overrides');
+  const folder = await models.fileSystemManager.addFileSystem('overrides');
+  expect(await first).toBe(null);
+  await models.overrides.project()!.createFile('h', 'a.js', 'kept');
+  expect(await models.fileSystemManager.addFileSystem()).toBe(folder);
+  models.overrides.project()!.remove();
+  expect(models.overrides.project()).toBe(null);
+  await models.fileSystemManager.addFileSystem('overrides');
+  expect((await (await fileAt('file:///overrides/h/a.js')).requestContent()).content).toBe('kept');
+});
+
+test('files are created, written, renamed and deleted in the folder', async () => {
+  const project = await addWorkspaceFolder({'node_modules/x.js': '', 'build/y.js': ''});
+  const files = [await project.createFile('新', null, 'a long text'), await project.createFile('新', null, '')];
+  expect(files.map(file => file?.fullDisplayName())).toEqual(['shop/新/NewFile', 'shop/新/NewFile1']);
+  const file = files[0]!;
+  file.setContent('short', false);
+  for (const name of ['', 'a/b', 'NewFile1']) {
+    expect(await file.rename(name)).toBe(false);
+  }
+  expect(await file.rename('购物 车.js')).toBe(true);
+  expect([await stored('新/购物 车.js'), project.uiSourceCodeForURL(file.url())]).toEqual(['short', file]);
+
+  files[1]!.remove();
+  project.excludeFolder('file:///home/shop/build');
+  await expect.poll(() => [...project.uiSourceCodes()]).toEqual([file]);
+  expect(project.fileSystem().isFileExcluded('/build/deep/z.js')).toBe(true);
+});
+
+test('a write that fails is reported and leaves the text unsaved', async () => {
+  const [file] = (await addWorkspaceFolder({'src/a.js': 'old'})).uiSourceCodes();
+  vi.spyOn(console, 'error').mockReturnValue();
+  await sandbox.removeDirectory('src');
+  file.setWorkingCopy('new');
+  file.commitWorkingCopy();
+  await expect.poll(() => Console.instance().messages().at(-1)?.text).toBe('shop/src/a.js could not be saved.');
+  expect([file.isDirty(), file.workingCopy()]).toEqual([true, 'new']);
+});
+
+test("a served script is paired with the folder's file of the same text; edits and breakpoints follow", async () => {
+  const text = 'function add(a, b) {\n  return a + b;\n}';
+  await addWorkspaceFolder({'js/a.js': text, 'old/a.js': text, 'js/b.js': 'var b = 2'});
+  const own = await fileAt('file:///home/shop/js/a.js');
+  await models.breakpointManager.setBreakpoint(own, 1, undefined, 'a > 1' as never, true, false, 'USER_ACTION');
+  const html = '<script src="js/a.js"></script><script src="js/b.js"></script>';
+  const {page} = await attachToPage({'index.html': html, 'js/a.js': text, 'js/b.js': 'var b = 1'});
+  const served = await vi.waitUntil(() => models.persistence.network(own));
+  expect(served.url()).toBe(`${page.origin}/js/a.js`);
+  const breakpoints = () => models.breakpointManager.breakpointLocationsForUISourceCode(served);
+  await expect.poll(() => breakpoints().map(({breakpoint}) => breakpoint.condition())).toEqual(['a > 1']);
+  expect(models.persistence.binding(await fileAt(`${page.origin}/js/b.js`))).toBe(null);
+  expect(['js', 'old'].map(name => models.persistence.filePathHasBindings(`file:///home/shop/${name}`))).toEqual([
+    true,
+    false,
+  ]);
+
+  served.setWorkingCopy(`${text}\n// edited`);
+  expect(own.workingCopy()).toBe(`${text}\n// edited`);
+  served.commitWorkingCopy();
+  await expect.poll(() => stored('js/a.js').catch(() => '')).toBe(`${text}\n// edited`);
+});
+
+test('a search reads folders, snippets and unsaved text, and ends without a host that searches', async () => {
+  const project = await addWorkspaceFolder({'a.js': 'x\nneedle; Needle', 'b.js': '', 'c.css': 'needle'});
+  const snippet = (await findSnippetsProject().createFile('', null, 'a needle'))!;
+  project.uiSourceCodeForURL('file:///home/shop/b.js')!.setWorkingCopy('needle');
+  const scope = new SourcesSearchScope();
+  await new Promise<void>(resolve => scope.performIndexing(new ProgressProxy(null, resolve)));
+  const found: Record<string, number> = {};
+  const finished = vi.fn();
+  await scope.performSearch(
+    new SearchConfig('needle -file:*.css', true, false),
+    new ProgressProxy(),
+    result => Object.assign(found, {[result.label()]: result.matchesCount()}),
+    finished,
+  );
+  expect(found).toEqual({'a.js': 2, 'b.js': 1, [snippet.name()]: 1});
+  expect(finished.mock.calls).toEqual([[true]]);
+});
+
+test('snippets get new names, and never one that is taken', async () => {
+  const project = findSnippetsProject();
+  const first = (await project.createFile('', null, '1'))!;
+  expect(await first.rename(' Script snippet #2 ')).toBe(true);
+  const second = (await project.createFile('', null, '2'))!;
+  expect(await second.rename('Script snippet #2')).toBe(false);
+  first.remove();
+  await expect.poll(() => [...project.uiSourceCodes()].map(file => file.name())).toEqual(['Script snippet #3']);
+  expect(await project.requestFileContent(first)).toEqual({
+    error: "A snippet with name 'Script snippet #2' was not found",
+  });
+});
