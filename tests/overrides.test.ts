@@ -26,7 +26,9 @@ test("a response's headers are overridden from the Network panel, until override
   await page.keyboard.press('Enter');
   await page.getByRole('button', {name: 'Add header'}).click();
   await page.locator('rorezuvu-editable-span [aria-label="Header name"]:focus').waitFor();
-  await page.keyboard.type('X-Shop\topen\n');
+  await page.keyboard.type('X-Shop');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('open\n');
   await expect.poll(received).toEqual(['text/x-stock', 'open', original[2]]);
 
   const row = page.locator('rorezuvu-header-section-row', {hasText: 'x-shop'});

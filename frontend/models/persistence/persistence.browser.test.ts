@@ -57,11 +57,12 @@ test('a body is overridden for the page, and the original comes back when overri
   file.commitWorkingCopy();
   const received = () => page.evaluate("fetch('a.js?v=1').then(response => response.text())");
   await expect.poll(received).toBe('var from = "磁盘"');
-  expect(await models.overrides.originalContentForUISourceCode(file)).toBe('var from = "server"');
+  const [storedFile] = models.overrides.project()!.uiSourceCodes();
+  await expect.poll(() => models.overrides.originalContentForUISourceCode(storedFile)).toBe('var from = "server"');
 
   moduleSetting('persistence-network-overrides-enabled').set(false);
   await expect.poll(received).toBe('var from = "server"');
-  expect(models.persistence.binding(file)).toBe(null);
+  expect(models.persistence.binding(storedFile)).toBe(null);
 });
 
 test('stored overrides survive a second grant of the folder, and forgetting it', async () => {

@@ -149,6 +149,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     ARIAUtils.setExpanded(this.contentElement, true);
     void dialog.once('hidden').then(() => this.dispatchEventToListeners('hidden'));
     dialog.show();
+    this.focus();
   }
 
   setProvider(provider: Provider | null): void {
