@@ -23,8 +23,8 @@ export class Peer {
   #taken = 0;
   #wake = () => {};
 
-  constructor(url: string, headers: Record<string, string> = {}) {
-    this.socket = new WebSocket(url, {headers});
+  constructor(url: string, headers: Record<string, string> = {}, localAddress?: string) {
+    this.socket = new WebSocket(url, {headers, localAddress});
     this.closed = new Promise(resolve => this.socket.on('close', (code, reason) => resolve([code, String(reason)])));
     this.closed.then(() => this.#wake());
     this.socket.on('error', () => {});

@@ -1,12 +1,15 @@
 import {spawnSync} from 'node:child_process';
-import {existsSync, readdirSync, readFileSync} from 'node:fs';
+import {once} from 'node:events';
+import {existsSync, mkdtempSync, readdirSync, readFileSync, rmSync} from 'node:fs';
+import {createServer} from 'node:http';
+import type {AddressInfo} from 'node:net';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {chromium} from 'playwright';
-import {afterAll, beforeAll, describe, expect, onTestFinished, test, vi} from 'vitest';
+import {afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi} from 'vitest';
 import {findBrowser} from '../scripts/browser.mjs';
 import {type Display, hasDisplay, startDisplay} from './display.ts';
-import {connectApp} from './peers.ts';
+import {connectApp, Inspector, startServer} from './peers.ts';
 import {startProgram} from './program.mjs';
 
 const WAIT = {timeout: 20_000, interval: 50};
@@ -95,6 +98,75 @@ test('without a desktop any browser leads from the welcome view to the app that 
   const app = await connectApp(program, 'a/b', {appName: '商城'});
   app.report('http.request.started', {requestId: 'r', url: 'https://api.test/orders', method: 'GET'});
   await page.getByText('orders').first().waitFor();
+});
+
+test('a foreign page can show neither the inspector nor the code with the token', async () => {
+  const server = await startServer({requirePairing: true, frontendDir: 'app/frontend-dist'});
+  const origin = `http://127.0.0.1:${server.port}`;
+  const foreign = createServer((_, response) =>
+    response.setHeader('Content-Type', 'text/html').end(`<img src="${origin}/pairing.svg">
+      <iframe src="${origin}/rorezuvu/?ws=/cdp/welcome"></iframe><iframe src="${origin}/pairing.svg"></iframe>`),
+  ).listen(0, '127.0.0.1');
+  onTestFinished(() => void foreign.close());
+  const browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  await page.goto(`http://localhost:${(foreign.address() as AddressInfo).port}/`);
+  expect(await page.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(0);
+  expect(page.frames().filter(frame => frame.url().startsWith(origin))).toEqual([]);
+});
+
+describe.skipIf(process.platform !== 'linux')('with long bodies', () => {
+  let temporary: string;
+  const start = async () => {
+    const program = await startProgram({TMPDIR: temporary});
+    onTestFinished(() => void program.stop());
+    return program;
+  };
+  /** Completes when the program has taken them all. */
+  async function send(program: {port: number}, type: string, count: number, megabytes: number) {
+    const app = await connectApp(program);
+    const body = Buffer.alloc(megabytes * 1e6, '名 plain ');
+    for (let i = 0; i < count; i++) {
+      const head = Buffer.from(`{"type":"${type}","payload":{"requestId":"r${i}","body":"`);
+      app.socket.send(Buffer.concat([head, body, Buffer.from('"}}')]), {binary: false});
+      app.socket.ping();
+      await once(app.socket, 'pong');
+    }
+  }
+
+  beforeEach(() => {
+    temporary = mkdtempSync(join(tmpdir(), 'workbench-test-'));
+    return () => rmSync(temporary, {recursive: true});
+  });
+
+  test('a closed terminal leaves none on disk, and those of a killed program go at the next start', async () => {
+    const [killed, running] = [await start(), await start()];
+    await send(killed, 'http.response.body', 1, 10);
+    await send(running, 'http.response.body', 1, 10);
+    expect(readdirSync(temporary)).toHaveLength(2);
+    killed.child.kill('SIGKILL');
+    await killed.ended;
+    await start();
+    await vi.waitFor(
+      () => expect(readdirSync(temporary)).toEqual([expect.stringContaining(`-${running.child.pid}-`)]),
+      WAIT,
+    );
+    running.child.kill('SIGHUP');
+    expect(await running.ended).toBe(0);
+    expect(readdirSync(temporary)).toEqual([]);
+  });
+
+  test('the program stays under 500 MB', async () => {
+    const program = await start();
+    const inspector = await new Inspector(program).open();
+    await inspector.ask('Network.enable');
+    await send(program, 'http.response.body', 20, 50);
+    await send(program, 'http.request.started', 3, 50);
+    await inspector.next(3);
+    const peak = Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${program.child.pid}/status`, 'utf8'))![1]) * 1024;
+    expect(peak / 1e6).toBeLessThan(500);
+  }, 120_000);
 });
 
 test('a port that cannot be had ends the start with a message and status 1', async () => {

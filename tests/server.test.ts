@@ -67,6 +67,7 @@ const road: [type: string, payload: object, events: [method: string, params: obj
           ],
           executionContextId: 1,
           timestamp: 1500,
+          entryNumber: 1,
         },
       ],
     ],
@@ -74,7 +75,7 @@ const road: [type: string, payload: object, events: [method: string, params: obj
   [
     'console.entry',
     {arguments: 'none'},
-    [['Runtime.consoleAPICalled', {args: [], executionContextId: 1, timestamp: 1500}]],
+    [['Runtime.consoleAPICalled', {args: [], executionContextId: 1, timestamp: 1500, entryNumber: 2}]],
   ],
   [
     'http.request.started',
@@ -323,6 +324,77 @@ describe('the road from an app to its inspectors', () => {
     });
   });
 
+  test('long request bodies come as they were sent, live and replayed', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    const body = '{"postData":0,"名":"\u0000😀"}\n'.repeat(500);
+    const headers = {postData: 0};
+    await inspector.ask('Network.enable');
+    app.report('http.request.started', {requestId: 'r', headers, body, method: 'PUT'});
+    const live = await inspector.next(1);
+    expect(live[0].params.request).toEqual({method: 'PUT', headers, hasPostData: true, postData: body});
+    await inspector.ask('Network.enable');
+    expect(await inspector.next(1)).toEqual(live);
+  });
+
+  test('a request has its own body or none, also when a restarted app uses its id again', async () => {
+    const server = await startServer();
+    const live = await new Inspector(server).open();
+    await live.ask('Network.enable');
+    const start = (app: Reporter, requestId: string, url: string) =>
+      app.report('http.request.started', {requestId, url});
+    const end = (app: Reporter, requestId: string, body?: string) => {
+      if (body) {
+        app.report('http.response.body', {requestId, body});
+      }
+      app.report('http.request.completed', {requestId});
+    };
+    const first = await connectApp(server);
+    start(first, '1', '/profile');
+    end(first, '1', 'of profile');
+    start(first, '2', '/ping');
+    end(first, '2');
+    start(first, '3', '/slow');
+    start(first, '4', '/cart');
+    end(first, '4', 'of cart');
+    const events = await live.next(7);
+    const second = await connectApp(server);
+    end(second, '3', 'of slow'); // It outlived the connection.
+    start(second, '1', '/logout');
+    end(second, '1');
+    start(second, '2', '/orders');
+    end(second, '2', 'of orders');
+    end(second, '4', 'of a request whose start was lost');
+    const later = await live.next(6);
+
+    const bodies: Record<string, string> = {};
+    for (const {params} of [...events, ...later].filter(({params}) => params.request)) {
+      bodies[params.request.url] = (await live.ask('Network.getResponseBody', {requestId: params.requestId})).body;
+    }
+    expect(bodies).toEqual({
+      '/profile': 'of profile',
+      '/ping': '',
+      '/slow': 'of slow',
+      '/cart': 'of cart',
+      '/logout': '',
+      '/orders': 'of orders',
+    });
+    await live.ask('Network.enable');
+    expect(await live.next(6)).toEqual(later);
+  });
+
+  test('a body whose file is gone is answered with an error', async () => {
+    const temporary = mkdtempSync(join(tmpdir(), 'server-test-'));
+    vi.stubEnv('TMPDIR', temporary).stubEnv('TEMP', temporary);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const server = await startServer();
+    server.bodies.set('app', 'r', Buffer.from(JSON.stringify('x'.repeat(20 << 20))));
+    rmSync(temporary, {recursive: true});
+    const inspector = await new Inspector(server).open();
+    expect(await inspector.ask('Network.getResponseBody', {requestId: 'r'})).toMatchObject({error: {code: -32000}});
+  });
+
   test('a message arrives whole in however many pieces it is sent', async () => {
     const server = await startServer();
     const app = await connectApp(server);
@@ -425,6 +497,10 @@ describe('reporters', () => {
     [{runtimeId: 'b'}, {}, 1008, 'Invalid runtime metadata'],
     [{}, {appName: ''}, 1008, 'Invalid runtime metadata'],
     [{runtimeId: 7}, {runtimeId: 7}, 1008, 'Invalid runtime metadata'],
+    [{runtimeId: '\ud83d'}, {runtimeId: '\ud83d'}, 1008, 'Invalid runtime metadata'],
+    [{}, {appName: {toString: 0}}, 1008, 'Invalid runtime metadata'],
+    [{}, {reporter: {version: {toString: 0}}}, 1008, 'Invalid runtime metadata'],
+    [{}, {extra: 'DEEP'}, 1008, 'Invalid runtime metadata'],
     [{}, {token: undefined}, 1008, 'Invalid pairing token'],
     [{}, {token: '870593'}, 1008, 'Invalid pairing token'],
     [{}, {token: '8705921'}, 1008, 'Invalid pairing token'],
@@ -432,13 +508,14 @@ describe('reporters', () => {
   ])('are refused with the hello %j %j', async (envelope, payload, code, reason) => {
     const server = await startServer({requirePairing: true});
     const app = await new Reporter(server).open();
-    app.send({
+    const hello = {
       protocolVersion: 1,
       type: 'runtime.hello',
       runtimeId: 'app',
       ...envelope,
       payload: {...named, ...payload},
-    });
+    };
+    app.send(JSON.stringify(hello).replace('"DEEP"', '['.repeat(20_000) + ']'.repeat(20_000)));
     app.hello({token: '870592'}); // Too late: the connection is closing.
     expect(await app.closed).toEqual([code, reason]);
     expect(server.getState().runtimes).toEqual([]);
@@ -619,6 +696,47 @@ describe('connections', () => {
       inspector.socket.terminate();
     },
   );
+
+  test.each([
+    ['/reporter', 1 << 20],
+    ['/cdp/app', 8 << 20],
+  ])('to %s are closed when a message grows beyond %i bytes, without waiting for its end', async (path, limit) => {
+    const server = await startServer();
+    const peer = await new Peer(`ws://127.0.0.1:${server.port}${path}`).open();
+    peer.send('{}'.padEnd(limit));
+    peer.socket.ping();
+    await once(peer.socket, 'pong');
+    peer.socket.send('['.padEnd(limit + 1), {fin: false});
+    expect((await peer.closed)[0]).toBe(1009);
+  });
+
+  test('of a paired app take long messages from right behind the hello, up to their own limit', async () => {
+    const server = await startServer({maxPayloadBytes: 12 << 20});
+    const app = await new Reporter(server).open();
+    app.hello();
+    app.log('x'.repeat(11 << 20));
+    app.log('x'.repeat(12 << 20));
+    expect((await app.closed)[0]).toBe(1009);
+    expect(server.runtimes.get('app')!.events.entries()).toHaveLength(1);
+  });
+
+  // The second loopback address stands for another machine; macOS doesn't have it.
+  test.skipIf(process.platform === 'darwin')('of inspectors on other machines need the pairing token', async () => {
+    const inspect = async (server: RorEzuvuServer, query: string, from = '127.0.0.2') => {
+      const peer = new Peer(`ws://127.0.0.1:${server.port}/cdp/app${query}`, {}, from);
+      return peer.open().catch(() => null);
+    };
+    const server = await startServer({requirePairing: true, pairingToken: 'a&b'});
+    expect(await inspect(server, '')).toBeNull();
+    expect(await inspect(server, '?token=a')).toBeNull();
+    const [remote, local] = [await inspect(server, '?token=a%26b'), await inspect(server, '', '127.0.0.1')];
+    expect(server.cdp.cdpClients.get('app')?.size).toBe(2);
+    server.setPairingToken('new');
+    expect(await remote!.closed).toEqual([4001, 'Pairing token changed']);
+    local!.send({id: 1, method: 'Page.enable'});
+    expect(await local!.next(1)).toEqual([{id: 1, result: {}}]);
+    expect(await inspect(await startServer(), '')).not.toBeNull();
+  });
 
   test('that hang do not keep the server from stopping', async () => {
     const folder = mkdtempSync(join(tmpdir(), 'server-test-'));

@@ -1,7 +1,12 @@
 import {fork} from 'node:child_process';
 import {once} from 'node:events';
-import {expect, onTestFinished, test} from 'vitest';
-import {Inspector, Reporter} from './peers.ts';
+import {chromium} from 'playwright';
+import {expect, onTestFinished, test, vi} from 'vitest';
+import {FakeHost} from '#app/host/FakeHost.ts';
+import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
+import {Shell} from '#app/shell/Shell.ts';
+import {findBrowser} from '../scripts/browser.mjs';
+import {connectApp, Inspector, Reporter} from './peers.ts';
 import {storm} from './storm.ts';
 
 /** The whole run lasts ten minutes: STORM_SECONDS=600. */
@@ -40,4 +45,34 @@ test(
     expect(after).toBeLessThan(before * 1.5 + 100);
   },
   SECONDS * 1000 + 60_000,
+);
+
+test(
+  'nothing that apps send makes the menu, discovery or the page throw',
+  async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const host = new FakeHost();
+    const server = new RorEzuvuServer({port: 0, frontendDir: 'app/frontend-dist'});
+    const shell = new Shell(host, server, {});
+    await shell.start();
+    onTestFinished(() => shell.shutdown());
+    const browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
+    onTestFinished(() => browser.close());
+    const problems = new Set<string>();
+    const page = await browser.newPage();
+    page.on('pageerror', error => problems.add(String(error.stack)));
+    page.on('console', message => message.type() === 'error' && problems.add(message.text()));
+    await page.goto(`http://127.0.0.1:${server.port}/rorezuvu/?ws=/cdp/storm0&panel=network`);
+    await page.getByRole('tab', {name: 'Network'}).click();
+    await page.keyboard.press('Escape'); // The Console, below.
+    await page.locator('#console-prompt').waitFor();
+
+    await storm(server.port, (SECONDS * 1000) / 2, 3, 4);
+    (await connectApp(server, 'storm0', {appName: 'Calm'})).report('console.entry', {arguments: ['calm again']}, 2e9);
+    await page.getByText('calm again').waitFor({timeout: 50_000});
+    expect([...problems]).toEqual([]);
+    expect(host.read('运行时').join()).toContain('Calm');
+    expect((await fetch(`http://127.0.0.1:${server.port}/json`)).status).toBe(200);
+  },
+  SECONDS * 1000 + 90_000,
 );

@@ -25,11 +25,32 @@ const methods =
   `Runtime.enable Network.enable Runtime.disable Network.disable Runtime.getProperties Runtime.releaseObject
   Network.getResponseBody Runtime.evaluate Page.getResourceTree hasOwnProperty`.split(/\s+/);
 
+/** Values that throw when they are made into a text or an address. */
+const NOT_TEXTS = ['{"toString":0}', '[{"toString":0}]', '"\\ud83d"'];
+/** A payload that suits every type of message. */
+const SOUND = {
+  requestId: 'r',
+  socketId: 's',
+  level: 'log',
+  arguments: ['%s', {a: 1}],
+  url: 'https://a.test/',
+  method: 'GET',
+  headers: {a: '1'},
+  body: '{}',
+  status: 200,
+  statusText: 'OK',
+  mimeType: 'application/json',
+  size: 2,
+  error: {message: 'no'},
+  data: 'ping',
+};
+
 /**
  * Connections that do to a server whatever comes to their mind: half-sensible messages with fields of every kind, broken
- * JSON, binary frames, endless nesting, sudden ends, inspectors that ask nonsense or stop reading.
+ * JSON, binary frames, endless nesting, sudden ends, inspectors that ask nonsense or stop reading. The apps are
+ * called "storm0", "storm1" and so on.
  */
-export async function storm(port: number, milliseconds: number, seed = 1): Promise<void> {
+export async function storm(port: number, milliseconds: number, seed = 1, apps = 10): Promise<void> {
   const {below, pick} = random(seed);
 
   /** JSON text, since not every value here can be made from an object. */
@@ -37,7 +58,7 @@ export async function storm(port: number, milliseconds: number, seed = 1): Promi
     const list = () => Array.from({length: below(8)}, () => value(depth + 1));
     switch (below(depth > 4 ? 6 : 9)) {
       case 0:
-        return pick(['null', 'true', 'false', '0', '-0', '1e999', '-1.5e-9', '""']);
+        return pick(['null', 'true', 'false', '0', '-0', '1e999', '-1.5e-9', '""', ...NOT_TEXTS]);
       case 1:
         return JSON.stringify('\ud83d é"\\\u0000'.repeat(below(4) && below(20)));
       case 2:
@@ -59,23 +80,31 @@ export async function storm(port: number, milliseconds: number, seed = 1): Promi
       /([^}])$/,
       '$1}',
     );
+  /** The record as JSON, with now and then another value in the place of one of its own. */
+  const spoil = (record: object): string =>
+    `{${Object.entries(record).map(([key, sound]) => {
+      const kept = sound.constructor === Object ? spoil(sound) : JSON.stringify(sound);
+      return `"${key}":${below(8) ? kept : below(2) ? pick(NOT_TEXTS) : value(3)}`;
+    })}}`;
   const hello = () => {
-    const id = `storm${below(10)}`;
-    return `{"protocolVersion":1,"type":"runtime.hello","runtimeId":"${id}","payload":{"runtimeId":"${id}","appName":${value(3)},"reporter":${value()}}}`;
+    const id = below(20) ? `"storm${below(apps)}"` : value(5);
+    const about = spoil({appName: 'App', platform: 'ios', reporter: {packageName: 'plugin', version: '0.1.4'}});
+    return `{"protocolVersion":1,"type":"runtime.hello","runtimeId":${id},"payload":{"runtimeId":${id},${about.slice(1)}}`;
   };
   const message = () => {
-    const text = `{"type":"${pick(types)}","timestamp":${below(9) ? below(1e9) : value()},"payload":${below(9) ? payload() : value()}}`;
+    const fields = below(9) ? (below(2) ? payload() : spoil({...SOUND, requestId: `r${below(20)}`})) : value();
+    const text = `{"type":"${pick(types)}","timestamp":${below(9) ? below(1e9) : value()},"payload":${fields}}`;
     return below(2000) ? text : text.slice(0, below(text.length));
   };
   const command = () =>
     below(500)
-      ? `{"id":${below(20) ? below(1e6) : value()},"method":"${pick(methods)}","params":{"requestId":"r${below(20)}","objectId":"nvra:storm${below(10)}:${below(1e5)}"}}`
+      ? `{"id":${below(20) ? below(1e6) : value()},"method":"${pick(methods)}","params":{"requestId":"r${below(20)}","objectId":"nvra:storm${below(apps)}:${below(1e5)}"}}`
       : value();
 
   const end = Date.now() + milliseconds;
   const actor = async (kind: 'reporter' | 'inspector') => {
     while (Date.now() < end) {
-      const path = kind === 'reporter' ? 'reporter' : `cdp/storm${below(10)}`;
+      const path = kind === 'reporter' ? 'reporter' : `cdp/storm${below(apps)}`;
       const socket = new WebSocket(`ws://127.0.0.1:${port}/${path}`, {skipUTF8Validation: true});
       const closed = new Promise(resolve => socket.on('close', resolve));
       socket.on('error', () => {});

@@ -19,22 +19,24 @@ async function run(): Promise<void> {
     host.quit();
     return;
   }
-  const [{Shell}, {serverFromEnvironment}] = await Promise.all([
+  const [{Shell}, {serverFromEnvironment}, {removeAbandonedFolders}] = await Promise.all([
     import('./shell/Shell.ts'),
     import('./server/fromEnvironment.ts'),
+    import('./server/TemporaryFiles.ts'),
   ]);
+  void removeAbandonedFolders();
   const shell = new Shell(host, serverFromEnvironment(join(programDir, 'frontend-dist')));
   loaded.resolve(shell);
   host.on('activate', () => shell.focusMainWindow());
   host.on('all-closed', () => host.quit());
   host.on('before-quit', () => void shell.shutdown());
   host.on('quit', () => shell.removeSession());
-  for (const signal of ['SIGINT', 'SIGTERM']) {
-    process.once(signal, async () => {
-      await shell.shutdown();
-      host.exit(0);
-    });
-  }
+  const end = async () => {
+    await shell.shutdown();
+    host.exit(0);
+  };
+  // A second one of these ends the program at once. A terminal that closes may hang up twice.
+  process.once('SIGINT', end).once('SIGTERM', end).on('SIGHUP', end);
   try {
     await shell.start();
   } catch (error) {

@@ -1,18 +1,24 @@
-import {mkdtempSync, readdirSync, rmSync} from 'node:fs';
+import {mkdirSync, mkdtempSync, readdirSync, rmSync} from 'node:fs';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
-import {expect, onTestFinished, test, vi} from 'vitest';
+import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {Archive} from './Archive.ts';
 
 const MB = 1 << 20;
 
-test('gives back every entry, in memory or not, and its room once it is released', () => {
-  const temporary = mkdtempSync(join(tmpdir(), 'archive-test-'));
+let temporary: string;
+
+beforeEach(() => {
+  temporary = mkdtempSync(join(tmpdir(), 'archive-test-'));
   vi.stubEnv('TMPDIR', temporary).stubEnv('TEMP', temporary);
-  onTestFinished(() => {
-    vi.unstubAllEnvs();
-    rmSync(temporary, {recursive: true});
-  });
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+  rmSync(temporary, {recursive: true});
+});
+
+test('gives back every entry, in memory or not, and its room once it is released', () => {
   const archive = new Archive(4 * MB, MB);
   const texts = Array.from({length: 300}, (_, i) => `${i} `.repeat(i % 50 === 0 ? 400_000 : i * 50));
   const entries = texts.map(text => archive.add(Buffer.from(text)));
@@ -39,4 +45,28 @@ test('memory that is used again never shows in entries that are still held', () 
     archive.release(archive.add(Buffer.alloc(9000, i)));
   }
   expect(archive.read(held)?.toString()).toBe('held');
+});
+
+test('a folder that was cleaned away is made again, so memory stays within the budget', () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const archive = new Archive(4 * MB, MB);
+  const fill = () => Array.from({length: 40}, (_, i) => archive.add(Buffer.alloc(MB / 2, i)));
+  const [lost] = fill();
+  rmSync(join(temporary, readdirSync(temporary)[0]), {recursive: true});
+  const later = fill();
+  expect(later.filter(({segment}) => segment.bytes).length).toBeLessThanOrEqual(8);
+  expect([archive.read(lost), archive.read(later[1])?.[0]]).toEqual([undefined, 1]);
+  archive.close();
+  expect(readdirSync(temporary)).toEqual([]);
+});
+
+test('a file that cannot be removed is left for the end', () => {
+  const archive = new Archive(4 * MB, MB);
+  const entry = archive.add(Buffer.alloc(5 * MB));
+  // Unlike a read-only folder, this also stops root.
+  rmSync(entry.segment.file!);
+  mkdirSync(entry.segment.file!);
+  archive.release(entry);
+  archive.close();
+  expect(readdirSync(temporary)).toEqual([]);
 });

@@ -1,15 +1,14 @@
-import {mkdtempSync, readFileSync, rmSync, writeFileSync} from 'node:fs';
-import {tmpdir} from 'node:os';
-import {join} from 'node:path';
+import {readFileSync} from 'node:fs';
+import {TemporaryFiles} from './TemporaryFiles.ts';
 
 const MAX_FREE = 16;
 /** After a failed move to a file the next one is tried when so much more has come. */
 const RETRY_BYTES = 64 << 20;
 
 interface Segment {
-  id: number;
   /** None while the segment lies in its file. */
   bytes?: Buffer;
+  file?: string;
   used: number;
   /** How many entries of the segment are still kept. */
   entries: number;
@@ -38,8 +37,7 @@ export class Archive {
   #open?: Segment;
   /** Memory of former segments. It is used again first: fresh memory costs more than what is written into it. */
   readonly #free: Buffer[] = [];
-  #lastId = 0;
-  #folder?: string;
+  readonly #files = new TemporaryFiles();
   #loaded?: {segment: Segment; bytes: Buffer};
 
   constructor(budget: number, segmentSize: number) {
@@ -48,6 +46,11 @@ export class Archive {
   }
 
   add(bytes: Buffer): Archived {
+    // A copy of so much would push most others out of memory, and be garbage itself soon after.
+    const file = bytes.length > this.#budget / 8 ? this.#write(bytes) : undefined;
+    if (file) {
+      return {segment: {file, used: bytes.length, entries: 1}, start: 0, length: bytes.length, holders: 1};
+    }
     const isLong = bytes.length > this.#segmentSize / 4;
     const segment = isLong ? this.#newSegment(bytes.length) : this.#segmentFor(bytes.length);
     const start = segment.used;
@@ -80,8 +83,7 @@ export class Archive {
   }
 
   close(): void {
-    process.off('exit', this.#removeFolder);
-    this.#removeFolder();
+    this.#files.close();
   }
 
   #segmentFor(length: number): Segment {
@@ -98,7 +100,7 @@ export class Archive {
 
   #newSegment(size: number): Segment {
     const bytes = (size === this.#segmentSize && this.#free.pop()) || Buffer.allocUnsafeSlow(size);
-    const segment = {id: ++this.#lastId, bytes, used: 0, entries: 0};
+    const segment = {bytes, used: 0, entries: 0};
     this.#inMemory.add(segment);
     this.#memory += size;
     return segment;
@@ -111,8 +113,8 @@ export class Archive {
       if (bytes.length === this.#segmentSize && this.#free.length < MAX_FREE) {
         this.#free.push(bytes);
       }
-    } else if (this.#folder) {
-      rmSync(this.#file(segment), {force: true});
+    } else if (segment.file) {
+      this.#files.remove(segment.file);
     }
   }
 
@@ -131,10 +133,8 @@ export class Archive {
       if (segment === this.#open) {
         continue;
       }
-      try {
-        writeFileSync(this.#file(segment), segment.bytes!.subarray(0, segment.used), {mode: 0o600});
-      } catch (error) {
-        console.warn('[server] unable to move received data to a temporary file', error);
+      segment.file = this.#write(segment.bytes!.subarray(0, segment.used));
+      if (!segment.file) {
         this.#limit = this.#memory + RETRY_BYTES; // Better too much memory than lost data.
         return;
       }
@@ -147,7 +147,10 @@ export class Archive {
       return this.#loaded.bytes;
     }
     try {
-      const bytes = readFileSync(this.#file(segment));
+      const bytes = readFileSync(segment.file!);
+      if (bytes.length !== segment.used) {
+        throw new Error(`${segment.file} has been changed`);
+      }
       if (bytes.length <= this.#segmentSize) {
         this.#loaded = {segment, bytes}; // Its other entries are often wanted next.
       }
@@ -158,18 +161,13 @@ export class Archive {
     }
   }
 
-  #file(segment: Segment): string {
-    if (!this.#folder) {
-      this.#folder = mkdtempSync(join(tmpdir(), 'nvra-rorezuvu-'));
-      process.on('exit', this.#removeFolder);
+  /** The path of the file; none when it could not be written. */
+  #write(bytes: Buffer): string | undefined {
+    try {
+      return this.#files.write(bytes);
+    } catch (error) {
+      console.warn('[server] unable to move received data to a temporary file', error);
+      return undefined;
     }
-    return join(this.#folder, String(segment.id));
   }
-
-  readonly #removeFolder = () => {
-    if (this.#folder) {
-      rmSync(this.#folder, {recursive: true, force: true});
-      this.#folder = undefined;
-    }
-  };
 }

@@ -2,7 +2,10 @@ import {Archive, type Archived} from './Archive.ts';
 import {endOfText} from './endOfText.ts';
 import {fieldsOf, jsonText} from './values.ts';
 
-const MEMORY_BUDGET = 256 << 20;
+const MEMORY_BUDGET = 64 << 20;
+
+/** A body that came, but whose file has been removed since. */
+export const LOST = Symbol('lost');
 
 /** The response bodies of all apps, for the life of the server. They are kept as JSON: so they come, and so they leave. */
 export class BodyStore {
@@ -24,11 +27,14 @@ export class BodyStore {
   }
 
   /** The body as JSON; none when no body came. Its bytes are good until it is released. */
-  get(runtimeId: string, requestId: string): {json: Buffer; release(): void} | undefined {
+  get(runtimeId: string, requestId: string): {json: Buffer; release(): void} | typeof LOST | undefined {
     const body = this.#bodies.get(runtimeId)?.get(requestId);
-    const json = body && this.#archive.read(body);
-    if (!json) {
+    if (!body) {
       return undefined;
+    }
+    const json = this.#archive.read(body);
+    if (!json) {
+      return LOST;
     }
     this.#archive.retain(body);
     return {json, release: () => this.#archive.release(body)};
@@ -40,11 +46,12 @@ export class BodyStore {
 }
 
 const LONG = 4096;
+const WITH_BODY = new Set(['http.request.started', 'http.response.body']);
 const BODY = '"body":';
 
 /**
- * Parses a reporter's message; one that brings a response body gives that body as JSON too. A long body is only checked, not
- * taken apart: the message then holds 0 in its stead.
+ * Parses a reporter's message; one that brings a response body gives that body as JSON too. A long body, of a response or
+ * a request, is only checked, not taken apart: it is given as a part of `data`, and the message holds 0 in its stead.
  */
 export function parseMessage(data: Buffer, isBinary: boolean): {message: unknown; body?: Buffer} {
   if (data.length > LONG && !isBinary) {
@@ -53,7 +60,7 @@ export function parseMessage(data: Buffer, isBinary: boolean): {message: unknown
     if (end > 0 && data.length - end < LONG) {
       try {
         const message = JSON.parse(`${data.toString('utf8', 0, start)}0${data.toString('utf8', end)}`);
-        if (message.type === 'http.response.body' && message.payload.body === 0) {
+        if (WITH_BODY.has(message.type) && message.payload.body === 0) {
           return {message, body: data.subarray(start, end)};
         }
       } catch {} // The body stands elsewhere, or the message is no JSON.

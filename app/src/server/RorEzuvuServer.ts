@@ -1,20 +1,21 @@
 import {EventEmitter} from 'node:events';
 import {createServer, type IncomingMessage, type Server} from 'node:http';
 import type {AddressInfo, Socket} from 'node:net';
-import {WebSocketServer} from 'ws';
+import {type WebSocket, WebSocketServer} from 'ws';
 import {settings} from '../settings.ts';
 import {Archive} from './Archive.ts';
 import {
   findFreePort,
   isLoopbackName,
   isOwnHost,
+  isOwnPeer,
   type NetworkInterface,
   readNetworkInterfaces,
   selectNetworkAddress,
 } from './addresses.ts';
 import {BodyStore} from './BodyStore.ts';
 import {CdpEndpoint} from './cdp.ts';
-import {handleHttp, pathOf} from './http.ts';
+import {handleHttp, pathOf, queryOf} from './http.ts';
 import {ReporterEndpoint} from './reporter.ts';
 import type {Runtime, RuntimeRecord} from './runtimes.ts';
 import {Translator} from './translate.ts';
@@ -28,7 +29,7 @@ export interface ServerOptions {
   requirePairing?: boolean;
   pairingToken?: string;
   desktopVersion?: string;
-  /** The largest WebSocket message that is accepted; 0 for no limit. */
+  /** The largest WebSocket message that is accepted of a paired app; 0 for no limit. */
   maxPayloadBytes?: number;
   heartbeatIntervalMs?: number;
   heartbeatTimeoutMs?: number;
@@ -58,11 +59,14 @@ export interface PairingPayload {
 const loopbackHosts = ['127.0.0.1', 'localhost', '::1'];
 /** How long a connection may take to end in order when the server stops. */
 const STOP_TIMEOUT_MS = 2000;
-const MESSAGES_MEMORY_BUDGET = 128 << 20;
+const MESSAGES_MEMORY_BUDGET = 64 << 20;
 /** Small, since one message of a quiet app keeps a whole segment of a busy one's. */
 const MESSAGES_SEGMENT_SIZE = 64 << 10;
 /** A longer message could not be read as text anyway. */
 const MAX_TEXT_BYTES = 0x1fffffe8;
+/** Parsing a message can cost thirty times its size, so peers that have not paired get little room. */
+const MAX_BYTES_BEFORE_HELLO = 1 << 20;
+const MAX_COMMAND_BYTES = 8 << 20;
 /** Long messages come whole, in however small pieces browsers and slow networks send them. */
 const MAX_PIECES = 1 << 20;
 
@@ -90,8 +94,11 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   readonly translator = new Translator(this.messages);
   readonly cdp = new CdpEndpoint(this);
 
-  readonly #reporters = new ReporterEndpoint(this);
-  readonly #webSockets: WebSocketServer;
+  readonly #reporters: ReporterEndpoint;
+  readonly #reporterSockets: WebSocketServer;
+  readonly #inspectorSockets: WebSocketServer;
+  /** Inspectors of other machines, which were let in for the present token. */
+  readonly #pairedInspectors = new Set<WebSocket>();
   readonly #heartbeatSweepMs: number;
   readonly #networkInterfacesProvider: () => Promise<readonly NetworkInterface[]>;
   readonly #connections = new Set<Socket>();
@@ -111,13 +118,10 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.heartbeatTimeoutMs = options.heartbeatTimeoutMs ?? 45_000;
     this.#heartbeatSweepMs = options.heartbeatSweepMs ?? 5000;
     this.#networkInterfacesProvider = options.networkInterfacesProvider ?? readNetworkInterfaces;
-    this.#webSockets = new WebSocketServer({
-      noServer: true,
-      clientTracking: false,
-      maxPayload: options.maxPayloadBytes || MAX_TEXT_BYTES,
-      maxFragments: MAX_PIECES,
-      maxBufferedChunks: MAX_PIECES,
-    });
+    const maxBytes = options.maxPayloadBytes || MAX_TEXT_BYTES;
+    this.#reporters = new ReporterEndpoint(this, maxBytes);
+    this.#reporterSockets = createWebSocketServer(Math.min(maxBytes, MAX_BYTES_BEFORE_HELLO));
+    this.#inspectorSockets = createWebSocketServer(Math.min(maxBytes, MAX_COMMAND_BYTES));
   }
 
   /** Completes once the server listens; fails when no port can be bound. */
@@ -237,6 +241,9 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     }
     this.pairingToken = token;
     this.#reporters.tokenChanged();
+    for (const socket of this.#pairedInspectors) {
+      socket.close(4001, 'Pairing token changed');
+    }
     this.announceState();
     return this.getState(true);
   }
@@ -256,20 +263,29 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   #upgrade(request: IncomingMessage, connection: Socket, head: Buffer): void {
     const path = pathOf(request);
     if (path === '/reporter') {
-      this.#webSockets.handleUpgrade(request, connection, head, socket => this.#reporters.handleReporter(socket));
+      this.#reporterSockets.handleUpgrade(request, connection, head, socket => this.#reporters.handleReporter(socket));
       return;
     }
     let runtimeId: string | undefined;
     try {
       runtimeId = path.startsWith('/cdp/') ? decodeURIComponent(path.slice('/cdp/'.length)) : undefined;
     } catch {}
-    if (runtimeId === undefined || !this.#mayInspect(request.headers.origin)) {
+    const needsToken = this.requirePairing && !isOwnPeer(connection.remoteAddress);
+    if (
+      runtimeId === undefined ||
+      !this.#mayInspect(request.headers.origin) ||
+      (needsToken && !this.isAuthorized(queryOf(request).get('token')))
+    ) {
       connection.destroy();
       return;
     }
-    this.#webSockets.handleUpgrade(request, connection, head, socket =>
-      this.cdp.handleCdp(socket, connection, runtimeId),
-    );
+    this.#inspectorSockets.handleUpgrade(request, connection, head, socket => {
+      if (needsToken) {
+        this.#pairedInspectors.add(socket);
+        socket.once('close', () => this.#pairedInspectors.delete(socket));
+      }
+      this.cdp.handleCdp(socket, connection, runtimeId);
+    });
   }
 
   /**
@@ -284,4 +300,15 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     // The server may have been told to listen on a name.
     return isLoopbackName(hostname) || isOwnHost(hostname) || hostname === this.host.toLowerCase();
   }
+}
+
+/** It closes a connection with 1009 as soon as a frame announces a longer message. */
+function createWebSocketServer(maxPayload: number): WebSocketServer {
+  return new WebSocketServer({
+    noServer: true,
+    clientTracking: false,
+    maxPayload,
+    maxFragments: MAX_PIECES,
+    maxBufferedChunks: MAX_PIECES,
+  });
 }

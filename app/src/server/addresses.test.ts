@@ -1,5 +1,6 @@
+import {networkInterfaces} from 'node:os';
 import {expect, test} from 'vitest';
-import {isLoopbackName, selectNetworkAddress} from './addresses.ts';
+import {isLoopbackName, isOwnPeer, selectNetworkAddress} from './addresses.ts';
 
 const entry = (ip4: string, more = {}) => ({
   ip4,
@@ -43,4 +44,11 @@ test.each([
   ['', false],
 ])('%j is a loopback name: %s', (name, expected) => {
   expect(isLoopbackName(name)).toBe(expected);
+});
+
+test('every address of this machine is its own, also as an IPv6 socket writes it', () => {
+  for (const {address, family} of Object.values(networkInterfaces()).flatMap(entries => entries ?? [])) {
+    expect([address, family === 'IPv4' ? `::ffff:${address}` : `${address}%eth0`].map(isOwnPeer)).toEqual([true, true]);
+  }
+  expect(['203.0.113.9', '::ffff:203.0.113.9', undefined].some(isOwnPeer)).toBe(false);
 });

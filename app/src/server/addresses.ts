@@ -63,6 +63,17 @@ export function isLoopbackPeer(address: string | undefined): boolean {
   return address !== undefined && loopbackPeers.has(address);
 }
 
+/** Whether a connection comes from this machine, over whichever of its interfaces. */
+export function isOwnPeer(address: string | undefined): boolean {
+  return (
+    address !== undefined && (isLoopbackPeer(address) || isOwnAddress(address.replace(/^::ffff:(?=\d+\.)|%.*$/g, '')))
+  );
+}
+
+function isOwnAddress(address: string): boolean {
+  return Object.values(networkInterfaces()).some(entries => entries?.some(entry => entry.address === address));
+}
+
 /** Whether a host name, as a URL or a `Host` header writes it, can only mean this machine. */
 export function isLoopbackName(hostname: string): boolean {
   return /^(?:localhost|.+\.localhost|127(?:\.\d{1,3}){3}|\[::1\])$/i.test(hostname);
@@ -72,9 +83,5 @@ export function isLoopbackName(hostname: string): boolean {
 export function isOwnHost(host: string): boolean {
   const name = hostname().toLowerCase();
   const [label] = name.split('.');
-  const address = host.replace(/^\[|\]$/g, '');
-  return (
-    [name, label, `${label}.local`].includes(host) ||
-    Object.values(networkInterfaces()).some(entries => entries?.some(entry => entry.address === address))
-  );
+  return [name, label, `${label}.local`].includes(host) || isOwnAddress(host.replace(/^\[|\]$/g, ''));
 }

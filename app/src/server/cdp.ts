@@ -1,6 +1,8 @@
+import {isUtf8} from 'node:buffer';
 import type {Socket} from 'node:net';
 import type {WebSocket} from 'ws';
 import type {Archived} from './Archive.ts';
+import {LOST, parseMessage} from './BodyStore.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
@@ -18,6 +20,8 @@ interface Replay {
 
 interface LiveEvent {
   text: string;
+  /** A long request body as JSON; `text` has 0 in its place. */
+  postData?: Buffer;
   domain: Domain;
   /** What the app reported. */
   message: Archived;
@@ -25,6 +29,7 @@ interface LiveEvent {
 
 /** Above this many unsent bytes a connection gets nothing more until it has taken them. */
 const CONGESTED = 16 << 20;
+const POST_DATA = '"postData":';
 
 /** The connections of inspectors: they ask, and they follow the events of one app each. */
 export class CdpEndpoint {
@@ -57,7 +62,7 @@ export class CdpEndpoint {
   }
 
   /** Passes live events on to every inspector of the app that has enabled their domain. */
-  emitCdp(runtimeId: string, events: CdpEvent[], message: Archived): void {
+  emitCdp(runtimeId: string, events: CdpEvent[], message: Archived, postData?: Buffer): void {
     const clients = this.cdpClients.get(runtimeId);
     if (!clients?.size) {
       return;
@@ -67,7 +72,7 @@ export class CdpEndpoint {
       let live: LiveEvent | undefined;
       for (const client of clients) {
         if (client.enabled[domain]) {
-          live ??= {text: eventText(event), domain, message};
+          live ??= {text: eventText(event), postData, domain, message};
           client.put(live);
         }
       }
@@ -157,7 +162,7 @@ class CdpClient {
       this.#waiting[this.#next++] = undefined;
       this.#waitingBytes -= sizeOf(item);
       if ('text' in item) {
-        this.#send(item.text);
+        this.#sendEvent(item.text, item.postData);
       } else {
         this.#answer(item);
       }
@@ -168,6 +173,18 @@ class CdpClient {
     if (text) {
       this.#writer.write(text);
     }
+  }
+
+  /** `done` tells when `postData` is needed no more. */
+  #sendEvent(text: string, postData: Buffer | undefined, done = () => {}): void {
+    if (!postData || !text) {
+      this.#send(text);
+      done();
+      return;
+    }
+    // Only fields of our own follow it.
+    const at = text.lastIndexOf(POST_DATA) + POST_DATA.length;
+    this.#writer.writePieces([Buffer.from(text.slice(0, at)), postData, Buffer.from(text.slice(at + 1))], done);
   }
 
   #answer(data: Buffer): void {
@@ -220,7 +237,9 @@ class CdpClient {
   /** Bodies are JSON already and may be long: they go out as they lie in the store. */
   #sendBody(id: unknown, requestId: string): void {
     const body = this.#server.bodies.get(this.#runtimeId, requestId);
-    if (body) {
+    if (body === LOST) {
+      this.#reply(id, {error: {code: -32000, message: 'The body is lost: its temporary file cannot be read'}});
+    } else if (body) {
       const before = Buffer.from(`${openReply(id)}"result":{"body":`);
       this.#writer.writePieces([before, body.json, Buffer.from(',"base64Encoded":false}}')], body.release);
     } else {
@@ -250,12 +269,15 @@ class CdpClient {
 
   #replayNext({domain, entries, next}: Replay): void {
     const {messages, translator} = this.#server;
-    const {message, objects, domain: itsDomain} = entries[next];
+    const entry = entries[next];
+    const {message, objects, domain: itsDomain} = entry;
     if (itsDomain === domain) {
       const received = messages.read(message);
-      const events = received ? translator.toCdp(JSON.parse(received.toString()), this.#runtimeId, message) : [];
+      const parsed = received && parseMessage(received, !isUtf8(received));
+      const events = parsed ? translator.toCdp(fieldsOf(parsed.message), this.#runtimeId, message, entry) : [];
       for (const event of events) {
-        this.#send(eventText(event));
+        messages.retain(message);
+        this.#sendEvent(eventText(event), parsed?.body, () => messages.release(message));
       }
     } else {
       // Every translation counts its objects; but ids that nobody is told are not kept, they would displace others.
@@ -266,7 +288,7 @@ class CdpClient {
 }
 
 function sizeOf(item: Buffer | LiveEvent): number {
-  return 'text' in item ? item.text.length : item.length;
+  return 'text' in item ? item.text.length + (item.postData?.length ?? 0) : item.length;
 }
 
 /** The beginning of a reply, with the id as it was received. */

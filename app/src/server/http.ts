@@ -25,12 +25,18 @@ export function pathOf(request: IncomingMessage): string {
   return /^(?:https?:\/\/[^/?#]*)?([^?#]*)/i.exec(request.url ?? '')![1];
 }
 
+export function queryOf(request: IncomingMessage): URLSearchParams {
+  return new URLSearchParams(/\?([^#]*)/.exec(request.url ?? '')?.[1]);
+}
+
 /** Answers one plain request. No route changes the server's state. */
 export async function handleHttp(
   server: RorEzuvuServer,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
+  // In a frame, the inspector would show the pairing token on a foreign page. The program's windows have a server of their own.
+  response.setHeader('Content-Security-Policy', "frame-ancestors 'none'");
   const path = pathOf(request);
   const json = (value: unknown, status = 200) => reply(response, status, JSON.stringify(value));
   switch (path) {
@@ -77,7 +83,10 @@ function reply(
   type = 'application/json; charset=utf-8',
   secret = false,
 ): void {
-  response.writeHead(status, {'Content-Type': type, ...(!secret && {'Access-Control-Allow-Origin': '*'})});
+  const access = secret
+    ? {'Cross-Origin-Resource-Policy': 'same-origin', 'Cache-Control': 'no-store'}
+    : {'Access-Control-Allow-Origin': '*'};
+  response.writeHead(status, {'Content-Type': type, ...access});
   response.end(body);
 }
 

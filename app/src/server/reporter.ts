@@ -2,10 +2,13 @@ import {timingSafeEqual} from 'node:crypto';
 import type {WebSocket} from 'ws';
 import {parseMessage} from './BodyStore.ts';
 import {evaluateCompatibility} from './compatibility.ts';
+import {RequestIds} from './RequestIds.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import {ReplayBuffer, type Runtime} from './runtimes.ts';
+import {type Replayable, ReplayBuffer, type Runtime} from './runtimes.ts';
 import {domainOf} from './translate.ts';
-import {type Fields, fieldsOf, isFields, textOf} from './values.ts';
+import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './values.ts';
+
+const MAX_HELLO_DEPTH = 32;
 
 /** The connections of apps: their hello, their signs of life and what they report. */
 export class ReporterEndpoint {
@@ -13,9 +16,13 @@ export class ReporterEndpoint {
   readonly #sockets = new Set<WebSocket>();
   /** The app that each connection speaks for since its accepted hello. */
   readonly #runtimeIds = new WeakMap<WebSocket, string>();
+  readonly #maxPairedBytes: number;
+  #lastEntryNumber = 0;
 
-  constructor(server: RorEzuvuServer) {
+  /** `maxPairedBytes` is the longest message of an app whose hello was accepted. */
+  constructor(server: RorEzuvuServer, maxPairedBytes: number) {
     this.#server = server;
+    this.#maxPairedBytes = maxPairedBytes;
   }
 
   handleReporter(socket: WebSocket): void {
@@ -108,28 +115,32 @@ export class ReporterEndpoint {
     const {runtimeId} = record.runtime;
     const {messages, bodies, translator, cdp} = this.#server;
     const domain = domainOf(type);
+    const reportedId = fieldsOf(message['payload'])['requestId'];
+    const requestId = type.startsWith('http.') ? record.requestIds.replacementFor(type, reportedId) : undefined;
     if (!domain) {
       if (body && isFields(message['payload'])) {
-        bodies.set(runtimeId, textOf(message['payload']['requestId']), body);
+        bodies.set(runtimeId, requestId ?? textOf(reportedId), body);
       }
       record.events.add(undefined);
       return;
     }
-    const kept = messages.add(data);
+    const entryNumber = domain === 'Runtime' ? ++this.#lastEntryNumber : undefined;
+    const entry: Replayable = {message: messages.add(data), domain, objects: 0, entryNumber, requestId};
     const firstId = translator.nextRemoteObjectId;
-    const events = translator.toCdp(message, runtimeId, kept);
-    record.events.add({message: kept, domain, objects: translator.nextRemoteObjectId - firstId});
-    cdp.emitCdp(runtimeId, events, kept);
+    const events = translator.toCdp(message, runtimeId, entry.message, entry);
+    entry.objects = translator.nextRemoteObjectId - firstId;
+    record.events.add(entry);
+    cdp.emitCdp(runtimeId, events, entry.message, body);
   }
 
   #greet(socket: WebSocket, message: Fields): void {
     const {token, socket: _socket, events: _events, ...hello} = fieldsOf(message['payload']);
-    const {runtimeId, appName} = hello;
+    const {runtimeId} = hello;
     if (message['protocolVersion'] !== 1) {
       socket.close(1002, 'Unsupported protocol version');
       return;
     }
-    if (typeof runtimeId !== 'string' || !runtimeId || !appName || message['runtimeId'] !== runtimeId) {
+    if (typeof runtimeId !== 'string' || message['runtimeId'] !== runtimeId || !isUsable(runtimeId, hello)) {
       socket.close(1008, 'Invalid runtime metadata');
       return;
     }
@@ -143,7 +154,11 @@ export class ReporterEndpoint {
     if (earlier?.socket === socket) {
       earlier.runtime.connected = false; // The connection now speaks for another app.
     }
-    server.runtimes.get(runtimeId)?.events.clear();
+    const replaced = server.runtimes.get(runtimeId);
+    replaced?.events.clear();
+    const requestIds = replaced?.requestIds ?? new RequestIds();
+    requestIds.beginSession();
+    setMaxPayload(socket, this.#maxPairedBytes);
     this.#runtimeIds.set(socket, runtimeId);
     const now = Date.now();
     const compatibility = evaluateCompatibility(server.desktopVersion, hello['reporter']);
@@ -151,6 +166,7 @@ export class ReporterEndpoint {
       runtime: {...hello, compatibility, runtimeId, connected: true, connectedAt: now, lastSeenAt: now} as Runtime,
       socket,
       events: new ReplayBuffer(server.messages),
+      requestIds,
     });
     socket.send(
       JSON.stringify({
@@ -166,4 +182,21 @@ export class ReporterEndpoint {
     );
     server.announceState();
   }
+}
+
+/** A hello ends up in addresses, menus and the state's JSON, so it must be fit for all three. */
+function isUsable(runtimeId: string, hello: Fields): boolean {
+  const {packageName, version} = fieldsOf(hello['reporter']);
+  const hasLoneSurrogate = /\p{Cs}/u.test(runtimeId);
+  return (
+    Boolean(runtimeId && hello['appName']) &&
+    !hasLoneSurrogate &&
+    ![hello['appName'], packageName, version].some(name => isNestedDeeper(name, 0)) &&
+    !isNestedDeeper(hello, MAX_HELLO_DEPTH)
+  );
+}
+
+/** The library has no public way to change the limit of an open connection. It holds from the next message on. */
+function setMaxPayload(socket: WebSocket, bytes: number): void {
+  (socket as unknown as {_receiver: {_maxPayload: number}})._receiver._maxPayload = bytes;
 }

@@ -1,6 +1,8 @@
 import type {WebSocket} from 'ws';
 import type {Archive, Archived} from './Archive.ts';
 import type {Compatibility} from './compatibility.ts';
+import type {RequestIds} from './RequestIds.ts';
+import type {Identity} from './translate.ts';
 
 /** What everybody may know of an app: its hello without the token, and how it is connected. */
 export interface Runtime {
@@ -26,10 +28,12 @@ export interface RuntimeRecord {
   /** The connection that said the accepted hello. */
   socket: WebSocket;
   events: ReplayBuffer;
+  /** Handed on from one hello to the next. */
+  requestIds: RequestIds;
 }
 
 /** A message that yields events of a domain, and how many object ids its translation mints. */
-export interface Replayable {
+export interface Replayable extends Identity {
   message: Archived;
   domain: 'Runtime' | 'Network';
   objects: number;

@@ -6,6 +6,14 @@ export interface CdpEvent {
   params: object;
 }
 
+/** What the server gives a message on arrival, so that it is the same in every replay. */
+export interface Identity {
+  /** Rises with each console entry. It tells equal entries of one millisecond from an entry that is replayed. */
+  entryNumber?: number;
+  /** Replaces a request id that the app has used before. */
+  requestId?: string;
+}
+
 export interface RemoteObject {
   type: string;
   subtype?: string;
@@ -176,7 +184,7 @@ export class Translator {
   }
 
   /** `source` is where the message itself is kept. */
-  toCdp(message: Fields, runtimeId: string, source: Archived): CdpEvent[] {
+  toCdp(message: Fields, runtimeId: string, source: Archived, {entryNumber, requestId}: Identity = {}): CdpEvent[] {
     const payload = fieldsOf(message['payload']);
     const {timestamp, type} = message;
     if (type === 'console.entry') {
@@ -191,12 +199,13 @@ export class Translator {
               : [],
             executionContextId: 1,
             timestamp,
+            entryNumber,
           },
         },
       ];
     }
     const events = networkTranslations.get(type)?.(
-      payload,
+      requestId === undefined ? payload : {...payload, requestId},
       typeof timestamp === 'object' ? Number.NaN : Number(timestamp) / 1000,
     );
     return events === undefined ? [] : Array.isArray(events) ? events : [events];

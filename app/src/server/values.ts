@@ -25,3 +25,12 @@ export function jsonText(value: unknown): string {
     return '"[value too large or nested too deeply]"';
   }
 }
+
+/** Whether lists and records lie more than `levels` deep in each other. */
+export function isNestedDeeper(value: unknown, levels: number): boolean {
+  return (
+    typeof value === 'object' &&
+    value !== null &&
+    (levels === 0 || Object.values(value).some(inner => isNestedDeeper(inner, levels - 1)))
+  );
+}
