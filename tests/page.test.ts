@@ -93,6 +93,32 @@ test('commands that are entered before the editor has come run when it is there'
   await app.closed;
 });
 
+test('the first command names the inspector to the runtime', async () => {
+  const page = await browser.newPage();
+  const first = new Promise<string>(resolve =>
+    page.on('websocket', socket => socket.once('framesent', ({payload}) => resolve(String(payload)))),
+  );
+  await page.goto(`http://${program.address}/rorezuvu/?ws=/cdp/welcome`);
+  expect(JSON.parse(await first).method).toBe('ReactNativeApplication.enable');
+  await page.close();
+});
+
+test('the overview of a long recording is labelled in minutes', async () => {
+  const app = await connectApp(program, 'long');
+  for (const time of [1000, 330_000]) {
+    app.report('http.request.started', {requestId: `r${time}`, url: 'https://a.test/', method: 'GET'}, time);
+    app.report('http.request.completed', {requestId: `r${time}`}, time + 100);
+  }
+  const page = await open('long&panel=network', []);
+  await page
+    .locator('#network-overview-panel')
+    .getByText(/^5\smin$/)
+    .waitFor();
+  await page.close();
+  app.socket.close();
+  await app.closed;
+});
+
 test('a lost connection is told, and a button leads back', async () => {
   const page = await open('welcome', []);
   await page.getByText('已连接 1 个应用').waitFor();

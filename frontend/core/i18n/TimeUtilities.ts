@@ -16,6 +16,7 @@ const milliseconds = defineTimeFormatter('millisecond', 'narrow', 0);
 const millisecondsWithDecimals = defineTimeFormatter('millisecond', 'narrow', 2);
 const millisecondsSpelledOut = defineTimeFormatter('millisecond', 'long', 0);
 const seconds = defineTimeFormatter('second', 'narrow', 2);
+const roundSeconds = defineTimeFormatter('second', 'narrow', 0, 1);
 const minutes = defineTimeFormatter('minute', 'short', 0, 1);
 const hours = defineTimeFormatter('hour', 'short', 0, 1);
 const days = defineTimeFormatter('day', 'long', 0, 1);
@@ -65,6 +66,17 @@ export function preciseMillisToString(ms: number, precision = 0): string {
 
 export function preciseSecondsToString(s: number, precision = 0): string {
   return preciseFormatter('second', precision).format(s);
+}
+
+/** A label of an axis that is `span` milliseconds long: all share one unit, the largest that keeps neighbours apart. */
+export function axisMillisToString(ms: number, span: number, precision = 0): string {
+  if (span < 10_000) {
+    return preciseMillisToString(ms, precision);
+  }
+  if (span < 300_000) {
+    return roundSeconds.format(ms / 1000);
+  }
+  return span < 36_000_000 ? minutes.format(ms / 60_000) : hours.format(ms / 3_600_000);
 }
 
 export function formatMicroSecondsTime(us: number): string {

@@ -51,7 +51,7 @@ test('a text that is named before the locale is chosen is looked up later', () =
   expect(() => i18n.getLocalizedString(handle, UIStrings.plain)).toThrow('No LanguageSelector instance exists yet.');
   useLocale('zh');
   expect(lazy()).toBe('普通');
-  useLocale('fr');
+  RorEzuvuLocale.instance().locale = 'fr';
   expect(() => i18n.getLocalizedString(i18n.registerUIStrings('a/B', UIStrings), UIStrings.plain)).toThrow(
     "No locale data registered for 'fr'",
   );
@@ -59,8 +59,8 @@ test('a text that is named before the locale is chosen is looked up later', () =
 
 test.each([
   ['zh-Hans-CN', 'zh'],
-  ['pt-BR', 'pt'],
-  ['sr-Latn-RS', 'sr-Latn'],
+  ['zh-TW', 'zh'],
+  ['pt-BR', 'en-US'],
   ['EN-us', 'en-US'],
   ['nb-NO', 'en-US'],
   ['en-AU', 'en-US'],
@@ -69,10 +69,10 @@ test.each([
 });
 
 test('the browser decides on the locale only when it is asked to', () => {
-  expect(useLocale('browserLanguage', 'de-AT')).toBe('de');
+  expect(useLocale('browserLanguage', 'zh-CN')).toBe('zh');
   expect(useLocale('browserLanguage', '')).toBe('en-US');
-  expect(useLocale('zh-TW', 'de')).toBe('zh-TW');
-  expect(RorEzuvuLocale.instance().languageIsSupportedByRorEzuvu('nb-NO')).toBe(false);
+  expect(useLocale('en-US', 'zh')).toBe('en-US');
+  expect(RorEzuvuLocale.instance().languageIsSupportedByRorEzuvu('de')).toBe(false);
 });
 
 test('the language setting shows each locale in two languages', () => {
@@ -80,7 +80,14 @@ test('the language setting shows each locale in two languages', () => {
   const label = (tag: string) => i18n.getLocalizedLanguageRegion(tag, RorEzuvuLocale.instance());
   expect(label('fr-CA')).toBe('French (Canada) - français (Canada)');
   expect(label('en-GB')).toBe('English (UK) - English (UK)');
-  expect(i18n.getAllSupportedRorEzuvuLocales()).toHaveLength(82);
+});
+
+test('only languages whose texts can be had are offered', async () => {
+  expect(i18n.getAllSupportedRorEzuvuLocales()).toEqual(['en-US', 'zh']);
+  vi.stubGlobal('location', new URL('http://localhost/?remoteBase=https://files.example/serve_file/@a1b2/'));
+  vi.resetModules();
+  const withRemote = await import('./i18n.ts');
+  expect(withRemote.lookupClosestSupportedRorEzuvuLocale('sr-Latn-RS')).toBe('sr-Latn');
 });
 
 test('locale data that cannot be had fail, save for the default locale', async () => {

@@ -5,14 +5,16 @@ import {RorEzuvuLocale} from './RorEzuvuLocale.ts';
 
 const DEFAULT_LOCALE = 'en-US';
 const BUILT_IN_LOCALES: ReadonlySet<string> = new Set([DEFAULT_LOCALE, 'zh']);
-const SUPPORTED_LOCALES = (
+/** Their texts are not shipped; only a remote frontend that the page names has them. */
+const REMOTE_LOCALES = (
   'af am ar as az be bg bn bs ca cs cy da de el en-GB es-419 es et eu fa fi fil fr-CA fr gl gu he hi hr hu hy id is ' +
   'it ja ka kk km kn ko ky lo lt lv mk ml mn mr ms my ne nl no or pa pl pt-PT pt ro ru si sk sl sq sr-Latn sr sv sw ' +
-  'ta te th tr uk ur uz vi zh-HK zh-TW zu en-US zh'
+  'ta te th tr uk ur uz vi zh-HK zh-TW zu'
 ).split(' ');
 const LOCALE_DATA_TIMEOUT = 5000;
 
-const i18nInstance = new I18n(SUPPORTED_LOCALES, DEFAULT_LOCALE);
+const hasRemoteLocales = 'location' in globalThis && getRemoteBase() !== null;
+const i18nInstance = new I18n([...(hasRemoteLocales ? REMOTE_LOCALES : []), ...BUILT_IN_LOCALES], DEFAULT_LOCALE);
 
 /** Registers a source file's text table under its path below the frontend's root, without ending. */
 export function registerUIStrings(path: string, strings: UIStrings): RegisteredFileStrings {

@@ -1,7 +1,12 @@
 import {expect, test} from 'vitest';
 import {bytesToString} from './ByteUtilities.ts';
 import {defineFormatter} from './NumberFormatter.ts';
-import {formatMicroSecondsAsMillisFixedExpanded, millisToString, preciseMillisToString} from './TimeUtilities.ts';
+import {
+  axisMillisToString,
+  formatMicroSecondsAsMillisFixedExpanded,
+  millisToString,
+  preciseMillisToString,
+} from './TimeUtilities.ts';
 
 const withSpaces = (text: string) => text.replaceAll('\u00a0', '_');
 
@@ -36,4 +41,15 @@ test('a formatter keeps its precision and always separates number and unit', () 
   expect(withSpaces(preciseMillisToString(1.005, 1))).toBe('1.0_ms');
   expect(withSpaces(formatMicroSecondsAsMillisFixedExpanded(2000))).toBe('2_milliseconds');
   expect(withSpaces(defineFormatter({style: 'percent'}).format(0.5))).toBe('50%');
+});
+
+test.each([
+  [2500, 9000, '2,500ms'],
+  [1500, 12_000, '1.5s'],
+  [250_000, 299_000, '250s'],
+  [300_000, 320_000, '5 min'],
+  [3_800_000, 4_000_000, '63.3 min'],
+  [54_000_000, 86_400_000, '15 hr'],
+])('%i ms on an axis of %i ms read %s', (ms, span, text) => {
+  expect(axisMillisToString(ms, span).replace(/\s/g, '')).toBe(text.replace(/\s/g, ''));
 });

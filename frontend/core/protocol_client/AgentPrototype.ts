@@ -1,6 +1,7 @@
 import type {CommandParameter} from './CommandParameter.ts';
 import {
   ConnectionClosedErrorCode,
+  MethodNotFoundErrorCode,
   type ProtocolError,
   type ReplyCallback,
   RorEzuvuStubErrorCode,
@@ -137,6 +138,8 @@ function send(agent: AgentPrototype, method: string, params: object | null, call
 
 function reportFailure(method: string, error: ProtocolError): void {
   if (!test.suppressRequestErrors && !quietCodes.includes(error.code)) {
-    console.error(`Request ${method} failed. ${JSON.stringify(error)}`);
+    // Backends differ in what they offer, and callers do without what is missing.
+    const level = error.code === MethodNotFoundErrorCode ? 'debug' : 'error';
+    console[level](`Request ${method} failed. ${JSON.stringify(error)}`);
   }
 }

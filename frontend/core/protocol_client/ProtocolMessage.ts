@@ -20,5 +20,6 @@ export type ReplyCallback = (error: ProtocolError | null, result: object | null)
 export const RorEzuvuStubErrorCode = -32015;
 /** A server error of the backend. */
 export const ServerErrorCode = -32000;
+export const MethodNotFoundErrorCode = -32601;
 /** The router's own answer to a call that cannot reach the backend. */
 export const ConnectionClosedErrorCode = -32001;

@@ -52,7 +52,8 @@ describe('an agent', () => {
   });
 
   test.each([
-    [-32601, 1],
+    [-32602, 1],
+    [-32601, 0],
     [-32000, 0],
     [-32015, 0],
   ])('an error with code %i is reported %i times', async (code, times) => {
@@ -63,7 +64,7 @@ describe('an agent', () => {
     expect(response.getError()).toBe('no');
     expect(errors).toHaveBeenCalledTimes(times);
     if (times) {
-      expect(errors).toHaveBeenCalledWith('Request Page.reload failed. {"code":-32601,"message":"no"}');
+      expect(errors).toHaveBeenCalledWith('Request Page.reload failed. {"code":-32602,"message":"no"}');
     }
   });
 

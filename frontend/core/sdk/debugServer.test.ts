@@ -11,6 +11,7 @@ import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {initMainConnection} from '#core/sdk/target/Connections.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {connectApp} from '../../../tests/peers.ts';
 import {registerModels} from './registerModels.ts';
 import {SDKModel} from './SDKModel.ts';
 
@@ -71,6 +72,27 @@ test('a page hears what an app reports, until the server goes', async () => {
   expect(target.isDisposed()).toBe(true);
   expect(TargetManager.instance().targets()).toEqual([]);
   expect(lost).toHaveBeenCalledOnce();
+});
+
+test('equal entries of one millisecond all count, and a replay doubles none', async () => {
+  createSettings();
+  registerModels();
+  const app = await connectApp(server);
+  const tick = (times: number) => Array.from({length: times}, () => app.log('tick'));
+  tick(60);
+  Runtime.setQueryParamForTesting('ws', `127.0.0.1:${server.port}/cdp/${app.runtimeId}`);
+  await initMainConnection(
+    async () => {},
+    () => {},
+  );
+  const target = TargetManager.instance({forceNew: true}).createTarget('main', '', Type.FRAME, null);
+  const messages = () => target.model(ConsoleModel)!.messages();
+  await vi.waitFor(() => expect(messages()).toHaveLength(60));
+  await target.runtimeAgent().invoke_enable();
+  tick(40);
+  app.report('console.entry', {level: {toString: 0}, arguments: ['last']});
+  await vi.waitFor(() => expect(messages().at(-1)).toMatchObject({messageText: 'last', type: 'log'}));
+  expect(messages()).toHaveLength(101);
 });
 
 test('the console has every entry once and in order, those from before it came included', async () => {

@@ -40,11 +40,12 @@ const MODULES = [
 
 /** All that the page offers: views, actions, settings, menus and toolbars, and the models of its targets. */
 export function register(): void {
+  // Ahead of the shell's models, so that its command is the first that a runtime gets.
+  SDKModel.register(ReactNativeApplicationModel, {capabilities: 0, autostart: true, early: true});
   for (const registerModule of MODULES) {
     registerModule();
   }
   for (const id of VIEWS_NOT_OFFERED) {
     maybeRemoveViewExtension(id);
   }
-  SDKModel.register(ReactNativeApplicationModel, {capabilities: 0, autostart: true, early: true});
 }

@@ -1,4 +1,3 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 
 /** "style" holds CSS declarations, "generic" a value to open as an object, "optimal" one in its short form. */
@@ -154,8 +153,9 @@ function applyEscapeCodes(state: Map<string, string>, codes: number[]): void {
 }
 
 const ALLOWED_PROPERTY = /^(?:-webkit-)?(?:background|border|color|font|line|margin|padding|text)/;
-const ADDRESS = /\burl\(\s*["']?([^)]*)/gi;
-const QUOTED_TEXT = /"(?:[^"\\]|\\.)*"/g;
+const DATA_ADDRESS_OR_TEXT = /url\("data:(?:[^"\\\n\r\f]|\\.)*"\)|"(?:[^"\\\n\r\f]|\\.)*"/gi;
+/** Functions that take an address, and all that could disguise one or make a quote mean something else. */
+const SUSPICIOUS = /(?:url|src|image|image-set)\(|\/\*|["'\\]/i;
 
 /** Makes the declarations the current style, without those that would do more than dress up a text. */
 export function updateStyle(currentStyle: StyleMap, styleToAdd: string): void {
@@ -170,10 +170,10 @@ export function updateStyle(currentStyle: StyleMap, styleToAdd: string): void {
   }
 }
 
-/** Whether the value names a resource outside of itself, also where the engine keeps it as it was written. */
+/**
+ * Whether the value may name a resource outside of itself. The engine writes most values in a normal form, but keeps one with
+ * `var()` as it was written, comments and escapes included.
+ */
 function loadsAnything(value: string): boolean {
-  return (
-    /image-set\(|\\/i.test(value.replace(QUOTED_TEXT, '')) ||
-    [...value.matchAll(ADDRESS)].some(([, address]) => !ParsedURL.schemeIs(address, 'data:'))
-  );
+  return SUSPICIOUS.test(value.replace(DATA_ADDRESS_OR_TEXT, ' '));
 }

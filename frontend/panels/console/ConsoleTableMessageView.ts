@@ -6,6 +6,7 @@ import dataGridStyles from '#ui/legacy/components/data_grid/dataGrid.css?inline'
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import objectValueStyles from '#ui/legacy/components/object_ui/objectValue.css?inline';
 import {ConsoleViewMessage} from './ConsoleViewMessage.ts';
+import {exportedText, setExportedText} from './exportedText.ts';
 import {toRemoteObject} from './MessageFormatter.ts';
 
 const UIStrings = {
@@ -72,7 +73,9 @@ export class ConsoleTableMessageView extends ConsoleViewMessage {
       const container = element
         .createChild('span', 'console-message-text')
         .createChild('div', 'console-message-formatted-table');
-      const shadowRoot = createShadowRootWithCoreStyles(container.createChild('span'), {
+      const gridHost = container.createChild('span');
+      setExportedText(gridHost, () => tableText(rows, columns));
+      const shadowRoot = createShadowRootWithCoreStyles(gridHost, {
         cssFile: [dataGridStyles, objectValueStyles],
       });
       const widget = this.#dataGrid.asWidget();
@@ -112,10 +115,23 @@ export class ConsoleTableMessageView extends ConsoleViewMessage {
   }
 }
 
-function createGrid(rows: readonly TableRow[], columns: ReadonlyArray<string | symbol>): SortableDataGrid | null {
+function titlesOf(columns: ReadonlyArray<string | symbol>): string[] {
   const titles = columns.map(column => (typeof column === 'string' ? column : i18nString(UIStrings.value)));
+  return [i18nString(UIStrings.index), ...titles];
+}
+
+/** A line for each row, with tabs between the cells. */
+function tableText(rows: readonly TableRow[], columns: ReadonlyArray<string | symbol>): string {
+  const lines = rows.map(({name, cells}) => [
+    name,
+    ...columns.map(column => cells.get(column)).map(cell => (cell ? exportedText(cell) : '')),
+  ]);
+  return [titlesOf(columns), ...lines].map(line => `${line.join('\t')}\n`).join('');
+}
+
+function createGrid(rows: readonly TableRow[], columns: ReadonlyArray<string | symbol>): SortableDataGrid | null {
   const values = rows.flatMap(({name, cells}) => [name, ...columns.map(column => cells.get(column))]);
-  const grid = SortableDataGrid.create([i18nString(UIStrings.index), ...titles], values, i18nString(UIStrings.console));
+  const grid = SortableDataGrid.create(titlesOf(columns), values, i18nString(UIStrings.console));
   grid?.setStriped(true);
   grid?.setFocusable(false);
   grid?.renderInline();

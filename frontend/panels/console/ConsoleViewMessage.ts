@@ -10,7 +10,7 @@ import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {untruncatedNodeText, untruncatedText} from '#ui/legacy/components/utils/linkText.ts';
+import {untruncatedText} from '#ui/legacy/components/utils/linkText.ts';
 import {isEditing} from '#ui/legacy/ElementHelpers.ts';
 import {type DomChange, highlightSearchResults, revertDomChanges} from '#ui/legacy/Highlighting.ts';
 import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
@@ -20,6 +20,7 @@ import {Tooltip} from '#ui/legacy/Tooltip.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 import {createExplainButton, getExplainActionId, isExplainable, isExplanationOffered} from './createExplainButton.ts';
+import {exportedText} from './exportedText.ts';
 import {MessageFormatter} from './MessageFormatter.ts';
 import {buildMessageAnchor} from './messageAnchor.ts';
 import {type TokenType, tokenizeMessageText} from './messageTokens.ts';
@@ -512,9 +513,10 @@ export class ConsoleViewMessage {
 
   // ---- Text
 
-  /** The text as the row shows it, that of shortened links in full. */
+  /** The text as the row shows it, with nothing shortened, and how often it came. */
   toExportString(): string {
-    return this.contentElement().childTextNodes().map(untruncatedNodeText).join('');
+    const text = exportedText(this.contentElement()).replace(/\n$/, '');
+    return this.#repeatCount > 1 ? `${text} (${i18nString(UIStrings.repeatS, {n: this.#repeatCount})})` : text;
   }
 
   /** The message alone, without its place and time. */

@@ -173,6 +173,38 @@ it('an object opens to its properties, and the view hears of it', async () => {
   expect(find(row, '.info-note')!.title).toMatch(/^This value was evaluated upon first expanding/);
 });
 
+it('a saved row has its long texts in full, a line for each open property, and its count', async () => {
+  const long = 'long text '.repeat(3030);
+  const row = await log([JSON.stringify(long), `({list: [1, 2], closed: [3], text: "x".repeat(20000)})`, '"end"']);
+  const tree = find(row, '.console-view-object-properties-section')!.shadowRoot!;
+  tree.querySelector('li')!.click();
+  const item = (name: string) => [...tree.querySelectorAll('li')].find(li => li.textContent.startsWith(`${name}:`));
+  await expect.poll(() => item('list')).toBeDefined();
+  item('list')!.click();
+  await expect.poll(() => item('1')).toBeDefined();
+  row.setRepeatCount(3);
+  const [title, ...lines] = row.toExportString().split('\n');
+  expect(title.startsWith(`${long} {list: `)).toBe(true);
+  expect(lines).toEqual(expect.arrayContaining(['    0: 1', '    1: 2', `  text: "${'x'.repeat(20000)}"`]));
+  expect(lines.at(-1)).toMatch(/^ '?end'? \(Repeated 3 times\)$/);
+
+  tree.querySelector('li')!.click();
+  expect(row.toExportString()).not.toContain('\n');
+});
+
+it.each([
+  [`var(--no,/*"*/image-set('http://a.test/x' 1x)/*"*/)`, false],
+  [`var(--no,/*url(data:*/url(http://a.test/x))`, false],
+  [`var(--no,/*url("data:*/url(http://a.test/x)/*")*/)`, false],
+  [`var(--no,f('"'),image-set('http://a.test/x' 1x),f('"'))`, false],
+  [`var(--no,\\75rl(http://a.test/x))`, false],
+  [`url('data:image/svg+xml,<svg fill="url(%23a)"/>')`, true],
+  ['linear-gradient(var(--no, red), blue)', true],
+])('the background %s is kept: %s', async (image, isKept) => {
+  const row = await log(['"%cx"', JSON.stringify(`background-image:${image}`)]);
+  expect(find(row, '[style*=background-image]') !== null).toBe(isKept);
+});
+
 it('a style of the app dresses its text, and nothing beyond the row', async () => {
   const style = `color: red !important; position: fixed; margin: -500px; padding: 500px; background: url("https://a.test/x.png");
     -webkit-text-stroke: 1px blue; border-image: image-set("https://a.test/y.png" 1x)`;
@@ -448,6 +480,11 @@ describe('a table', () => {
     ['[]', []],
   ])('of %s', async (expression, cells) => {
     expect(cellsOf(await logTable(expression))).toEqual(cells);
+  });
+
+  it('is saved line by line', async () => {
+    const row = await logTable('[{id: 1, name: "a"}, {name: "b"}]');
+    expect(row.toExportString().split('\n')).toEqual(['(index)\tid\tname', "0\t1\t'a'", "1\t\t'b'"]);
   });
 
   it('has at most 20 columns', async () => {

@@ -105,6 +105,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     main.contentElement.append(this.#createSettingsPane());
     this.#overviewPlaceholder = main.contentElement.createChild('div');
     this.#overviewPane.element.id = 'network-overview-panel';
+    this.#overviewPane.overviewCalculator.usesLargerUnits = true;
     this.#overviewPane.setOverviewControls([this.#overview]);
     this.#overviewPane.addEventListener('OverviewPaneWindowChanged', ({data}) => this.#onWindowChanged(data));
 

@@ -223,6 +223,13 @@ describe.each(cases)('a request with %s', (_name, given, changed) => {
   });
 });
 
+it.skipIf(cannotRun || isMissing('dash'))("runs nothing of a request in a shell that does not know $'…'", async () => {
+  const evil = "'; touch canary; #";
+  const request = createRequest({method: 'POST', headers: {'x-evil': evil}, body: evil});
+  await run('dash', ['-c', await generateCurlCommand(request, 'unix')]).catch(() => {});
+  expect(await readdir(folder)).toEqual(['session']);
+});
+
 it.skipIf(cannotRun)('takes no address for an option', async () => {
   const command = await generateCurlCommand(createRequest({url: `-x${origin}`}), 'unix');
   // As an option it would name a proxy, which then got the request for the address behind it.

@@ -121,8 +121,10 @@ const POSIX_SHELL: Shell = {
 function escapeForPosix(character: string): string {
   switch (character) {
     case '\\':
+      return '\\\\';
     case "'":
-      return `\\${character}`;
+      // A shell that doesn't know $'…', such as dash, would end the text at an escaped quote and run what follows.
+      return '\\047';
     case '\n':
       return '\\n';
     case '\r':

@@ -211,6 +211,19 @@ test('a response to an unknown request is passed on for its page', () => {
   });
 });
 
+test.each<[string, object, string | null]>([
+  ['webSocketWillSendHandshakeRequest', {request: {}}, 'Closed before the connection was established'],
+  ['webSocketFrameError', {errorMessage: 'Unexpected response code: 403'}, 'Unexpected response code: 403'],
+  ['webSocketHandshakeResponseReceived', {response: {status: 101}}, null],
+  ['webSocketFrameReceived', {}, null],
+])('a WebSocket that closes after %s has failed only if it never opened', (event, params, failure) => {
+  peer.emit('Network.webSocketCreated', {requestId: 's', url: 'wss://h/live'});
+  peer.emit(`Network.${event}`, {requestId: 's', timestamp: 1, ...params});
+  peer.emit('Network.webSocketClosed', {requestId: 's', timestamp: 2});
+  const [{failed, localizedFailDescription, finished}] = started;
+  expect([finished, failed ? localizedFailDescription : null]).toEqual([true, failure]);
+});
+
 test('a WebSocket collects its frames, empty ones and those of a forgotten socket too', () => {
   const frame = (direction: string, requestId: string, timestamp: number, more: object) =>
     peer.emit(`Network.webSocketFrame${direction}`, {requestId, timestamp, ...more});

@@ -15,6 +15,7 @@ const UIStrings = {
   requestWasBlockedByRorezuvuS: 'Request was blocked by RorEzuvu: "{PH1}"',
   sFailedLoadingSS: '{PH1} failed loading: {PH2} "{PH3}".',
   sFinishedLoadingSS: '{PH1} finished loading: {PH2} "{PH3}".',
+  closedBeforeOpening: 'Closed before the connection was established',
   directSocketStatusOpening: 'Opening',
   directSocketStatusOpen: 'Open',
   directSocketStatusAborted: 'Aborted',
@@ -631,9 +632,16 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
 
   webSocketClosed(event: Protocol.Network.WebSocketClosedEvent): void {
     const request = this.#requestOf(event);
-    if (request) {
-      this.#finish(request, timeOf(event.timestamp), -1);
+    if (!request) {
+      return;
     }
+    // Of a socket that is older than what its backend remembers, only the frames tell that it was open.
+    const frames = request.frames();
+    if (!request.statusCode && frames.every(({type}) => type === 'error')) {
+      request.failed = true;
+      request.localizedFailDescription = frames.at(-1)?.text || i18nString(UIStrings.closedBeforeOpening);
+    }
+    this.#finish(request, timeOf(event.timestamp), -1);
   }
 
   // ---- Other connections

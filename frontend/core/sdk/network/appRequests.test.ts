@@ -22,7 +22,7 @@ let requests: NetworkRequest[];
 beforeEach(async () => {
   createSettings();
   vi.stubGlobal('WebSocket', WebSocket);
-  vi.spyOn(console, 'error').mockReturnValue(); // The server knows neither streams nor searches.
+  vi.spyOn(console, 'debug').mockReturnValue(); // The server knows neither streams nor searches.
   SDKModel.registeredModels.clear();
   SDKModel.register(NetworkManager, {capabilities: 0, autostart: true});
   server = new RorEzuvuServer({port: 0});

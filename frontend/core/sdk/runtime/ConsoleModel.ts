@@ -57,6 +57,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
   #messages: ConsoleMessage[] = [];
   readonly #messagesByTimestamp = new Multimap<number, ConsoleMessage>();
   readonly #messagesByException = new Map<RuntimeModel, Map<number, ConsoleMessage>>();
+  #lastEntryNumber = 0;
   #warnings = 0;
   #errors = 0;
   #violations = 0;
@@ -176,12 +177,23 @@ export class ConsoleModel extends SDKModel<EventTypes> {
       executionContextId: call.executionContextId,
       context: call.context,
     });
+    if (!this.#isReplayed(message, call.entryNumber)) {
+      this.addMessage(message);
+      this.#lastEntryNumber = call.entryNumber ?? this.#lastEntryNumber;
+    }
+  }
+
+  /** Where entries have no numbers, an equal one of the same moment counts as the same. */
+  #isReplayed(message: ConsoleMessage, entryNumber: number | undefined): boolean {
+    if (entryNumber !== undefined) {
+      return entryNumber <= this.#lastEntryNumber;
+    }
     for (const stored of this.#messagesByTimestamp.get(message.timestamp)) {
       if (message.isEqual(stored)) {
-        return;
+        return true;
       }
     }
-    this.addMessage(message);
+    return false;
   }
 
   #exceptionThrown(runtimeModel: RuntimeModel, {timestamp, details}: ExceptionWithTimestamp): void {
@@ -255,6 +267,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
     this.#messages = [];
     this.#messagesByTimestamp.clear();
     this.#messagesByException.clear();
+    this.#lastEntryNumber = 0;
     this.#errors = 0;
     this.#warnings = 0;
     this.#violations = 0;

@@ -40,6 +40,8 @@ export interface ConsoleAPICall {
   timestamp: number;
   stackTrace?: Protocol.Runtime.StackTrace;
   context?: string;
+  /** From the debug server only: it rises with each entry, and is the same when the entry is replayed. */
+  entryNumber?: number;
 }
 
 export interface QueryObjectRequestedEvent {
@@ -380,8 +382,9 @@ export class RuntimeModel extends SDKModel<EventTypes> {
     timestamp: number,
     stackTrace?: Protocol.Runtime.StackTrace,
     context?: string,
+    entryNumber?: number,
   ): void {
-    const call = {type, args, executionContextId, timestamp, stackTrace, context};
+    const call = {type, args, executionContextId, timestamp, stackTrace, context, entryNumber};
     this.dispatchEventToListeners('ConsoleAPICalled', call);
   }
 
@@ -432,9 +435,11 @@ export class RuntimeDispatcher implements Dispatcher {
     this.#model.exceptionRevoked(exceptionId);
   }
 
-  consoleAPICalled(event: Protocol.Runtime.ConsoleAPICalledEvent): void {
-    const {type, args, executionContextId, timestamp, stackTrace, context} = event;
-    this.#model.consoleAPICalled(type, args, executionContextId, timestamp, stackTrace, context);
+  consoleAPICalled(event: Protocol.Runtime.ConsoleAPICalledEvent & {entryNumber?: number}): void {
+    const {args, executionContextId, timestamp, stackTrace, context, entryNumber} = event;
+    // An app may report any value as its level.
+    const type = typeof event.type === 'string' ? event.type : 'log';
+    this.#model.consoleAPICalled(type, args, executionContextId, timestamp, stackTrace, context, entryNumber);
   }
 
   inspectRequested({object, hints, executionContextId}: Protocol.Runtime.InspectRequestedEvent): void {

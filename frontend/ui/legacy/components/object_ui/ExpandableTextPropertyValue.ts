@@ -16,6 +16,13 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/object_ui/ExpandableTextPropertyValue', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+const collapsedTexts = new WeakMap<Node, string>();
+
+/** The rest of a long text, if the node is what stands in its place. */
+export function collapsedTextOf(node: Node): string | undefined {
+  return collapsedTexts.get(node);
+}
+
 /** A long text of which only the beginning is shown, until more is asked for. */
 export class ExpandableTextPropertyValue extends ObjectPropertyValue {
   readonly text: string;
@@ -46,6 +53,7 @@ export class ExpandableTextPropertyValue extends ObjectPropertyValue {
       this.expandElement.className = 'undisplayable-text';
       this.expandElement.dataset['text'] = this.expandElementText;
     }
+    collapsedTexts.set(this.expandElement, text.slice(maxLength));
     container.append(
       this.expandElement,
       createButton(this.copyButtonText, 'copy', () => this.copyText()),

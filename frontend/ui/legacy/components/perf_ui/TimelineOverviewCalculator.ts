@@ -1,4 +1,4 @@
-import {preciseMillisToString} from '#core/i18n/TimeUtilities.ts';
+import {axisMillisToString, preciseMillisToString} from '#core/i18n/TimeUtilities.ts';
 import type {Calculator} from './TimelineGrid.ts';
 
 /** As a trace has it: the time is in microseconds. */
@@ -8,6 +8,8 @@ export interface NavigationEvent {
 
 /** The axis of an overview, in milliseconds. */
 export class TimelineOverviewCalculator implements Calculator {
+  /** Whether a long axis is labelled in seconds, minutes or hours. */
+  usesLargerUnits = false;
   #minimum = 0;
   #maximum = 100;
   #displayWidth = 0;
@@ -41,7 +43,10 @@ export class TimelineOverviewCalculator implements Calculator {
 
   formatValue(time: number, precision?: number): string {
     const navigation = this.#navigationStarts?.findLast(({ts}) => ts / 1000 < time);
-    return preciseMillisToString(time - (navigation ? navigation.ts / 1000 : this.#minimum), precision);
+    const elapsed = time - (navigation ? navigation.ts / 1000 : this.#minimum);
+    return this.usesLargerUnits
+      ? axisMillisToString(elapsed, this.boundarySpan(), precision)
+      : preciseMillisToString(elapsed, precision);
   }
 
   minimumBoundary(): number {

@@ -10,6 +10,7 @@ import {type ContentProvider, contentAsDataURL} from '#models/text_utils/Content
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {DropTarget, Type} from '#ui/legacy/DropTarget.ts';
+import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {type ToolbarItem, ToolbarSeparator, ToolbarText} from '#ui/legacy/Toolbar.ts';
 import {SimpleView} from '#ui/legacy/View.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -22,6 +23,8 @@ const UIStrings = {
   imageFromS: 'Image from {PH1}',
   /** @example {640} PH1 @example {480} PH2 */
   dD: '{PH1} × {PH2}',
+  cannotBeShown: 'This image cannot be shown',
+  cannotBeDecoded: 'Its data is damaged, incomplete or in an unknown format.',
   copyImageUrl: 'Copy image URL',
   copyImageAsDataUri: 'Copy image as data URI',
   openImageInNewTab: 'Open image in new tab',
@@ -47,6 +50,7 @@ export class ImageView extends SimpleView {
   readonly #aspectRatioLabel = new ToolbarText();
   readonly #mimeTypeLabel: ToolbarText;
   readonly #imagePreviewElement: HTMLImageElement;
+  readonly #failureNotice = new EmptyWidget(i18nString(UIStrings.cannotBeShown), i18nString(UIStrings.cannotBeDecoded));
   #cachedContent?: ContentData;
 
   constructor(mimeType: string, contentProvider: ContentProvider) {
@@ -62,7 +66,8 @@ export class ImageView extends SimpleView {
 
     const container = this.element.createChild('div', 'image');
     this.#imagePreviewElement = container.createChild('img', 'resource-image-view');
-    this.#imagePreviewElement.addEventListener('load', () => this.#updateDimensions());
+    this.#imagePreviewElement.addEventListener('load', () => this.#showOutcome(true));
+    this.#imagePreviewElement.addEventListener('error', () => this.#showOutcome(false));
     this.#imagePreviewElement.addEventListener('contextmenu', event => this.#onContextMenu(event));
 
     this.#uiSourceCode = contentProvider instanceof UISourceCode ? contentProvider : null;
@@ -112,10 +117,16 @@ export class ImageView extends SimpleView {
     this.#sizeLabel.setText(bytesToString(createdFromBase64 ? base64ToSize(data) : data.length));
   }
 
-  #updateDimensions(): void {
-    const {naturalWidth, naturalHeight} = this.#imagePreviewElement;
-    this.#dimensionsLabel.setText(i18nString(UIStrings.dD, {PH1: naturalWidth, PH2: naturalHeight}));
-    this.#aspectRatioLabel.setText(aspectRatio(naturalWidth, naturalHeight));
+  #showOutcome(isDecoded: boolean): void {
+    const {naturalWidth, naturalHeight, parentElement} = this.#imagePreviewElement;
+    this.#dimensionsLabel.setText(isDecoded ? i18nString(UIStrings.dD, {PH1: naturalWidth, PH2: naturalHeight}) : '');
+    this.#aspectRatioLabel.setText(isDecoded ? aspectRatio(naturalWidth, naturalHeight) : '');
+    parentElement!.classList.toggle('hidden', !isDecoded);
+    if (isDecoded) {
+      this.#failureNotice.detach();
+    } else {
+      this.#failureNotice.show(this.element);
+    }
   }
 
   #onContextMenu(event: MouseEvent): void {
@@ -156,7 +167,15 @@ export class ImageView extends SimpleView {
       await stream.write(blob);
       await stream.close();
     } catch (error) {
-      if (!(error instanceof DOMException && error.name === 'AbortError')) {
+      const name = error instanceof DOMException && error.name;
+      if (name === 'SecurityError') {
+        // The program's window holds the page in a frame, which may not open the picker.
+        const link = document.createElement('a');
+        link.download = this.#suggestedName();
+        link.href = URL.createObjectURL(blob);
+        link.click();
+        URL.revokeObjectURL(link.href);
+      } else if (name !== 'AbortError') {
         throw error;
       }
     }

@@ -163,6 +163,14 @@ it('an image is shown as it was received, however large, with its dimensions', a
   expect(view.element.querySelector('img')!.src).toMatch(/^data:image\/png;base64,/);
 });
 
+it('an image that cannot be decoded says so', async () => {
+  const view = show(new ImageView('image/png', provide(new ContentData('\ufffdPNG', false, 'image/png'))));
+  await expect
+    .poll(() => view.element.querySelector('.empty-state-header')?.textContent)
+    .toBe('This image cannot be shown');
+  expect(view.element.querySelector('img')!.checkVisibility()).toBe(false);
+});
+
 it('a font that did not load is asked for by its address, which cannot leave its quotes', async () => {
   const url = 'https://a.test/x"); } * { display: none } \\';
   const view = show(new FontView('font/woff', provide({error: 'Gone'}, resourceTypes.Font, url)));
