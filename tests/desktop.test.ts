@@ -1,9 +1,10 @@
-import {mkdtempSync, rmSync} from 'node:fs';
+import {mkdtempSync, readFileSync, rmSync, writeFileSync} from 'node:fs';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {afterAll, beforeAll, describe, expect, test, vi} from 'vitest';
 import {EnvironmentStore} from '#app/environment/EnvironmentStore.ts';
 import {BrowserHost} from '#app/host/BrowserHost.ts';
+import type {BrowserWindow} from '#app/host/BrowserWindow.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
 import {Shell} from '#app/shell/Shell.ts';
 import {type Display, hasDisplay, startDisplay} from './display.ts';
@@ -42,7 +43,7 @@ class Page {
         textContent.trim() === text).at(-1);`;
     const {result, exceptionDetails} = await this.#host.browser.send(
       'Runtime.evaluate',
-      {expression: `(() => {${search} return ${expression}})()`, returnByValue: true},
+      {expression: `(() => {${search} return ${expression}})()`, returnByValue: true, awaitPromise: true},
       this.#sessionId,
     );
     if (exceptionDetails) {
@@ -94,6 +95,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     folder = mkdtempSync(join(tmpdir(), 'workbench-user-'));
     vi.stubEnv('DISPLAY', display.name);
     vi.stubEnv('XDG_CONFIG_HOME', folder);
+    writeFileSync(join(folder, 'user-dirs.dirs'), `XDG_DOWNLOAD_DIR="${folder}/下载"\n`);
     host = new BrowserHost(join(import.meta.dirname, '../app'));
     const server = new RorEzuvuServer({port: 0, requirePairing: true, pairingToken: 'old', desktopVersion: '0.1.5'});
     const environment = new EnvironmentStore({
@@ -146,9 +148,28 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.sees('of-old');
   });
 
-  test('a new token disconnects the apps that have the old one', async () => {
+  test('a saved file replaces no other, and the window says where it is', async () => {
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const window = await Page.find(host, display, 'window.html');
+    for (const name of ['network-log.har', 'network-log (1).har']) {
+      await frame.click(`all('[aria-label^="Export HAR"]')[0]`);
+      const path = join(folder, '下载', name);
+      await window.sees(path);
+      expect(readFileSync(path, 'utf8')).toContain('of-old');
+      await window.click(`withText('确定')`);
+    }
+  });
+
+  test('only the window may frame the pages', async () => {
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const policy = await frame.evaluate(`fetch(location).then(({headers}) => headers.get('content-security-policy'))`);
+    expect(policy).toBe('frame-ancestors http://window.workbench.localhost');
+  });
+
+  test('the welcome view pairs whichever tab was chosen last; a new token disconnects the apps that have the old one', async () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
     const app = await connect('paired');
+    await frame.click(`all('#tab-console')[0]`);
     await display.act('key', 'ctrl+shift+h');
     await frame.click(`all('#nvra-token')[0]`);
     await display.act('key', 'ctrl+a');
@@ -185,5 +206,36 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await window.click(`withText('删除')`);
     await frame.sees('已删除 MY_KEY，历史值已保留，请重启目标应用。');
     expect(variables.has('MY_KEY')).toBe(false);
+  });
+
+  test('the window of the variables has the theme of the main window', async () => {
+    const [main, ...pages] = await Promise.all(
+      ['rn_keldra.html', 'environment.html', 'window=2'].map(address => Page.find(host, display, address)),
+    );
+    await main.evaluate(`localStorage.setItem('ui-theme', '"dark"')`);
+    await shell.openWelcome();
+    const isDark = `document.documentElement.matches('.theme-with-dark-background')`;
+    for (const page of pages) {
+      await vi.waitFor(async () => expect(await page.evaluate(isDark)).toBe(true), WAIT);
+    }
+
+    shell.environmentWindow!.close();
+    await vi.waitFor(() => expect(shell.environmentWindow).toBeNull(), WAIT);
+    await shell.openEnvironmentWindow();
+    const reopened = await Page.find(host, display, 'environment.html');
+    await reopened.sees('NVRA_ROREZUVU_TOKEN');
+    expect(await reopened.evaluate(isDark)).toBe(true);
+  });
+
+  test('a window whose own page crashes comes back with its menus and its app', async () => {
+    const closed = vi.fn();
+    host.on('all-closed', closed);
+    await connect('survivor');
+    const crashed = shell.window as BrowserWindow;
+    host.browser.send('Page.crash', {}, crashed.sessionId).catch(() => {});
+    await vi.waitFor(() => expect(shell.window?.alive && shell.window !== crashed).toBe(true), WAIT);
+    await (await Page.find(host, display, 'window.html')).sees('运行时');
+    await (await Page.find(host, display, 'rn_keldra.html')).sees('of-survivor');
+    expect(closed).not.toHaveBeenCalled();
   });
 });

@@ -11,6 +11,7 @@ import {settings} from '../settings.ts';
 import {FeedUpdateClient} from '../updater/FeedUpdateClient.ts';
 import {BrowserProcess} from './BrowserProcess.ts';
 import {BrowserWindow} from './BrowserWindow.ts';
+import {Downloads, downloadsFolder, hideDownloadList} from './Downloads.ts';
 import {openInDefaultBrowser, proxyArguments, systemProxy} from './desktop.ts';
 import type {
   HostEvent,
@@ -92,7 +93,10 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
   /** Items keep their numbers past their menu, for a choice may be on its way when it is replaced. */
   readonly #items = new Map<number, MenuItem>();
   #lastItem = 0;
+  #downloads?: Downloads;
   #isEnding = false;
+  /** The browser is being ended because a window has crashed. */
+  #isReplacingBrowser = false;
 
   constructor(programDir: string) {
     super();
@@ -114,6 +118,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
       const path = pathOf(request);
       // The names of built files change with their content.
       response.setHeader('Cache-Control', path.includes('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
+      response.setHeader('Content-Security-Policy', `frame-ancestors ${WINDOW_ORIGIN}`);
       const folder = PAGE_FOLDERS.find(name => path.startsWith(name));
       const isSent =
         folder && (await sendFile(join(this.programDir, folder), path.slice(folder.length), request, response));
@@ -224,6 +229,14 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     }
   }
 
+  /** The menus and the frame of a window die with its page, and all windows may share that process: they start over. */
+  windowCrashed(): void {
+    if (!this.#isReplacingBrowser) {
+      this.#isReplacingBrowser = true;
+      void this.browser.end();
+    }
+  }
+
   get browser(): BrowserProcess {
     return this.#browser!;
   }
@@ -248,11 +261,12 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
   async #start(executable: string, args: string[]): Promise<void> {
     const {port} = this.#pages!.address() as AddressInfo;
     const addresses = Object.values(networkInterfaces()).flatMap(entries => entries?.map(({address}) => address) ?? []);
+    const [proxy] = await Promise.all([systemProxy(), hideDownloadList(this.#sessionDir)]);
     const browser = new BrowserProcess(
       executable,
       [
         ...args,
-        ...proxyArguments(await systemProxy(), addresses),
+        ...proxyArguments(proxy, addresses),
         `--host-resolver-rules=MAP workbench.localhost:80 127.0.0.1:${port}, MAP *.workbench.localhost:80 127.0.0.1:${port}`,
         // What lies around a page gets a process of its own.
         `--isolate-origins=${WINDOW_ORIGIN}`,
@@ -271,6 +285,8 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
         flatten: true,
         filter: [{type: 'page'}],
       });
+      this.#downloads = new Downloads(await downloadsFolder(), box => void this.messageBox(null, box));
+      await browser.send('Browser.setDownloadBehavior', this.#downloads.behavior);
     } catch {
       // It has ended, which is dealt with there.
     }
@@ -282,7 +298,8 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     }
     this.#opening.clear();
     const windows = [...this.#windows];
-    const areLost = windows.length > 0 && !isInOrder && !this.#isEnding;
+    const areLost = (this.#isReplacingBrowser || (windows.length > 0 && !isInOrder)) && !this.#isEnding;
+    this.#isReplacingBrowser = false;
     if (areLost) {
       // That they go is not the developer's wish.
       this.#windows.clear();
@@ -301,6 +318,10 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     } else if (method === 'Target.detachedFromTarget') {
       this.#windowOfSession.get(params.sessionId)?.detached(params.sessionId);
       this.#windowOfSession.delete(params.sessionId);
+    } else if (method === 'Browser.downloadWillBegin') {
+      this.#downloads?.began(params);
+    } else if (method === 'Browser.downloadProgress') {
+      void this.#downloads?.progressed(params);
     } else if (sessionId) {
       this.#windowOfSession.get(sessionId)?.receive(method, params, sessionId);
     }
@@ -328,7 +349,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     this.#windowOfSession.set(sessionId, window);
     window.once('closed', () => {
       opening.opened.resolve(null);
-      if (this.#windows.delete(window) && this.#windows.size === 0 && !this.#isEnding) {
+      if (this.#windows.delete(window) && this.#windows.size === 0 && !this.#isEnding && !this.#isReplacingBrowser) {
         this.emit('all-closed');
       }
     });

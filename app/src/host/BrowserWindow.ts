@@ -28,6 +28,7 @@ export interface WindowOwner {
   answer(window: BrowserWindow, channel: string, argument: unknown): unknown;
   chooseItem(window: BrowserWindow, id: number): void;
   openExternal(url: string): Promise<void>;
+  windowCrashed(): void;
 }
 
 interface Bounds {
@@ -52,7 +53,7 @@ type Json = any;
  * leaves the menus alive.
  */
 export class BrowserWindow
-  extends EventEmitter<{closed: []; 'load-failed': [LoadFailure]; console: [ConsoleMessage]}>
+  extends EventEmitter<{closed: []; 'load-failed': [LoadFailure]; console: [ConsoleMessage]; 'theme-changed': []}>
   implements ShellWindow
 {
   alive = true;
@@ -79,6 +80,8 @@ export class BrowserWindow
   #load?: Load;
   #lastLoadedDocument?: string;
   #url = '';
+  /** The theme of the page, once it is known. */
+  #isDark?: boolean;
 
   constructor(owner: WindowOwner, targetId: string, sessionId: string, options: WindowOptions) {
     super();
@@ -90,13 +93,15 @@ export class BrowserWindow
     if (options.parent instanceof BrowserWindow) {
       const {parent} = options;
       const closeToo = () => this.close();
-      parent.on('closed', closeToo);
-      this.once('closed', () => parent.off('closed', closeToo));
+      const followTheme = () => this.#post(this.#followParentTheme());
+      parent.on('closed', closeToo).on('theme-changed', followTheme);
+      this.once('closed', () => parent.off('closed', closeToo).off('theme-changed', followTheme));
     }
   }
 
   /** Completes when the window's own page can be led. */
   async open(): Promise<void> {
+    this.#post(this.#followParentTheme());
     const [, , , hasBegun] = await Promise.all([
       this.#send('Runtime.enable'),
       this.#send('Runtime.addBinding', {name: 'tell'}),
@@ -235,6 +240,8 @@ export class BrowserWindow
     if (sessionId === this.sessionId) {
       if (method === 'Runtime.bindingCalled' && params.name === 'tell') {
         this.#heardFromWindow(JSON.parse(params.payload));
+      } else if (method === 'Inspector.targetCrashed') {
+        this.#owner.windowCrashed();
       }
       return;
     }
@@ -305,6 +312,7 @@ export class BrowserWindow
         source: scriptOf(watchPage, WATCHER, process.platform === 'darwin'),
         worldName: WATCHER_WORLD,
       }),
+      this.#followParentTheme(),
       this.#sendToFrame('Runtime.runIfWaitingForDebugger'),
     ]);
   }
@@ -316,6 +324,19 @@ export class BrowserWindow
       this.alive = false;
       this.#load?.reject(new DOMException('The window has been closed', 'AbortError'));
       this.emit('closed');
+    }
+  }
+
+  /** The pages of a child window follow the system's colours, so they are told that those are the parent's. */
+  async #followParentTheme(): Promise<void> {
+    const {parent} = this.#options;
+    const isDark = parent instanceof BrowserWindow ? parent.#isDark : undefined;
+    if (isDark !== undefined) {
+      const media = {features: [{name: 'prefers-color-scheme', value: isDark ? 'dark' : 'light'}]};
+      await Promise.all([
+        this.#send('Emulation.setEmulatedMedia', media),
+        this.#sendToFrame('Emulation.setEmulatedMedia', media),
+      ]);
     }
   }
 
@@ -390,6 +411,11 @@ export class BrowserWindow
         break;
       case 'open':
         void this.#openExternal(message.url);
+        break;
+      case 'dark':
+        this.#isDark = message.isDark;
+        this.#tellWindow(message);
+        this.emit('theme-changed');
         break;
       default:
         this.#tellWindow(message);

@@ -37,7 +37,7 @@ test('the window shows the first app that connects, the welcome view when that l
   const window = await start();
   expect([window.title, window.view, host.read('运行时')]).toEqual([
     'Tavrin开发助手 — 欢迎',
-    'welcome',
+    'welcome rn-welcome',
     ['(暂无已连接应用)'],
   ]);
 
@@ -52,14 +52,25 @@ test('the window shows the first app that connects, the welcome view when that l
   expect(host.read('运行时')).toEqual(['● ✓ 商城 · 插件 v0.1.4 *', '● ⚠ Old · 插件版本未知']);
 
   shop.socket.close();
-  await vi.waitFor(() => expect(window.view).toBe('welcome'));
+  await vi.waitFor(() => expect(window.view).toBe('welcome rn-welcome'));
   expect(host.read('运行时')).toEqual(['(○ ✓ 商城 · 插件 v0.1.4)', '● ⚠ Old · 插件版本未知']);
   host.choose('运行时', 'Old');
   expect(window.view).toBe('old network');
   host.choose('Tavrin开发助手', '欢迎页');
-  expect(window.view).toBe('welcome');
+  expect(window.view).toBe('welcome rn-welcome');
   other.hello({appName: 'Old'});
   await vi.waitFor(() => expect(window.view).toBe('old network'));
+});
+
+test('while the program ends, the window is not sent to a server that is gone', async () => {
+  const window = await start();
+  const app = await connectApp(shell.server, 'app', plugin);
+  const errors = vi.spyOn(console, 'error');
+  await Promise.all([shell.shutdown(), app.closed]);
+  await vi.waitFor(() => expect(shell.server.getState().runtimes[0].connected).toBe(false));
+  window.emit('console', {level: 'error', text: 'net::ERR_CONNECTION_REFUSED', source: '', line: 1});
+  expect(window.view).toBe('app network');
+  expect(errors).not.toHaveBeenCalled();
 });
 
 test('an app that is there before the window is shown in it', async () => {
@@ -165,7 +176,7 @@ test('the demo connects, and its menu follows', async () => {
   await vi.waitFor(() => expect(host.windows[0].view).toMatch(/^demo_/));
   host.choose('演示', '停止');
   expect(host.read('演示')).toEqual(['启动演示运行时', '(生成示例数据)', '(停止演示运行时)']);
-  await vi.waitFor(() => expect(host.windows[0].view).toBe('welcome'));
+  await vi.waitFor(() => expect(host.windows[0].view).toBe('welcome rn-welcome'));
 });
 
 test('without a window the server serves all the same', async () => {

@@ -11,6 +11,7 @@ import {buildMenu, versionLabel} from './menu.ts';
 
 const FRONTEND_PAGE = 'frontend-dist/rn_keldra.html';
 const ENVIRONMENT_PAGE = 'dist/pages/environment/page/environment.html';
+const WELCOME_PANEL = 'rn-welcome';
 const WELCOME_TITLE = 'Tavrin开发助手 — 欢迎';
 
 const mainWindowOptions: WindowOptions = {
@@ -111,7 +112,7 @@ export class Shell {
     }
     this.#setActive(undefined);
     this.window.title = WELCOME_TITLE;
-    await this.#loadFrontend({ws: this.#connection('welcome')});
+    await this.#loadWelcome();
   }
 
   /** The app may be one that the server doesn't know, or not any more. */
@@ -226,7 +227,8 @@ export class Shell {
       console.error('[frontend] load failed', code, description, url),
     );
     window.on('console', ({level, text, source, line}) => {
-      if (level === 'error') {
+      // A page that is still loading finds the server gone.
+      if (level === 'error' && !this.#shutdown) {
         console.error('[frontend]', text, `${source}:${line}`);
       }
     });
@@ -234,7 +236,7 @@ export class Shell {
       this.window = null;
     });
     try {
-      await this.#loadFrontend({ws: this.#connection('welcome')});
+      await this.#loadWelcome();
     } catch (error) {
       // An app that has connected meanwhile is shown in its place, and the developer may have closed the window.
       if (window.alive && this.activeRuntimeId === undefined) {
@@ -247,7 +249,7 @@ export class Shell {
   #printAddresses(): void {
     const {server} = this;
     const host = server.host === '0.0.0.0' ? '127.0.0.1' : server.advertisedHost;
-    console.log(`Open http://${host}:${server.port}/rorezuvu/?ws=/cdp/welcome`);
+    console.log(`Open http://${host}:${server.port}/rorezuvu/?ws=/cdp/welcome&panel=${WELCOME_PANEL}`);
     console.log(`Apps report to ${server.getState().reporterUrl}`);
   }
 
@@ -255,6 +257,11 @@ export class Shell {
   #setActive(runtimeId: string | undefined): void {
     this.activeRuntimeId = runtimeId;
     this.updateMenu();
+  }
+
+  /** Without a panel in its address the page would show the tab that was chosen last. */
+  #loadWelcome(): Promise<void> {
+    return this.#loadFrontend({ws: this.#connection('welcome'), panel: WELCOME_PANEL});
   }
 
   async #loadFrontend(query: Record<string, string>): Promise<void> {
@@ -272,8 +279,8 @@ export class Shell {
   }
 
   #stateChanged(state: ServerState): void {
-    // The close of a connection can be told after the window has gone.
-    if (!this.window?.alive) {
+    // The close of a connection can be told after the window has gone, or because the server stops.
+    if (!this.window?.alive || this.#shutdown) {
       return;
     }
     this.window.push('rorezuvu:state', state);

@@ -1,0 +1,91 @@
+import {mkdir, open, readFile, rename, rm, writeFile} from 'node:fs/promises';
+import {homedir} from 'node:os';
+import {dirname, join, parse} from 'node:path';
+import type {MessageBoxOptions} from './ShellHost.ts';
+
+/**
+ * Files that pages save. The browser writes each into the downloads folder under its id; here it gets
+ * its name, and the developer is told where it is.
+ */
+export class Downloads {
+  readonly #folder: string;
+  readonly #tell: (box: MessageBoxOptions) => void;
+  /** The wanted names of the files that are being written, by id. */
+  readonly #names = new Map<string, string>();
+
+  constructor(folder: string, tell: (box: MessageBoxOptions) => void) {
+    this.#folder = folder;
+    this.#tell = tell;
+  }
+
+  /** The parameters of `Browser.setDownloadBehavior`. */
+  get behavior(): object {
+    return {behavior: 'allowAndName', downloadPath: this.#folder, eventsEnabled: true};
+  }
+
+  began({guid, suggestedFilename}: {guid: string; suggestedFilename: string}): void {
+    this.#names.set(guid, suggestedFilename);
+  }
+
+  async progressed({guid, state}: {guid: string; state: string}): Promise<void> {
+    const name = this.#names.get(guid);
+    if (name === undefined || state === 'inProgress') {
+      return;
+    }
+    this.#names.delete(guid);
+    if (state !== 'completed') {
+      this.#tell({type: 'warning', title: '保存失败', message: `未能保存 ${name}`, detail: `无法写入 ${this.#folder}`});
+      return;
+    }
+    const written = join(this.#folder, guid);
+    const path = await moveToFreeName(written, join(this.#folder, parse(name).base)).catch(() => written);
+    this.#tell({type: 'info', title: '文件已保存', message: `已保存 ${parse(path).base}`, detail: path});
+  }
+}
+
+/** No file is replaced: after "a.har" comes "a (1).har". Answers the new path. */
+async function moveToFreeName(file: string, wanted: string): Promise<string> {
+  const {dir, name, ext} = parse(wanted);
+  for (let number = 0; ; number++) {
+    const path = number ? join(dir, `${name} (${number})${ext}`) : wanted;
+    try {
+      await (await open(path, 'wx')).close();
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') {
+        continue;
+      }
+      throw error;
+    }
+    await rename(file, path).catch(async error => {
+      await rm(path, {force: true});
+      throw error;
+    });
+    return path;
+  }
+}
+
+/** Linux desktops name the folder in the user's language and note it in a file. */
+export async function downloadsFolder(): Promise<string> {
+  const home = homedir();
+  const notes = join(process.env['XDG_CONFIG_HOME'] || join(home, '.config'), 'user-dirs.dirs');
+  const noted = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec(await readFile(notes, 'utf8').catch(() => ''))?.[1];
+  return noted?.replace(/^\$HOME/, () => home) ?? join(home, 'Downloads');
+}
+
+/**
+ * After a download the browser opens a list below its toolbar. In a window without one that is a blank box over the first tab.
+ * To be called while the browser doesn't run.
+ */
+export async function hideDownloadList(sessionDir: string): Promise<void> {
+  const file = join(sessionDir, 'Default', 'Preferences');
+  try {
+    const preferences = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'));
+    if (preferences.download_bubble?.partial_view_enabled !== false) {
+      preferences.download_bubble = {...preferences.download_bubble, partial_view_enabled: false};
+      await mkdir(dirname(file), {recursive: true, mode: 0o700});
+      await writeFile(file, JSON.stringify(preferences), {mode: 0o600});
+    }
+  } catch (error) {
+    console.warn("[desktop] unable to change the browser's preferences", error);
+  }
+}
