@@ -11,6 +11,7 @@ import type {LogModel as LogModelClass} from '#core/sdk/runtime/LogModel.ts';
 import type {ReactNativeApplicationModel as ReactNativeApplicationModelClass} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import type {RuntimeModel as RuntimeModelClass} from '#core/sdk/runtime/RuntimeModel.ts';
 import type {SecurityOriginManager as SecurityOriginManagerClass} from '#core/sdk/storage/SecurityOriginManager.ts';
+import type {StorageBucketsModel as StorageBucketsModelClass} from '#core/sdk/storage/StorageBucketsModel.ts';
 import type {StorageKeyManager as StorageKeyManagerClass} from '#core/sdk/storage/StorageKeyManager.ts';
 import type {ChildTargetManager as ChildTargetManagerClass} from '#core/sdk/target/ChildTargetManager.ts';
 import type {ModelKey} from './SDKModel.ts';
@@ -63,6 +64,9 @@ export const RuntimeModel = modelId<RuntimeModelClass>('RuntimeModel');
 
 export type SecurityOriginManager = SecurityOriginManagerClass;
 export const SecurityOriginManager = modelId<SecurityOriginManagerClass>('SecurityOriginManager');
+
+export type StorageBucketsModel = StorageBucketsModelClass;
+export const StorageBucketsModel = modelId<StorageBucketsModelClass>('StorageBucketsModel');
 
 export type StorageKeyManager = StorageKeyManagerClass;
 export const StorageKeyManager = modelId<StorageKeyManagerClass>('StorageKeyManager');

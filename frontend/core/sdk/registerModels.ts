@@ -10,6 +10,7 @@ import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {LogModel} from '#core/sdk/runtime/LogModel.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
+import {ServiceWorkerManager} from '#core/sdk/service_worker/ServiceWorkerManager.ts';
 import {SecurityOriginManager} from '#core/sdk/storage/SecurityOriginManager.ts';
 import {StorageKeyManager} from '#core/sdk/storage/StorageKeyManager.ts';
 import {Capability} from '#core/sdk/target/Target.ts';
@@ -29,6 +30,7 @@ export function registerModels(): void {
   SDKModel.register(HeapProfilerModel, {capabilities: Capability.JS, autostart: false});
   SDKModel.register(NetworkManager, {capabilities: Capability.NETWORK, autostart: true});
   SDKModel.register(LogModel, {capabilities: Capability.LOG, autostart: true});
+  SDKModel.register(ServiceWorkerManager, {capabilities: Capability.SERVICE_WORKER, autostart: true});
   SDKModel.register(CookieModel, {capabilities: Capability.NETWORK, autostart: false});
   SDKModel.register(IssuesModel, {capabilities: Capability.AUDITS, autostart: false});
   SDKModel.register(EmulationModel, {capabilities: Capability.EMULATION, autostart: false});
