@@ -33,6 +33,7 @@ export default defineConfig({
             ...['clike', 'clojure', 'coffeescript', 'css', 'go', 'shell'].map(
               name => `@codemirror/legacy-modes/mode/${name}`,
             ),
+            'third-party-web/nostats-subset.js',
             'lit/directive.js',
             'lit/directives/*.js',
             'lit/decorators.js',

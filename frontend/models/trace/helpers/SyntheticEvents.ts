@@ -9,7 +9,7 @@ export class SyntheticEventsManager {
   /** Parsing registers without a search; one pass over the raw events places them all when they are first needed. */
   readonly #unplaced = new Map<Event, SyntheticBased>();
 
-  private constructor(rawEvents: readonly Event[]) {
+  constructor(rawEvents: readonly Event[]) {
     this.#rawEvents = rawEvents;
   }
 

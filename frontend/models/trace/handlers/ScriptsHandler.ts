@@ -1,0 +1,170 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
+import {activeURLForFrameAtTime} from '#models/trace/helpers/Trace.ts';
+import {
+  isV8SourceRundownEvent,
+  isV8SourceRundownSourcesScriptCatchupEvent,
+  type SyntheticNetworkRequest,
+} from '#models/trace/types/Events.ts';
+import type {Micro} from '#models/trace/types/Timing.ts';
+import {appendTo, byName, forNames, type ParseOptions} from './Handler.ts';
+import * as Meta from './MetaHandler.ts';
+import * as NetworkRequests from './NetworkRequestsHandler.ts';
+
+/** By source URL, how much of the script came from that source. */
+export type GeneratedFileSizes = {files: Map<string, number>; unmappedBytes: number} | {errorMessage: string};
+
+export interface Script {
+  isolate: string;
+  scriptId: string;
+  /** Empty, and `ts` 0, until the trace tells. */
+  frame: string;
+  ts: Micro;
+  /** Embedded in a page. */
+  inline: boolean;
+  url?: string;
+  /** From its `sourceURL` comment. */
+  sourceUrl?: string;
+  /** As reported; absolute once source maps have been asked for. */
+  sourceMapUrl?: string;
+  content?: string;
+  request?: SyntheticNetworkRequest;
+  sourceMap?: SourceMap;
+  sizes?: GeneratedFileSizes;
+}
+
+export interface ScriptsData {
+  /** In the order in which they were first reported. */
+  scripts: Script[];
+}
+
+const scripts = new Map<string, Script>();
+
+export function reset(): void {
+  scripts.clear();
+}
+
+function scriptOf({isolate, scriptId}: {isolate: string | number; scriptId: number}): Script {
+  return getWithDefault(scripts, `${isolate}.${scriptId}`, () => ({
+    isolate: String(isolate),
+    scriptId: String(scriptId),
+    frame: '',
+    ts: 0,
+    inline: false,
+  }));
+}
+
+export const {eventNames, handleEvent} = byName({
+  ...forNames(['ScriptCompiled', 'ModuleEvaluated'], ({args: {data}, ts}) =>
+    Object.assign(scriptOf(data), {frame: data.frame ?? '', ts}),
+  ),
+  ScriptCatchup(event) {
+    const script = scriptOf(event.args.data);
+    if (isV8SourceRundownSourcesScriptCatchupEvent(event)) {
+      script.content = event.args.data.sourceText;
+    } else if (isV8SourceRundownEvent(event)) {
+      const {url, sourceUrl, sourceMapUrl, startLine, startColumn} = event.args.data;
+      script.url = url;
+      script.sourceUrl = sourceUrl || script.sourceUrl;
+      script.sourceMapUrl = sourceMapUrl || script.sourceMapUrl;
+      script.inline = Boolean(startLine || startColumn);
+    }
+  },
+  LargeScriptCatchup({args: {data}}) {
+    const script = scriptOf(data);
+    // The engine can report a script several times, each from its first piece on.
+    script.content = (data.splitIndex === 0 ? '' : (script.content ?? '')) + (data.sourceText ?? '');
+  },
+});
+
+/** A script has the URL that the page asked for, which may be where a redirect began. */
+function matchRequests(): void {
+  const requestsByURL = new Map<string, SyntheticNetworkRequest[]>();
+  for (const request of NetworkRequests.data().byTime) {
+    for (const {url} of [request.args.data, ...request.args.data.redirects]) {
+      appendTo(requestsByURL, url, request);
+    }
+  }
+  for (const script of scripts.values()) {
+    const requests = requestsByURL.get(script.url ?? '');
+    script.request =
+      requests?.findLast(({ts, args}) => ts <= script.ts && args.data.frame === script.frame) ?? requests?.[0];
+  }
+}
+
+async function resolveMapOf(
+  script: Script,
+  {resolveSourceMap, metadata}: ParseOptions,
+  meta: Meta.MetaData,
+): Promise<void> {
+  const {scriptId, frame, url, sourceUrl} = script;
+  const frameURL = activeURLForFrameAtTime(
+    frame,
+    Math.max(script.ts, meta.traceBounds.min),
+    meta.rendererProcessesByFrame,
+  );
+  if (!url || !script.sourceMapUrl || !frameURL) {
+    return;
+  }
+  const scriptUrl = (sourceUrl ? (ParsedURL.completeURL(frameURL, sourceUrl) ?? sourceUrl) : url) as UrlString;
+  const sourceMapUrl = ParsedURL.completeURL(scriptUrl, script.sourceMapUrl);
+  if (sourceMapUrl) {
+    script.sourceMapUrl = sourceMapUrl;
+    const cachedRawSourceMap = metadata?.sourceMaps?.find(saved => saved.sourceMapUrl === sourceMapUrl)?.sourceMap;
+    script.sourceMap =
+      (await resolveSourceMap?.({scriptId, scriptUrl, sourceMapUrl, frame, cachedRawSourceMap})) ?? undefined;
+  }
+}
+
+export async function finalize(options: ParseOptions): Promise<void> {
+  matchRequests();
+  if (options.resolveSourceMap) {
+    const meta = Meta.data();
+    // A map that can't be had leaves its script without one, and costs nothing else.
+    await Promise.allSettled([...scripts.values()].map(script => resolveMapOf(script, options, meta)));
+  }
+}
+
+export function data(): ScriptsData {
+  return {scripts: [...scripts.values()]};
+}
+
+export function deps(): string[] {
+  return ['Meta', 'NetworkRequests'];
+}
+
+/** A mapping covers the text up to the next one on its line, or to the end of the line. */
+function measureSources(sourceMap: SourceMap, content: string): GeneratedFileSizes {
+  const lineLengths = content.split('\n').map(line => line.length);
+  const files = new Map<string, number>();
+  let unmappedBytes = content.length;
+  const mappings = sourceMap.mappings();
+  for (const [index, {lineNumber, columnNumber, sourceURL}] of mappings.entries()) {
+    if (!sourceURL) {
+      continue;
+    }
+    const next = mappings[index + 1];
+    const end = next?.lineNumber === lineNumber ? next.columnNumber : lineLengths[lineNumber];
+    if (!(columnNumber <= end && end <= lineLengths[lineNumber])) {
+      return {
+        errorMessage: `${sourceMap.url()} maps line ${lineNumber + 1}, column ${columnNumber + 1} beyond the script's text`,
+      };
+    }
+    files.set(sourceURL, (files.get(sourceURL) ?? 0) + end - columnNumber);
+    unmappedBytes -= end - columnNumber;
+  }
+  return {files, unmappedBytes};
+}
+
+/** Null without a source map. Computed once. */
+export function getScriptGeneratedSizes(script: Script): GeneratedFileSizes | null {
+  if (script.sourceMap) {
+    script.sizes ??=
+      script.content === undefined
+        ? {errorMessage: `The trace doesn't hold the text of ${script.url}`}
+        : measureSources(script.sourceMap, script.content);
+  }
+  return script.sizes ?? null;
+}

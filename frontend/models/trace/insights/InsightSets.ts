@@ -1,0 +1,87 @@
+import type {ParseOptions} from '#models/trace/handlers/Handler.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import {traceWindowFromMicroSeconds} from '#models/trace/helpers/Timing.ts';
+import {type NavigationStart, NO_NAVIGATION} from '#models/trace/types/Events.ts';
+import type {Micro, TraceWindowMicro} from '#models/trace/types/Timing.ts';
+
+/** The stretch of a trace that insights are computed for: one navigation of the main frame, or the time before them. */
+export interface InsightSetContext {
+  bounds: TraceWindowMicro;
+  frameId: string;
+  navigation?: NavigationStart;
+  navigationId?: string;
+}
+
+export interface InsightResult {
+  frameId?: string;
+  navigationId?: string;
+}
+
+export interface InsightRunner {
+  generateInsight(parsedTrace: ParsedTrace, context: InsightSetContext): InsightResult;
+}
+
+export interface InsightSet {
+  /** That of the navigation, or `NO_NAVIGATION`. */
+  id: string;
+  url: URL;
+  navigation?: NavigationStart;
+  frameId: string;
+  bounds: TraceWindowMicro;
+  /** By the insight's name; an insight that failed has its error here. */
+  model: Record<string, InsightResult | Error>;
+}
+
+export type TraceInsightSets = Map<string, InsightSet>;
+
+/** The time before the first navigation gets a set of its own when it is longer than this. */
+const MIN_LEAD_TIME: Micro = 50_000;
+
+function contextsOf({mainFrameNavigations, mainFrameId, traceBounds}: ParsedTrace['Meta']): InsightSetContext[] {
+  const navigations = mainFrameNavigations.filter(({args}) => args.frame && args.data?.navigationId);
+  const contexts: InsightSetContext[] = navigations.map((navigation, index) => ({
+    bounds: traceWindowFromMicroSeconds(navigation.ts, navigations[index + 1]?.ts ?? traceBounds.max),
+    frameId: navigation.args.frame,
+    navigation,
+    navigationId: navigation.args.data!.navigationId,
+  }));
+  const lead = traceWindowFromMicroSeconds(traceBounds.min, navigations[0]?.ts ?? traceBounds.max);
+  return !navigations.length || lead.range > MIN_LEAD_TIME
+    ? [{bounds: lead, frameId: mainFrameId}, ...contexts]
+    : contexts;
+}
+
+function run(runner: InsightRunner, parsedTrace: ParsedTrace, context: InsightSetContext): InsightResult | Error {
+  try {
+    const {frameId, navigationId} = context;
+    return Object.assign(runner.generateInsight(parsedTrace, context), {frameId}, navigationId && {navigationId});
+  } catch (error) {
+    return error instanceof Error ? error : new Error(String(error));
+  }
+}
+
+/** In the order of time. A stretch whose page has no valid URL gets no set. */
+export function computeInsightSets(
+  parsedTrace: ParsedTrace,
+  runners: Readonly<Record<string, InsightRunner>>,
+  {logger}: ParseOptions,
+): TraceInsightSets {
+  const {finalDisplayUrlByNavigationId, mainFrameURL} = parsedTrace.Meta;
+  const sets: TraceInsightSets = new Map();
+  for (const context of contextsOf(parsedTrace.Meta)) {
+    const {navigation, navigationId, frameId, bounds} = context;
+    const url = finalDisplayUrlByNavigationId.get(navigationId ?? '') ?? mainFrameURL;
+    if (!URL.canParse(url)) {
+      continue;
+    }
+    const model: InsightSet['model'] = {};
+    for (const [name, runner] of Object.entries(runners)) {
+      logger?.start(`insights:${name}`);
+      model[name] = run(runner, parsedTrace, context);
+      logger?.end(`insights:${name}`);
+    }
+    const id = navigationId ?? NO_NAVIGATION;
+    sets.set(id, {id, url: new URL(url), navigation, frameId, bounds, model});
+  }
+  return sets;
+}

@@ -1,0 +1,4 @@
+onmessage = function workInWorker() {
+  for (const end = performance.now() + 30; performance.now() < end; ) {}
+  postMessage('done');
+};
