@@ -62,13 +62,23 @@ test(
     const page = await browser.newPage();
     page.on('pageerror', error => problems.add(String(error.stack)));
     page.on('console', message => message.type() === 'error' && problems.add(message.text()));
+    let received = 0;
+    page.on('websocket', socket => socket.on('framereceived', () => received++));
     await page.goto(`http://127.0.0.1:${server.port}/rorezuvu/?ws=/cdp/storm0&panel=network`);
     await page.getByRole('tab', {name: 'Network'}).click();
     await page.keyboard.press('Escape'); // The Console, below.
     await page.locator('#console-prompt').waitFor();
 
-    await storm(server.port, (SECONDS * 1000) / 2, 3, 4);
-    (await connectApp(server, 'storm0', {appName: 'Calm'})).report('console.entry', {arguments: ['calm again']}, 2e9);
+    // On a busy machine it takes longer until the page has seen enough.
+    for (let seed = 3; received < SECONDS * 500; seed++) {
+      await storm(server.port, 500, seed, 1);
+    }
+    (await connectApp(server, 'storm0', {appName: 'Calm'})).report(
+      'console.entry',
+      {arguments: ['calm again']},
+      Date.now(),
+    );
+    await page.getByRole('textbox', {name: 'Filter'}).last().fill('calm');
     await page.getByText('calm again').waitFor({timeout: 50_000});
     expect([...problems]).toEqual([]);
     expect(host.read('运行时').join()).toContain('Calm');

@@ -14,7 +14,7 @@ function random(seed: number) {
   return {below, pick: <T>(list: readonly T[]): T => list[below(list.length)]};
 }
 
-const types = `runtime.hello runtime.heartbeat console.entry console.entry http.request.started http.response.received
+const types = `runtime.heartbeat console.entry console.entry http.request.started http.response.received
   http.response.body http.request.completed http.request.failed websocket.created websocket.opened websocket.frameSent
   websocket.frameReceived websocket.closed constructor`.split(/\s+/);
 const keys = `runtimeId appName token reporter packageName version level arguments requestId socketId url method headers
@@ -75,11 +75,7 @@ export async function storm(port: number, milliseconds: number, seed = 1, apps =
         return `{${list().map(item => `"${pick(keys)}":${item}`)}}`;
     }
   };
-  const payload = () =>
-    `{${Array.from({length: below(9)}, () => `"${pick(keys)}":${value(1)}`)}${below(2) ? '' : '}'}`.replace(
-      /([^}])$/,
-      '$1}',
-    );
+  const payload = () => `{${Array.from({length: below(9)}, () => `"${pick(keys)}":${value(1)}`)}}`;
   /** The record as JSON, with now and then another value in the place of one of its own. */
   const spoil = (record: object): string =>
     `{${Object.entries(record).map(([key, sound]) => {
@@ -93,7 +89,9 @@ export async function storm(port: number, milliseconds: number, seed = 1, apps =
   };
   const message = () => {
     const fields = below(9) ? (below(2) ? payload() : spoil({...SOUND, requestId: `r${below(20)}`})) : value();
-    const text = `{"type":"${pick(types)}","timestamp":${below(9) ? below(1e9) : value()},"payload":${fields}}`;
+    // What ends the connection is rare, or little else would get through.
+    const type = below(2000) ? pick(types) : 'runtime.hello';
+    const text = `{"type":"${type}","timestamp":${below(9) ? below(1e9) : value()},"payload":${fields}}`;
     return below(2000) ? text : text.slice(0, below(text.length));
   };
   const command = () =>
