@@ -4,7 +4,7 @@ import {SettingsStorage} from '#core/common/SettingsStorage.ts';
 import {experiments} from '#core/root/Runtime.ts';
 
 /** The settings that models read, with their defaults. */
-const defaults: Record<string, boolean> = {
+const defaults: Record<string, boolean | string> = {
   'preserve-console-log': false,
   'pause-on-exception-enabled': false,
   'pause-on-caught-exception': false,
@@ -25,11 +25,47 @@ const defaults: Record<string, boolean> = {
   'monitoring-xhr-enabled': false,
   'console-user-activation-eval': true,
   'java-script-disabled': false,
+  'css-source-maps-enabled': true,
+  'show-grid-line-labels': 'lineNumbers',
+  'disable-paused-state-overlay': false,
+  'show-metrics-rulers': false,
+  'extend-grid-lines': false,
+  'show-grid-areas': false,
+  'show-grid-track-sizes': false,
+  'show-paint-rects': false,
+  'show-layout-shift-regions': false,
+  'show-ad-highlights': false,
+  'show-debug-borders': false,
+  'show-fps-counter': false,
+  'show-scroll-bottleneck-rects': false,
+  'emulate-auto-dark-mode': false,
+  'local-fonts-disabled': false,
+  'avif-format-disabled': false,
+  'webp-format-disabled': false,
+  'emulation.touch': 'none',
+  'emulation.idle-detection': 'none',
+  'emulation.cpu-pressure': 'none',
+  'emulated-vision-deficiency': 'none',
+  'emulated-css-media': '',
+  'emulated-css-media-feature-color-gamut': '',
+  'emulated-css-media-feature-prefers-color-scheme': '',
+  'emulated-css-media-feature-forced-colors': '',
+  'emulated-css-media-feature-prefers-contrast': '',
+  'emulated-css-media-feature-prefers-reduced-data': '',
+  'emulated-css-media-feature-prefers-reduced-motion': '',
+  'emulated-css-media-feature-prefers-reduced-transparency': '',
   'persistence-network-overrides-enabled': false,
   'search-in-anonymous-and-content-scripts': false,
 };
 
-const experimentNames = ['instrumentation-breakpoints', 'react-native-specific-ui', 'use-source-map-scopes'];
+const experimentNames = [
+  'apca',
+  'capture-node-creation-stacks',
+  'font-editor',
+  'instrumentation-breakpoints',
+  'react-native-specific-ui',
+  'use-source-map-scopes',
+];
 
 /** Fresh settings, kept nowhere, with the values that the test wants; and the experiments that models ask for. */
 export function createSettings(values: Record<string, unknown> = {}): Settings {

@@ -1,6 +1,9 @@
+import type {CSSModel as CSSModelClass} from '#core/sdk/css/CSSModel.ts';
 import type {DebuggerModel as DebuggerModelClass} from '#core/sdk/debugger/DebuggerModel.ts';
+import type {DOMModel as DOMModelClass} from '#core/sdk/dom/DOMModel.ts';
 import type {CookieModel as CookieModelClass} from '#core/sdk/network/CookieModel.ts';
 import type {NetworkManager as NetworkManagerClass} from '#core/sdk/network/NetworkManager.ts';
+import type {OverlayModel as OverlayModelClass} from '#core/sdk/overlay/OverlayModel.ts';
 import type {IOModel as IOModelClass} from '#core/sdk/page/IOModel.ts';
 import type {IssuesModel as IssuesModelClass} from '#core/sdk/page/IssuesModel.ts';
 import type {ResourceTreeModel as ResourceTreeModelClass} from '#core/sdk/page/ResourceTreeModel.ts';
@@ -35,8 +38,14 @@ export const CookieModel = modelId<CookieModelClass>('CookieModel');
 export type CPUProfilerModel = CPUProfilerModelClass;
 export const CPUProfilerModel = modelId<CPUProfilerModelClass>('CPUProfilerModel');
 
+export type CSSModel = CSSModelClass;
+export const CSSModel = modelId<CSSModelClass>('CSSModel');
+
 export type DebuggerModel = DebuggerModelClass;
 export const DebuggerModel = modelId<DebuggerModelClass>('DebuggerModel');
+
+export type DOMModel = DOMModelClass;
+export const DOMModel = modelId<DOMModelClass>('DOMModel');
 
 export type HeapProfilerModel = HeapProfilerModelClass;
 export const HeapProfilerModel = modelId<HeapProfilerModelClass>('HeapProfilerModel');
@@ -52,6 +61,9 @@ export const LogModel = modelId<LogModelClass>('LogModel');
 
 export type NetworkManager = NetworkManagerClass;
 export const NetworkManager = modelId<NetworkManagerClass>('NetworkManager');
+
+export type OverlayModel = OverlayModelClass;
+export const OverlayModel = modelId<OverlayModelClass>('OverlayModel');
 
 export type ReactNativeApplicationModel = ReactNativeApplicationModelClass;
 export const ReactNativeApplicationModel = modelId<ReactNativeApplicationModelClass>('ReactNativeApplicationModel');

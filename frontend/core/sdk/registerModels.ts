@@ -1,7 +1,10 @@
+import {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
+import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {EmulationModel} from '#core/sdk/emulation/EmulationModel.ts';
 import {CookieModel} from '#core/sdk/network/CookieModel.ts';
 import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {IOModel} from '#core/sdk/page/IOModel.ts';
 import {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
@@ -30,6 +33,9 @@ export function registerModels(): void {
   SDKModel.register(HeapProfilerModel, {capabilities: Capability.JS, autostart: false});
   SDKModel.register(NetworkManager, {capabilities: Capability.NETWORK, autostart: true});
   SDKModel.register(LogModel, {capabilities: Capability.LOG, autostart: true});
+  SDKModel.register(DOMModel, {capabilities: Capability.DOM, autostart: true});
+  SDKModel.register(CSSModel, {capabilities: Capability.DOM, autostart: true});
+  SDKModel.register(OverlayModel, {capabilities: Capability.DOM, autostart: true});
   SDKModel.register(ServiceWorkerManager, {capabilities: Capability.SERVICE_WORKER, autostart: true});
   SDKModel.register(CookieModel, {capabilities: Capability.NETWORK, autostart: false});
   SDKModel.register(IssuesModel, {capabilities: Capability.AUDITS, autostart: false});

@@ -85,6 +85,22 @@ const UIStrings = {
     'Allow `RorEzuvu` to load resources, such as source maps, from remote file paths. Disabled by default for security reasons.',
   networkCacheExplanation:
     'Disabling the network cache will simulate a network experience similar to a first time visitor.',
+  disablePaused: 'Disable paused state overlay',
+  touch: 'Touch',
+  deviceBased: 'Device-based',
+  forceEnabled: 'Force enabled',
+  emulateIdleDetectorState: 'Emulate Idle Detector state',
+  noIdleEmulation: 'No idle emulation',
+  userActiveScreenUnlocked: 'User active, screen unlocked',
+  userActiveScreenLocked: 'User active, screen locked',
+  userIdleScreenUnlocked: 'User idle, screen unlocked',
+  userIdleScreenLocked: 'User idle, screen locked',
+  cpuPressure: 'CPU Pressure',
+  noOverride: 'No override',
+  nominal: 'Nominal',
+  fair: 'Fair',
+  serious: 'Serious',
+  critical: 'Critical',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/sdk-meta', UIStrings);
 const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
@@ -143,10 +159,16 @@ export function register(): void {
     options: onOff(UIStrings.doNotCaptureAsyncStackTraces, UIStrings.captureAsyncStackTraces),
   });
   registerSwitch('breakpoints-active', true, {category: 'DEBUGGER', storageType: 'Session'});
+  registerSwitch('disable-paused-state-overlay', false, {
+    category: 'APPEARANCE',
+    storageType: 'Synced',
+    title: text(UIStrings.disablePaused),
+  });
 
   registerElementSettings();
   registerRenderingAids();
   registerEmulation();
+  registerSensors();
 
   registerSwitch('custom-formatters', false, {category: 'CONSOLE', title: text(UIStrings.customFormatters)});
   registerSwitch('request-blocking-enabled', false, {
@@ -282,6 +304,40 @@ function registerEmulation(): void {
   for (const [name, disable, enable] of formats) {
     registerSwitch(name, false, {category: 'RENDERING', storageType: 'Session', options: onOff(disable, enable)});
   }
+}
+
+/** Shown by the Sensors view, but read by the emulation model of every page, with or without that view. */
+function registerSensors(): void {
+  const options = (...choices: string[][]): SettingOption[] =>
+    choices.map(([value, title]) => ({value, title: text(title), text: text(title)}));
+  const idle = (isUserActive: boolean, isScreenUnlocked: boolean) => JSON.stringify({isUserActive, isScreenUnlocked});
+
+  registerChoice('emulation.cpu-pressure', 'none', {
+    title: text(UIStrings.cpuPressure),
+    reloadRequired: true,
+    options: options(
+      ['none', UIStrings.noOverride],
+      ['nominal', UIStrings.nominal],
+      ['fair', UIStrings.fair],
+      ['serious', UIStrings.serious],
+      ['critical', UIStrings.critical],
+    ),
+  });
+  registerChoice('emulation.touch', 'none', {
+    title: text(UIStrings.touch),
+    reloadRequired: true,
+    options: options(['none', UIStrings.deviceBased], ['force', UIStrings.forceEnabled]),
+  });
+  registerChoice('emulation.idle-detection', 'none', {
+    title: text(UIStrings.emulateIdleDetectorState),
+    options: options(
+      ['none', UIStrings.noIdleEmulation],
+      [idle(true, true), UIStrings.userActiveScreenUnlocked],
+      [idle(true, false), UIStrings.userActiveScreenLocked],
+      [idle(false, true), UIStrings.userIdleScreenUnlocked],
+      [idle(false, false), UIStrings.userIdleScreenLocked],
+    ),
+  });
 }
 
 function registerMediaFeature(feature: string, values: string[], details: Details): void {

@@ -12,7 +12,6 @@ const UIStrings = {
   showAds: 'Show ads on this site, if allowed',
   autoOpenRorezuvu: 'Auto-open RorEzuvu for popups',
   doNotAutoOpen: 'Do not auto-open RorEzuvu for popups',
-  disablePaused: 'Disable paused state overlay',
 } as const;
 const str_ = i18n.registerUIStrings('entrypoints/inspector_main/inspector_main-meta', UIStrings);
 const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
@@ -76,14 +75,6 @@ export function register(): void {
       {value: true, title: text(UIStrings.autoOpenRorezuvu)},
       {value: false, title: text(UIStrings.doNotAutoOpen)},
     ],
-  });
-  registerSettingExtension({
-    category: 'APPEARANCE',
-    settingName: 'disable-paused-state-overlay',
-    settingType: 'boolean',
-    defaultValue: false,
-    storageType: 'Synced',
-    title: text(UIStrings.disablePaused),
   });
 
   registerToolbarItem({

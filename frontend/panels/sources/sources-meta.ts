@@ -31,6 +31,9 @@ const UIStrings = {
   trailing: 'Trailing',
   automaticallyPrettyPrintMinifiedSources: 'Automatically pretty print minified sources',
   doNotAutomaticallyPrettyPrintMinifiedSources: 'Do not automatically pretty print minified sources',
+  cssSourceMaps: 'CSS source maps',
+  enableCssSourceMaps: 'Enable CSS source maps',
+  disableCssSourceMaps: 'Disable CSS source maps',
   allowScrollingPastEndOfFile: 'Allow scrolling past end of file',
   disallowScrollingPastEndOfFile: 'Disallow scrolling past end of file',
 } as const;
@@ -46,6 +49,13 @@ export function register(): void {
       UIStrings.javascriptSourceMaps,
       UIStrings.enableJavascriptSourceMaps,
       UIStrings.disableJavascriptSourceMaps,
+    ],
+    [
+      'css-source-maps-enabled',
+      true,
+      UIStrings.cssSourceMaps,
+      UIStrings.enableCssSourceMaps,
+      UIStrings.disableCssSourceMaps,
     ],
     [
       'text-editor-tab-moves-focus',

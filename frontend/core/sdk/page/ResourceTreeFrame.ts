@@ -1,6 +1,8 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {ResourceTreeModel} from '#core/sdk/ids.ts';
+import type {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {DOMModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -158,6 +160,36 @@ export class ResourceTreeFrame {
 
   parentFrame(): ResourceTreeFrame | null {
     return this.#sameTargetParentFrame ?? this.crossTargetParentFrame();
+  }
+
+  /** The element that shows this frame in its parent. */
+  async getOwnerDeferredDOMNode(): Promise<DeferredDOMNode | null> {
+    return this.parentFrame()?.resourceTreeModel().domModel().getOwnerNodeForFrame(this.id) ?? null;
+  }
+
+  async getOwnerDOMNodeOrDocument(): Promise<DOMNode | null> {
+    const owner = await this.getOwnerDeferredDOMNode();
+    if (owner) {
+      return owner.resolvePromise();
+    }
+    return this.isOutermostFrame() ? this.#model.domModel().requestDocument() : null;
+  }
+
+  /** Highlights the frame's element in the page; of a frame without one, the document. */
+  async highlight(): Promise<void> {
+    const parentTarget = this.#model.target().parentTarget();
+    const ownerModel =
+      this.parentFrame()?.resourceTreeModel().domModel() ??
+      (parentTarget?.type() === Type.FRAME ? parentTarget.model(DOMModel) : null);
+    if (ownerModel) {
+      const deferredNode = await ownerModel.getOwnerNodeForFrame(this.id);
+      if (deferredNode) {
+        ownerModel.overlayModel().highlightInOverlay({deferredNode, selectorList: ''}, 'all', true);
+      }
+      return;
+    }
+    const node = await this.#model.domModel().requestDocument();
+    node?.domModel().overlayModel().highlightInOverlay({node, selectorList: ''}, 'all', true);
   }
 
   /** Asked for once, and again after each navigation, which forces it. */

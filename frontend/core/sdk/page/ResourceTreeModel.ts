@@ -3,7 +3,7 @@ import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
 import type {PageDispatcher as Dispatcher, PageApi, StorageApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {NetworkManager, RuntimeModel, SecurityOriginManager, StorageKeyManager} from '#core/sdk/ids.ts';
+import {DOMModel, NetworkManager, RuntimeModel, SecurityOriginManager, StorageKeyManager} from '#core/sdk/ids.ts';
 import type {RequestUpdateDroppedEventData} from '#core/sdk/network/NetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {forRequest} from '#core/sdk/network/requestBackend.ts';
@@ -109,6 +109,10 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     this.#storageKeyManager = target.model(StorageKeyManager) as StorageKeyManager;
     target.registerPageDispatcher(new PageDispatcher(this));
     void this.#requestFrameTree();
+  }
+
+  domModel(): DOMModel {
+    return this.target().model(DOMModel) as DOMModel;
   }
 
   async #requestFrameTree(): Promise<void> {

@@ -32,9 +32,10 @@ function speculate(target: Target, peer: ProtocolPeer): PreloadingModel {
 }
 
 function changePage(target: Target, loaderId: string, type: PrimaryPageChangeType): void {
-  target
-    .model(ResourceTreeModel)
-    ?.dispatchEventToListeners('PrimaryPageChanged', {frame: {loaderId} as ResourceTreeFrame, type});
+  target.model(ResourceTreeModel)?.dispatchEventToListeners('PrimaryPageChanged', {
+    frame: {backForwardCacheDetails: {}, loaderId} as ResourceTreeFrame,
+    type,
+  });
 }
 
 test('a pipeline counts as its prerender, and goes with its source', () => {

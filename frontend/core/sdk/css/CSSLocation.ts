@@ -1,0 +1,29 @@
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import type {CSSModel} from './CSSModel.ts';
+import type {CSSStyleSheetHeader} from './CSSStyleSheetHeader.ts';
+
+/** A position in a style sheet, counted in the resource that holds the sheet: for an inline sheet, the document. */
+export class CSSLocation {
+  readonly #cssModel: CSSModel;
+  readonly styleSheetId: string;
+  readonly url: UrlString;
+  readonly lineNumber: number;
+  readonly columnNumber: number;
+
+  constructor(header: CSSStyleSheetHeader, lineNumber: number, columnNumber = 0) {
+    this.#cssModel = header.cssModel();
+    this.styleSheetId = header.id;
+    this.url = header.resourceURL();
+    this.lineNumber = lineNumber;
+    this.columnNumber = columnNumber;
+  }
+
+  cssModel(): CSSModel {
+    return this.#cssModel;
+  }
+
+  /** Null once the sheet is gone. */
+  header(): CSSStyleSheetHeader | null {
+    return this.#cssModel.styleSheetHeaderForId(this.styleSheetId);
+  }
+}

@@ -1,0 +1,600 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {Throttler} from '#core/common/Throttler.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import {DEFAULT_COMPARATOR} from '#core/platform/ArrayUtilities.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type {CSSApi} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {DOMModel, ResourceTreeModel} from '#core/sdk/ids.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {SourceMapManager} from '#core/sdk/source_maps/SourceMapManager.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import type {SerializedRange, TextRange} from '#models/text_utils/TextRange.ts';
+import {ComputedStyleFetcher} from './ComputedStyleFetcher.ts';
+import {CSSDispatcher} from './CSSDispatcher.ts';
+import {CSSFontFace} from './CSSFontFace.ts';
+import {CSSLocation} from './CSSLocation.ts';
+import {CSSPropertyTracker} from './CSSPropertyTracker.ts';
+import {CSSStyleSheetHeader} from './CSSStyleSheetHeader.ts';
+import {StyleSheetEdit} from './StyleSheetEdit.ts';
+
+type NodeId = Protocol.DOM.NodeId;
+
+export const Events = Object.freeze({
+  StyleSheetAdded: 'StyleSheetAdded',
+  StyleSheetRemoved: 'StyleSheetRemoved',
+  StyleSheetChanged: 'StyleSheetChanged',
+  MediaQueryResultChanged: 'MediaQueryResultChanged',
+  FontsUpdated: 'FontsUpdated',
+  ComputedStyleUpdated: 'ComputedStyleUpdated',
+  PseudoStateForced: 'PseudoStateForced',
+  ModelWasEnabled: 'ModelWasEnabled',
+  ModelDisposed: 'ModelDisposed',
+});
+
+export interface EventTypes {
+  StyleSheetAdded: CSSStyleSheetHeader;
+  StyleSheetRemoved: CSSStyleSheetHeader;
+  /** Without an edit when the page changed the sheet or its whole text was replaced. */
+  StyleSheetChanged: {styleSheetId: string; edit?: StyleSheetEdit};
+  MediaQueryResultChanged: undefined;
+  FontsUpdated: undefined;
+  ComputedStyleUpdated: {nodeId: NodeId};
+  PseudoStateForced: {node: DOMNode; pseudoClass: string; enable: boolean};
+  ModelWasEnabled: undefined;
+  ModelDisposed: CSSModel;
+}
+
+export interface LayoutProperties {
+  isFlex: boolean;
+  isGrid: boolean;
+  isSubgrid: boolean;
+  isContainer: boolean;
+  hasScroll: boolean;
+}
+
+export interface ContrastInfo {
+  backgroundColors: string[] | null;
+  computedFontSize: string;
+  computedFontWeight: string;
+}
+
+export const PseudoStateMarker = 'pseudo-state-marker';
+const POLLING_INTERVAL = 1000;
+
+/**
+ * The style sheets of a target, the styles of its nodes, and every edit of them. Rules, declarations and the cascade
+ * bring a grammar and a property table with them, so they are imported with the first request that needs them.
+ */
+export class CSSModel extends SDKModel<EventTypes> {
+  static readonly modelName = 'CSSModel';
+
+  readonly agent: CSSApi;
+  readonly #domModel: DOMModel;
+  readonly #resourceTreeModel: ResourceTreeModel | null;
+  readonly #sourceMapManager: SourceMapManager<CSSStyleSheetHeader>;
+  readonly #computedStyles: ComputedStyleFetcher;
+  readonly #headers = new Map<string, CSSStyleSheetHeader>();
+  /** By resource address, then by frame. */
+  readonly #idsByURL = new Map<string, Map<string, Set<string>>>();
+  readonly #originalTexts = new WeakMap<CSSStyleSheetHeader, Promise<string | null>>();
+  readonly #fontFaces = new Map<string, CSSFontFace>();
+  readonly #pollingThrottler = new Throttler(POLLING_INTERVAL);
+  readonly #listeners: EventDescriptor[];
+  #tracker: CSSPropertyTracker | null = null;
+  #isPolling = false;
+  #isEnabled = false;
+  #isCoverageOn = false;
+  #colorScheme?: 'dark' | 'light';
+
+  constructor(target: Target) {
+    super(target);
+    this.#domModel = target.model(DOMModel) as DOMModel;
+    this.#sourceMapManager = new SourceMapManager(target);
+    this.agent = target.cssAgent();
+    this.#computedStyles = new ComputedStyleFetcher(this.agent);
+    this.#resourceTreeModel = target.model(ResourceTreeModel);
+    this.#resourceTreeModel?.addEventListener('PrimaryPageChanged', ({data: {frame, type}}) => {
+      if (frame.backForwardCacheDetails.restoredFromCache) {
+        // The sheets of a restored page are announced only to a freshly enabled domain.
+        void this.suspendModel().then(() => this.resumeModel());
+      } else if (type !== 'Activation') {
+        this.#reset();
+      }
+    });
+    target.registerCSSDispatcher(new CSSDispatcher(this));
+    if (!target.suspended()) {
+      void this.enable();
+    }
+    const useSourceMaps = moduleSetting<boolean>('css-source-maps-enabled');
+    this.#sourceMapManager.setEnabled(useSourceMaps.get());
+    this.#listeners = [useSourceMaps.addChangeListener(() => this.#sourceMapManager.setEnabled(useSourceMaps.get()))];
+  }
+
+  /** Takes out the last sourceURL comment, if it has a line to itself that is not the first. */
+  static trimSourceURL(text: string): string {
+    let index = text.lastIndexOf('/*# sourceURL=');
+    if (index === -1) {
+      index = text.lastIndexOf('/*@ sourceURL=');
+    }
+    const lineBreak = index === -1 ? -1 : text.lastIndexOf('\n', index);
+    if (lineBreak === -1) {
+      return text;
+    }
+    const [line] = text.slice(lineBreak + 1).split('\n', 1);
+    const isComment = /^[ \t]*\/\*[#@] sourceURL=[ \t]*\S*[ \t]*\*\/[ \t]*$/.test(line);
+    return isComment ? text.slice(0, lineBreak) + text.slice(lineBreak + 1 + line.length) : text;
+  }
+
+  static readableLayerName(name: string): string {
+    return name || '<anonymous>';
+  }
+
+  getAgent(): CSSApi {
+    return this.agent;
+  }
+
+  domModel(): DOMModel {
+    return this.#domModel;
+  }
+
+  sourceMapManager(): SourceMapManager<CSSStyleSheetHeader> {
+    return this.#sourceMapManager;
+  }
+
+  isEnabled(): boolean {
+    return this.#isEnabled;
+  }
+
+  async enable(): Promise<void> {
+    await this.agent.invoke_enable();
+    this.#isEnabled = true;
+    if (this.#isCoverageOn) {
+      await this.startCoverage();
+    }
+    this.dispatchEventToListeners('ModelWasEnabled');
+  }
+
+  override async suspendModel(): Promise<void> {
+    this.#isEnabled = false;
+    await this.agent.invoke_disable();
+    this.#reset();
+  }
+
+  override resumeModel(): Promise<void> {
+    return this.enable();
+  }
+
+  override dispose(): void {
+    if (this.#tracker) {
+      this.disableCSSPropertyTracker();
+    }
+    removeEventListeners(this.#listeners);
+    this.dispatchEventToListeners('ModelDisposed', this);
+  }
+
+  #reset(): void {
+    const headers = this.styleSheetHeaders();
+    this.#headers.clear();
+    this.#idsByURL.clear();
+    this.#fontFaces.clear();
+    for (const header of headers) {
+      this.#sourceMapManager.detachSourceMap(header);
+      this.dispatchEventToListeners('StyleSheetRemoved', header);
+    }
+  }
+
+  // Style sheets.
+
+  styleSheetHeaderForId(id: string): CSSStyleSheetHeader | null {
+    return this.#headers.get(id) ?? null;
+  }
+
+  styleSheetHeaders(): CSSStyleSheetHeader[] {
+    return [...this.#headers.values()];
+  }
+
+  getAllStyleSheetHeaders(): Iterable<CSSStyleSheetHeader> {
+    return this.#headers.values();
+  }
+
+  /** By address and place in it. */
+  allStyleSheets(): CSSStyleSheetHeader[] {
+    return this.styleSheetHeaders().sort((a, b) => DEFAULT_COMPARATOR(a.sourceURL, b.sourceURL) || compareStarts(a, b));
+  }
+
+  getStyleSheetIdsForURL(url: string): string[] {
+    return [...(this.#idsByURL.get(url)?.values() ?? [])].flatMap(ids => [...ids]);
+  }
+
+  headersForSourceURL(url: string): CSSStyleSheetHeader[] {
+    return this.getStyleSheetIdsForURL(url).flatMap(id => this.#headers.get(id) ?? []);
+  }
+
+  /** Several, where frames share the resource. */
+  createRawLocationsByURL(url: string, lineNumber: number, columnNumber = 0): CSSLocation[] {
+    const position = {startLine: lineNumber, startColumn: columnNumber};
+    const nearestFirst = this.headersForSourceURL(url)
+      .filter(header => compareStarts(header, position) <= 0)
+      .sort((a, b) => compareStarts(b, a) || b.id.localeCompare(a.id));
+    return nearestFirst
+      .filter(header => !compareStarts(header, nearestFirst[0]) && header.containsLocation(lineNumber, columnNumber))
+      .map(header => new CSSLocation(header, lineNumber, columnNumber));
+  }
+
+  styleSheetAdded(payload: Protocol.CSS.CSSStyleSheetHeader): void {
+    console.assert(!this.#headers.has(payload.styleSheetId), 'A style sheet was announced twice.');
+    // A sheet that failed to load has no text that its address could stand for.
+    const withoutSource = {
+      hasSourceURL: false,
+      isConstructed: true,
+      isInline: false,
+      isMutable: false,
+      sourceURL: '',
+      sourceMapURL: undefined,
+    };
+    const header = new CSSStyleSheetHeader(this, payload.loadingFailed ? {...payload, ...withoutSource} : payload);
+    this.#headers.set(header.id, header);
+    const idsByFrame = getWithDefault(this.#idsByURL, header.resourceURL(), () => new Map<string, Set<string>>());
+    getWithDefault(idsByFrame, header.frameId, () => new Set<string>()).add(header.id);
+    this.#sourceMapManager.attachSourceMap(header, header.sourceURL, header.sourceMapURL);
+    this.dispatchEventToListeners('StyleSheetAdded', header);
+  }
+
+  styleSheetRemoved(id: string): void {
+    const header = this.#headers.get(id);
+    // Pages report the sheets of the old document after a navigation has reset the model.
+    if (!header) {
+      return;
+    }
+    this.#headers.delete(id);
+    const idsByFrame = this.#idsByURL.get(header.resourceURL());
+    console.assert(Boolean(idsByFrame), 'No frameId to styleSheetId map is available for given style sheet URL.');
+    const ids = idsByFrame?.get(header.frameId);
+    ids?.delete(id);
+    if (!ids?.size) {
+      idsByFrame?.delete(header.frameId);
+    }
+    if (!idsByFrame?.size) {
+      this.#idsByURL.delete(header.resourceURL());
+    }
+    this.#originalTexts.delete(header);
+    this.#sourceMapManager.detachSourceMap(header);
+    this.dispatchEventToListeners('StyleSheetRemoved', header);
+  }
+
+  fireStyleSheetChanged(styleSheetId: string, edit?: StyleSheetEdit): void {
+    this.dispatchEventToListeners('StyleSheetChanged', {styleSheetId, edit});
+  }
+
+  async getStyleSheetText(styleSheetId: string): Promise<string | null> {
+    const {text} = await this.agent.invoke_getStyleSheetText({styleSheetId});
+    return text === undefined ? null : CSSModel.trimSourceURL(text);
+  }
+
+  /** The text before any edit made through this model; fetched once. */
+  originalStyleSheetText(header: CSSStyleSheetHeader): Promise<string | null> {
+    const text = this.#originalTexts.get(header) ?? this.getStyleSheetText(header.id);
+    this.#originalTexts.set(header, text);
+    return text;
+  }
+
+  async ensureOriginalStyleSheetText(id: string): Promise<string | null> {
+    const header = this.#headers.get(id);
+    return header ? this.originalStyleSheetText(header) : null;
+  }
+
+  /** The sheet that takes a frame's new rules, by default the main frame's; made when there is none. */
+  async requestViaInspectorStylesheet(ofFrame?: string | null): Promise<CSSStyleSheetHeader | null> {
+    const frameId = ofFrame || this.#resourceTreeModel?.mainFrame?.id;
+    if (!frameId) {
+      return null;
+    }
+    try {
+      const existing = this.styleSheetHeaders().find(header => header.frameId === frameId && header.isViaInspector());
+      return existing ?? (await this.createInspectorStylesheet(frameId));
+    } catch (error) {
+      console.error(error);
+      return null;
+    }
+  }
+
+  /** With `force` a new sheet, even if the frame has one. Fails with the backend's error. */
+  async createInspectorStylesheet(frameId: string, force = false): Promise<CSSStyleSheetHeader | null> {
+    const response = await this.agent.invoke_createStyleSheet({frameId, force});
+    if (response.getError()) {
+      throw new Error(response.getError());
+    }
+    return this.styleSheetHeaderForId(response.styleSheetId);
+  }
+
+  // Edits. Only what the backend has confirmed is announced and can be undone.
+
+  /** `send` gives the backend's description of the edited piece, or nothing when it refused. */
+  async #edit<Payload extends object>(
+    styleSheetId: string,
+    range: TextRange,
+    text: string,
+    majorChange: boolean,
+    send: (place: {styleSheetId: string; range: SerializedRange}) => Promise<Payload | undefined>,
+  ): Promise<Payload | null> {
+    try {
+      await this.ensureOriginalStyleSheetText(styleSheetId);
+      const payload = await send({styleSheetId, range: range.serializeToObject()});
+      if (!payload) {
+        return null;
+      }
+      this.#domModel.markUndoableState(!majorChange);
+      this.fireStyleSheetChanged(styleSheetId, new StyleSheetEdit(styleSheetId, range, text, payload));
+      return payload;
+    } catch (error) {
+      console.error(error);
+      return null;
+    }
+  }
+
+  /** Edits what stands before a block: a selector, a name, a key or a condition. */
+  async #editPrelude(
+    styleSheetId: string,
+    range: TextRange,
+    text: string,
+    send: (place: {styleSheetId: string; range: SerializedRange}) => Promise<object | undefined>,
+  ): Promise<boolean> {
+    userMetrics.actionTaken(Action.StyleRuleEdited);
+    return (await this.#edit(styleSheetId, range, text, true, send)) !== null;
+  }
+
+  async setStyleText(styleSheetId: string, range: TextRange, text: string, majorChange: boolean): Promise<boolean> {
+    const style = await this.#edit(styleSheetId, range, text, majorChange, async place => {
+      const {styles} = await this.agent.invoke_setStyleTexts({edits: [{...place, text}]});
+      return styles?.length === 1 ? styles[0] : undefined;
+    });
+    return style !== null;
+  }
+
+  setSelectorText(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {
+    return this.#editPrelude(styleSheetId, range, text, async place => {
+      return (await this.agent.invoke_setRuleSelector({...place, selector: text})).selectorList;
+    });
+  }
+
+  setPropertyRulePropertyName(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {
+    return this.#editPrelude(styleSheetId, range, text, async place => {
+      return (await this.agent.invoke_setPropertyRulePropertyName({...place, propertyName: text})).propertyName;
+    });
+  }
+
+  setKeyframeKey(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {
+    return this.#editPrelude(styleSheetId, range, text, async place => {
+      return (await this.agent.invoke_setKeyframeKey({...place, keyText: text})).keyText;
+    });
+  }
+
+  setMediaText(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {
+    return this.#editPrelude(styleSheetId, range, text, async place => {
+      return (await this.agent.invoke_setMediaText({...place, text})).media;
+    });
+  }
+
+  setContainerQueryText(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {
+    return this.#editPrelude(styleSheetId, range, text, async place => {
+      return (await this.agent.invoke_setContainerQueryText({...place, text})).containerQuery;
+    });
+  }
+
+  setSupportsText(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {
+    return this.#editPrelude(styleSheetId, range, text, async place => {
+      return (await this.agent.invoke_setSupportsText({...place, text})).supports;
+    });
+  }
+
+  setScopeText(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {
+    return this.#editPrelude(styleSheetId, range, text, async place => {
+      return (await this.agent.invoke_setScopeText({...place, text})).scope;
+    });
+  }
+
+  /** Completes with null, or with the text of an error. */
+  async setStyleSheetText(styleSheetId: string, newText: string, majorChange: boolean): Promise<string | null> {
+    const header = this.#headers.get(styleSheetId);
+    if (!header) {
+      return 'Unknown stylesheet in CSS.setStyleSheetText';
+    }
+    const text =
+      CSSModel.trimSourceURL(newText) + (header.hasSourceURL ? `\n/*# sourceURL=${header.sourceURL} */` : '');
+    await this.ensureOriginalStyleSheetText(styleSheetId);
+    const response = await this.agent.invoke_setStyleSheetText({styleSheetId, text});
+    if (response.getError()) {
+      return 'Error in CSS.setStyleSheetText';
+    }
+    this.#sourceMapManager.detachSourceMap(header);
+    header.setSourceMapURL(response.sourceMapURL);
+    this.#sourceMapManager.attachSourceMap(header, header.sourceURL, header.sourceMapURL);
+    this.#domModel.markUndoableState(!majorChange);
+    this.fireStyleSheetChanged(styleSheetId);
+    return null;
+  }
+
+  setEffectivePropertyValueForNode(nodeId: NodeId, propertyName: string, value: string): void {
+    void this.agent.invoke_setEffectivePropertyValueForNode({nodeId, propertyName, value});
+  }
+
+  // The styles of nodes.
+
+  async getAnimatedStylesForNode(nodeId: NodeId): Promise<Protocol.CSS.GetAnimatedStylesForNodeResponse | null> {
+    const response = await this.agent.invoke_getAnimatedStylesForNode({nodeId});
+    return response.getError() ? null : response;
+  }
+
+  async getComputedStyle(nodeId: NodeId): Promise<Map<string, string> | null> {
+    if (!this.#isEnabled) {
+      await this.enable();
+    }
+    return this.#computedStyles.fetch(nodeId);
+  }
+
+  async getLayoutPropertiesFromComputedStyle(nodeId: NodeId): Promise<LayoutProperties | null> {
+    const styles = await this.getComputedStyle(nodeId);
+    if (!styles) {
+      return null;
+    }
+    const display = styles.get('display');
+    const isGrid = display === 'grid' || display === 'inline-grid';
+    return {
+      isFlex: display === 'flex' || display === 'inline-flex',
+      isGrid,
+      isSubgrid: isGrid && ['columns', 'rows'].some(axis => styles.get(`grid-template-${axis}`)?.startsWith('subgrid')),
+      isContainer: (styles.get('container-type') || 'normal') !== 'normal',
+      hasScroll: (styles.get('scroll-snap-type') || 'none') !== 'none',
+    };
+  }
+
+  async getBackgroundColors(nodeId: NodeId): Promise<ContrastInfo | null> {
+    const response = await this.agent.invoke_getBackgroundColors({nodeId});
+    const {backgroundColors = null, computedFontSize = '', computedFontWeight = ''} = response;
+    return response.getError() ? null : {backgroundColors, computedFontSize, computedFontWeight};
+  }
+
+  async getPlatformFonts(nodeId: NodeId): Promise<Protocol.CSS.PlatformFontUsage[] | null> {
+    return (await this.agent.invoke_getPlatformFontsForNode({nodeId})).fonts ?? null;
+  }
+
+  async getClassNames(styleSheetId: string): Promise<string[]> {
+    return (await this.agent.invoke_collectClassNames({styleSheetId})).classNames ?? [];
+  }
+
+  async getRootLayer(nodeId: NodeId): Promise<Protocol.CSS.CSSLayerData | null> {
+    return (await this.agent.invoke_getLayersForNode({nodeId})).rootLayer ?? null;
+  }
+
+  /** What the values compute to on the node, in their order. */
+  async resolveValues(nodeId: NodeId, ...values: string[]): Promise<string[] | null> {
+    return (await this.agent.invoke_resolveValues({values, nodeId})).results ?? null;
+  }
+
+  /** The scheme that the page is told the user prefers; nothing when the page can't be asked. */
+  async colorScheme(): Promise<'dark' | 'light' | undefined> {
+    if (!this.#colorScheme) {
+      const expression = 'window.matchMedia && window.matchMedia("(prefers-color-scheme: dark)").matches';
+      const response = await this.target().runtimeAgent().invoke_evaluate({expression});
+      if (!response.getError() && !response.exceptionDetails) {
+        this.#colorScheme = response.result.value === true ? 'dark' : 'light';
+      }
+    }
+    return this.#colorScheme;
+  }
+
+  mediaQueryResultChanged(): void {
+    this.#colorScheme = undefined;
+    this.dispatchEventToListeners('MediaQueryResultChanged');
+  }
+
+  pseudoState(node: DOMNode): string[] {
+    return node.marker<string[]>(PseudoStateMarker) ?? [];
+  }
+
+  /** False when nothing changes. */
+  forcePseudoState(node: DOMNode, pseudoClass: string, enable: boolean): boolean {
+    const forced = this.pseudoState(node);
+    if (forced.includes(pseudoClass) === enable) {
+      return false;
+    }
+    const forcedPseudoClasses = enable ? [...forced, pseudoClass] : forced.filter(name => name !== pseudoClass);
+    node.setMarker(PseudoStateMarker, forcedPseudoClasses.length ? forcedPseudoClasses : null);
+    if (!node.id) {
+      return false;
+    }
+    void this.agent.invoke_forcePseudoState({nodeId: node.id, forcedPseudoClasses});
+    this.dispatchEventToListeners('PseudoStateForced', {node, pseudoClass, enable});
+    return true;
+  }
+
+  // Following computed styles.
+
+  /** Leads to `ComputedStyleUpdated` for this node; without a node the tracking stops. */
+  async trackComputedStyleUpdatesForNode(nodeId?: NodeId): Promise<void> {
+    await this.agent.invoke_trackComputedStyleUpdatesForNode({nodeId});
+  }
+
+  computedStyleUpdated(nodeId: NodeId): void {
+    this.dispatchEventToListeners('ComputedStyleUpdated', {nodeId});
+  }
+
+  createCSSPropertyTracker(properties: Protocol.CSS.CSSComputedStyleProperty[]): CSSPropertyTracker {
+    return new CSSPropertyTracker(this, properties);
+  }
+
+  enableCSSPropertyTracker(tracker: CSSPropertyTracker): void {
+    const propertiesToTrack = tracker.getTrackedProperties();
+    if (propertiesToTrack.length) {
+      void this.agent.invoke_trackComputedStyleUpdates({propertiesToTrack});
+      this.#tracker = tracker;
+      void this.#poll();
+    }
+  }
+
+  disableCSSPropertyTracker(): void {
+    this.#tracker = null;
+    void this.agent.invoke_trackComputedStyleUpdates({propertiesToTrack: []});
+  }
+
+  /** The backend holds its reply back until a tracked value has changed. */
+  async #poll(): Promise<void> {
+    if (this.#isPolling || !this.#tracker) {
+      return;
+    }
+    this.#isPolling = true;
+    const {nodeIds} = await this.agent.invoke_takeComputedStyleUpdates();
+    this.#isPolling = false;
+    if (nodeIds && this.#tracker) {
+      const nodes = nodeIds.map(nodeId => this.#domModel.nodeForId(nodeId));
+      this.#tracker.dispatchEventToListeners('TrackedCSSPropertiesUpdated', nodes);
+      void this.#pollingThrottler.schedule(() => this.#poll());
+    }
+  }
+
+  // Coverage and fonts.
+
+  /** Goes on after a suspension, until it is stopped. */
+  startCoverage(): Promise<Protocol.ProtocolResponseWithError> {
+    this.#isCoverageOn = true;
+    return this.agent.invoke_startRuleUsageTracking();
+  }
+
+  async takeCoverageDelta(): Promise<{timestamp: number; coverage: Protocol.CSS.RuleUsage[]}> {
+    const {timestamp = 0, coverage = []} = await this.agent.invoke_takeCoverageDelta();
+    return {timestamp, coverage};
+  }
+
+  async stopCoverage(): Promise<void> {
+    this.#isCoverageOn = false;
+    await this.agent.invoke_stopRuleUsageTracking();
+  }
+
+  setLocalFontsEnabled(enabled: boolean): Promise<Protocol.ProtocolResponseWithError> {
+    return this.agent.invoke_setLocalFontsEnabled({enabled});
+  }
+
+  fontFaces(): CSSFontFace[] {
+    return [...this.#fontFaces.values()];
+  }
+
+  fontFaceForSource(src: string): CSSFontFace | undefined {
+    return this.#fontFaces.get(src);
+  }
+
+  fontsUpdated(font?: Protocol.CSS.FontFace): void {
+    if (font) {
+      this.#fontFaces.set(font.src, new CSSFontFace(font));
+    }
+    this.dispatchEventToListeners('FontsUpdated');
+  }
+}
+
+type Start = Pick<SerializedRange, 'startLine' | 'startColumn'>;
+
+function compareStarts(a: Start, b: Start): number {
+  return a.startLine - b.startLine || a.startColumn - b.startColumn;
+}
