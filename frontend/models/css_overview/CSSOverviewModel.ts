@@ -1,0 +1,134 @@
+import * as Color from '#core/common/Color.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {Capability, type Target} from '#core/sdk/target/Target.ts';
+import {nodeStyleStats, SNAPSHOT_STYLES} from './nodeStyleStats.ts';
+import {emptyGlobalStyleStats, type GlobalStyleStats, type MediaQueries, type NodeStyleStats} from './OverviewData.ts';
+
+interface SheetFacts {
+  inlineStyles: number;
+  externalSheets: number;
+  selectors?: string[];
+}
+
+/** Runs in the page. Rules of sheets from other origins cannot be read there and are not counted. */
+const READ_STYLE_SHEETS = `(() => {
+  const result = {inlineStyles: 0, externalSheets: 0, selectors: []};
+  const readRules = parent => {
+    let rules = [];
+    try {
+      rules = parent.cssRules ?? [];
+    } catch {}
+    for (const rule of rules) {
+      if (rule instanceof CSSStyleRule) result.selectors.push(rule.selectorText);
+      if (rule.styleSheet) readSheet(rule.styleSheet);
+      else readRules(rule);
+    }
+  };
+  const readSheet = sheet => {
+    if (sheet.href) result.externalSheets++;
+    else if (sheet.ownerNode) result.inlineStyles++;
+    readRules(sheet);
+  };
+  [...document.styleSheets, ...document.adoptedStyleSheets].forEach(readSheet);
+  return result;
+})()`;
+
+const SELECTOR_PART =
+  /\[(?:"(?:\\.|[^"\\])*"|[^\]])*\]|(?:[.#]|::?)?(?:\\.|[\w\u0080-\uffff-])+(?:(?<=:(?:nth-[\w-]+|lang|dir|part))\([^)]*\))?|[*,()]/g;
+const KIND_BY_START: Readonly<Record<string, 'class' | 'id' | 'universal' | 'attribute'>> = {
+  '.': 'class',
+  '#': 'id',
+  '*': 'universal',
+  '[': 'attribute',
+};
+
+/** Counts the distinct simple selectors of each kind, and the selectors that are made of more than one. */
+export function countSelectors(selectorLists: readonly string[]): GlobalStyleStats['stats'] {
+  const {stats} = emptyGlobalStyleStats();
+  const seen = new Set<string>();
+  const count = (kind: keyof typeof stats, text: string): void => {
+    stats[kind] += Number(!seen.has(text));
+    seen.add(text);
+  };
+  for (const list of selectorLists) {
+    let [depth, parts, start] = [0, 0, 0];
+    for (const {0: part, index} of `${list},`.matchAll(SELECTOR_PART)) {
+      if (part === '(' || part === ')') {
+        depth += part === '(' ? 1 : -1;
+      } else if (part !== ',') {
+        parts++;
+        if (!part.startsWith(':')) {
+          count(KIND_BY_START[part[0]] ?? 'type', part);
+        }
+      } else if (depth === 0) {
+        if (parts > 1) {
+          count('nonSimple', list.slice(start, index).trim());
+        }
+        [parts, start] = [0, index + 1];
+      }
+    }
+  }
+  return stats;
+}
+
+/** Surveys the styles of a page. It keeps nothing: every operation asks the page anew. */
+export class CSSOverviewModel extends SDKModel {
+  static readonly modelName = 'CSSOverviewModel';
+
+  /** Null for targets that are no page. The model is registered here so that pages without a use for it don't load it. */
+  static forTarget(target: Target): CSSOverviewModel | null {
+    SDKModel.register(CSSOverviewModel, {capabilities: Capability.DOM, autostart: false});
+    return target.model(CSSOverviewModel);
+  }
+
+  highlightNode(backendNodeId: Protocol.DOM.BackendNodeId): void {
+    const overlay = this.target().overlayAgent();
+    void overlay.invoke_hideHighlight();
+    void overlay.invoke_highlightNode({
+      backendNodeId,
+      highlightConfig: {
+        contentColor: Color.PageHighlight.Content.toProtocolRGBA(),
+        showInfo: true,
+        contrastAlgorithm: experiments.isEnabled('apca') ? 'apca' : 'aa',
+      },
+    });
+  }
+
+  /** Rejects when the page gives no snapshot. */
+  async getNodeStyleStats(): Promise<NodeStyleStats> {
+    const snapshot = await this.target().getAgent('DOMSnapshot').invoke_captureSnapshot({
+      computedStyles: SNAPSHOT_STYLES,
+      includeTextColorOpacities: true,
+      includeBlendedBackgroundColors: true,
+    });
+    const error = snapshot.getError();
+    if (error) {
+      throw new Error(error);
+    }
+    return nodeStyleStats(snapshot);
+  }
+
+  getComputedStyleForNode(nodeId: Protocol.DOM.NodeId): Promise<Protocol.CSS.GetComputedStyleForNodeResponse> {
+    return this.target().cssAgent().invoke_getComputedStyleForNode({nodeId});
+  }
+
+  async getMediaQueries(): Promise<MediaQueries> {
+    const {medias = []} = await this.target().cssAgent().invoke_getMediaQueries();
+    return Map.groupBy(
+      medias.filter(({source}) => source !== 'linkedSheet'),
+      ({text}) => text,
+    );
+  }
+
+  async getGlobalStylesheetStats(): Promise<GlobalStyleStats | undefined> {
+    const {result} = await this.target()
+      .runtimeAgent()
+      .invoke_evaluate({expression: READ_STYLE_SHEETS, returnByValue: true, silent: true});
+    const {inlineStyles, externalSheets, selectors} = (result?.value ?? {}) as SheetFacts;
+    return Array.isArray(selectors)
+      ? {styleRules: selectors.length, inlineStyles, externalSheets, stats: countSelectors(selectors)}
+      : undefined;
+  }
+}

@@ -1,0 +1,28 @@
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+
+export interface OverviewEvents<Payload> {
+  RequestOverviewStart: undefined;
+  RequestOverviewCancel: undefined;
+  OverviewCompleted: undefined;
+  Reset: undefined;
+  PopulateNodes: {payload: Payload};
+  RequestNodeHighlight: Protocol.DOM.BackendNodeId;
+}
+
+/** Carries the events between the views of the CSS overview, and resets them when another page is inspected. */
+export class OverviewController<Payload = unknown> extends ObjectWrapper<OverviewEvents<Payload>> {
+  currentUrl = TargetManager.instance().inspectedURL();
+
+  constructor() {
+    super();
+    const manager = TargetManager.instance();
+    manager.addEventListener('InspectedURLChanged', () => {
+      if (this.currentUrl !== manager.inspectedURL()) {
+        this.currentUrl = manager.inspectedURL();
+        this.dispatchEventToListeners('Reset');
+      }
+    });
+  }
+}

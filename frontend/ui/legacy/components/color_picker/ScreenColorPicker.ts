@@ -1,0 +1,72 @@
+import * as Color from '#core/common/Color.ts';
+import type {ColorValue} from '#core/common/ColorFormat.ts';
+import {Legacy} from '#core/common/ColorValues.ts';
+import {removeEventListeners} from '#core/common/EventTarget.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {Events as HostEvents} from '#core/host/InspectorFrontendHostAPI.ts';
+
+type EyeDropperClass = new () => {open(options: {signal: AbortSignal}): Promise<{sRGBHex: string}>};
+
+function eyeDropperClass(): EyeDropperClass | undefined {
+  return (window as {EyeDropper?: EyeDropperClass}).EyeDropper;
+}
+
+/**
+ * Picks colours from the screen. The browser's eye dropper picks one and turns itself off; where there is none, the
+ * host's eye-dropper mode is used, which stays on.
+ */
+export class ScreenColorPicker {
+  readonly #onPicked: (color: ColorValue) => void;
+  readonly #onToggled: (on: boolean) => void;
+  #running: AbortController | null = null;
+
+  constructor(onPicked: (color: ColorValue) => void, onToggled: (on: boolean) => void) {
+    this.#onPicked = onPicked;
+    this.#onToggled = onToggled;
+  }
+
+  static usesHost(): boolean {
+    return !eyeDropperClass();
+  }
+
+  async toggle(on: boolean): Promise<void> {
+    this.#onToggled(on);
+    this.#running?.abort();
+    this.#running = on ? new AbortController() : null;
+    if (!this.#running) {
+      return;
+    }
+    const {signal} = this.#running;
+    const EyeDropper = eyeDropperClass();
+    if (!EyeDropper) {
+      this.#listenToHost(signal);
+      return;
+    }
+    try {
+      const color = Color.parse((await new EyeDropper().open({signal})).sRGBHex);
+      if (color) {
+        this.#onPicked(color);
+      }
+    } catch (error) {
+      if ((error as Error).name !== 'AbortError') {
+        console.error(error);
+      }
+    }
+    if (!signal.aborted) {
+      await this.toggle(false);
+    }
+  }
+
+  #listenToHost(signal: AbortSignal): void {
+    const host = InspectorFrontendHostInstance;
+    const listener = host.events.addEventListener(HostEvents.EyeDropperPickedColor, ({data: {r, g, b, a}}) => {
+      this.#onPicked(Legacy.fromRGBA([r, g, b, Math.trunc(a / 2.55) / 100]));
+      host.bringToFront();
+    });
+    host.setEyeDropperActive(true);
+    signal.addEventListener('abort', () => {
+      removeEventListeners([listener]);
+      host.setEyeDropperActive(false);
+    });
+  }
+}
