@@ -27,6 +27,8 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
   /** The context of the element's visual logging, to be set before attaching. */
   jslogContext?: string;
   protected proxyElement: HTMLElement | null = null;
+  /** Whether line breaks stay in the text, and Shift+Enter types one. */
+  protected isMultiline = false;
 
   #proxyElementDisplay = 'inline-block';
   #autocompletionTimeout = DEFAULT_AUTOCOMPLETION_TIMEOUT;
@@ -307,7 +309,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
         }
         break;
     }
-    if (event.key === 'Enter') {
+    if (event.key === 'Enter' && !(this.isMultiline && event.shiftKey)) {
       event.preventDefault();
     }
     if (handled) {
@@ -321,7 +323,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
 
   #onInput({data}: InputEvent): void {
     let text = this.text();
-    if (text.includes('\n')) {
+    if (text.includes('\n') && !this.isMultiline) {
       // Pasted or dropped.
       text = stripLineBreaks(text);
       this.setText(text);

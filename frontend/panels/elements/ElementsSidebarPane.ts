@@ -1,0 +1,33 @@
+import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
+import type {ComputedStyleModel, CSSModelChange} from './ComputedStyleModel.ts';
+
+/** A sidebar that describes the selected node. It redraws at most every 100 ms, and not while it is hidden. */
+export class ElementsSidebarPane extends ThrottledWidget {
+  readonly #model: ComputedStyleModel;
+
+  constructor(model: ComputedStyleModel) {
+    super(true);
+    this.element.classList.add('flex-none');
+    this.#model = model;
+    model.addEventListener('CSSModelChanged', event => this.onCSSModelChanged(event));
+    model.addEventListener('ComputedStyleChanged', () => this.onComputedStyleChanged());
+  }
+
+  node(): DOMNode | null {
+    return this.#model.node();
+  }
+
+  cssModel(): CSSModel | null {
+    return this.#model.cssModel();
+  }
+
+  computedStyleModel(): ComputedStyleModel {
+    return this.#model;
+  }
+
+  onCSSModelChanged(_event: {data: CSSModelChange}): void {}
+
+  onComputedStyleChanged(): void {}
+}
