@@ -6,6 +6,7 @@ import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
 import {register as registerPersistence} from '#panels/persistence/persistence-meta.ts';
+import {register as registerProfiler} from '#panels/profiler/profiler-meta.ts';
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSnippets} from '#panels/snippets/snippets-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
@@ -27,6 +28,7 @@ const MODULES = [
   // snippets
   registerSnippets,
   // profiler
+  registerProfiler,
   // console
   registerConsole,
   // coverage

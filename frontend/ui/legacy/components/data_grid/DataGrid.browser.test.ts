@@ -7,7 +7,6 @@ import {GlassPanePanes} from '#ui/legacy/GlassPane.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {type ColumnDescriptor, DataGridImpl, type Parameters} from './DataGrid.ts';
 import {DataGridNode} from './DataGridNode.ts';
-import {ShowMoreDataGridNode} from './ShowMoreDataGridNode.ts';
 
 beforeEach(() => {
   setUpPage({'active-keybind-set': 'rorEzuvuDefault', 'user-shortcuts': []});
@@ -189,26 +188,6 @@ describe('the tree of rows', () => {
     expect([texts(), grid.selectedNode]).toEqual([['a'], nodeOf('a')]);
     await userEvent.click(cell, {position: {x: 9, y: 9}});
     expect(texts()).toEqual(['a', 'b']);
-  });
-
-  it('offers to fetch what is not there yet', async () => {
-    show([{id: 'name'}]);
-    const fetch = vi.fn();
-    const more = new ShowMoreDataGridNode(fetch, 10, 260, 100);
-    grid.rootNode().appendChild(more);
-    const labels = () => [more.showNext, more.showAll, more.showLast].filter(({offsetWidth}) => offsetWidth);
-    expect(labels().map(({textContent}) => textContent)).toEqual(['Show 100 before', 'Show all 250', 'Show 100 after']);
-    expect(more.element().offsetHeight).toBe(more.nodeSelfHeight());
-    for (const button of labels()) {
-      await userEvent.click(button);
-    }
-    expect(fetch.mock.calls).toEqual([
-      [10, 110],
-      [10, 260],
-      [160, 260],
-    ]);
-    more.setStartPosition(160);
-    expect(labels().map(({textContent}) => textContent)).toEqual(['Show all 100']);
   });
 });
 

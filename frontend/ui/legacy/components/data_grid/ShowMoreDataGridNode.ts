@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Button} from '#ui/components/buttons/Button.ts';
 import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {DataGridNode} from './DataGridNode.ts';
+import {ViewportDataGridNode} from './ViewportDataGridNode.ts';
 
 const UIStrings = {
   showDBefore: 'Show {PH1} before',
@@ -15,7 +15,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export type ShowMoreCallback = (from: number, to: number) => void;
 
 /** Stands for children that were not fetched yet: the positions from the start up to, but not with, the end. */
-export class ShowMoreDataGridNode extends DataGridNode {
+export class ShowMoreDataGridNode extends ViewportDataGridNode {
   readonly callback: ShowMoreCallback;
   startPosition: number;
   endPosition: number;

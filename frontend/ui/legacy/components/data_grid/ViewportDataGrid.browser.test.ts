@@ -1,7 +1,9 @@
 import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
 import {FilterParser} from '#models/text_utils/FilterParser.ts';
 import {setUpPage} from '#testing/page.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
+import {ShowMoreDataGridNode} from './ShowMoreDataGridNode.ts';
 import {SortableDataGrid} from './SortableDataGrid.ts';
 import {SortableDataGridNode} from './SortableDataGridNode.ts';
 
@@ -252,4 +254,27 @@ it('stays where it is when a header takes the focus', async () => {
   const header = grid.headerTableHeader('value');
   header.focus();
   expect([header.hasFocus(), grid.scrollContainer.scrollTop]).toEqual([true, 5000]);
+});
+
+it('offers to fetch what is not there yet', async () => {
+  await show([]);
+  grid.asWidget().element.style.width = '1000px';
+  grid.onResize();
+  const fetch = vi.fn();
+  const more = new ShowMoreDataGridNode(fetch, 10, 260, 100);
+  grid.rootNode().appendChild(more);
+  await rendered();
+  const labels = () => [more.showNext, more.showAll, more.showLast].filter(({offsetWidth}) => offsetWidth);
+  expect(labels().map(({textContent}) => textContent)).toEqual(['Show 100 before', 'Show all 250', 'Show 100 after']);
+  expect(more.element().offsetHeight).toBe(more.nodeSelfHeight());
+  for (const button of labels()) {
+    await userEvent.click(button);
+  }
+  expect(fetch.mock.calls).toEqual([
+    [10, 110],
+    [10, 260],
+    [160, 260],
+  ]);
+  more.setStartPosition(160);
+  expect(labels().map(({textContent}) => textContent)).toEqual(['Show all 100']);
 });

@@ -1,0 +1,87 @@
+import {userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
+import {ProfilesPanel} from './ProfilesPanel.ts';
+import type {ProfileType} from './ProfileType.ts';
+import {SamplingHeapProfileType} from './sampling/SamplingHeapProfileType.ts';
+import {HeapSnapshotProfileType} from './snapshot/HeapSnapshotProfileType.ts';
+import {HeapSnapshotProfileView} from './snapshot/HeapSnapshotProfileView.ts';
+import {summaryTitle} from './snapshot/SnapshotPerspective.ts';
+import {TrackingHeapSnapshotProfileType} from './snapshot/TrackingHeapSnapshotProfileType.ts';
+
+const UIStrings = {
+  revealInSummaryView: 'Reveal in Summary view',
+} as const;
+const str_ = i18n.registerUIStrings('panels/profiler/HeapProfilerPanel', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+let instance: HeapProfilerPanel | undefined;
+
+/** The Memory panel. */
+export class HeapProfilerPanel extends ProfilesPanel implements Provider<RemoteObject>, ActionDelegate {
+  readonly #heapSnapshotProfileType: HeapSnapshotProfileType;
+
+  constructor() {
+    const snapshots = new HeapSnapshotProfileType();
+    const types: ProfileType[] = [snapshots, new TrackingHeapSnapshotProfileType(), new SamplingHeapProfileType()];
+    super('heap-profiler', types, 'profiler.heap-toggle-recording');
+    this.#heapSnapshotProfileType = snapshots;
+  }
+
+  static instance(): HeapProfilerPanel {
+    instance ??= new HeapProfilerPanel();
+    return instance;
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    Context.instance().setFlavor(HeapProfilerPanel, this);
+    userMetrics.panelLoaded('heap-profiler', 'RorEzuvu.Launch.HeapProfiler');
+  }
+
+  override willHide(): void {
+    Context.instance().setFlavor(HeapProfilerPanel, null);
+    super.willHide();
+  }
+
+  handleAction(context: Context): boolean {
+    context.flavor(HeapProfilerPanel)?.toggleRecord();
+    return true;
+  }
+
+  appendApplicableItems(_event: Event, menu: ContextMenu, object: RemoteObject): void {
+    const {objectId} = object;
+    if (!this.isShowing() || !objectId || !this.#heapSnapshotProfileType.getProfiles().length) {
+      return;
+    }
+    const model = object.runtimeModel().target().model(HeapProfilerModel);
+    if (!model) {
+      return;
+    }
+    const reveal = async () => {
+      const snapshotObjectId = await model.snapshotObjectIdForObjectId(objectId);
+      // The engine answers 0 for an object that no snapshot has seen.
+      if (Number(snapshotObjectId) && this.isShowing()) {
+        this.showObject(String(snapshotObjectId), summaryTitle(), model);
+      }
+    };
+    menu
+      .revealSection()
+      .appendItem(i18nString(UIStrings.revealInSummaryView), reveal, {jslogContext: 'reveal-in-summary'});
+  }
+
+  /** In the first snapshot that can hold the object. Ids mean nothing outside their VM, which `model` names if known. */
+  override showObject(snapshotObjectId: string, perspectiveName: string, model?: HeapProfilerModel): void {
+    const candidates = this.#heapSnapshotProfileType
+      .getProfiles()
+      .filter(({maxJSObjectId}) => maxJSObjectId >= Number.parseInt(snapshotObjectId, 10));
+    const view = this.showProfile(candidates.find(profile => profile.heapProfilerModel() === model) ?? candidates[0]);
+    if (view instanceof HeapSnapshotProfileView) {
+      view.selectLiveObject(perspectiveName, snapshotObjectId);
+    }
+  }
+}
