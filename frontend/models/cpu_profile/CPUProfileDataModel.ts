@@ -55,21 +55,26 @@ export class CPUProfileDataModel extends ProfileTreeModel {
 
   constructor({startTime, endTime, nodes, samples = [], timeDeltas = [], lines, traceIds}: RawProfile) {
     super();
-    this.samples = samples;
-    this.lines = lines;
     this.traceIds = traceIds;
     this.totalHitCount = nodes.reduce((sum, {hitCount = 0}) => sum + hitCount, 0) || samples.length;
     let time = startTime;
-    this.timestamps = samples.map((_, index) => {
+    const timestamps = samples.map((_, index) => {
       time += timeDeltas[index] ?? 0;
       return time / 1000;
     });
+    // The engine takes samples on two threads, and now and then writes one before an earlier one.
+    const order =
+      timeDeltas.some(delta => delta < 0) && [...samples.keys()].sort((a, b) => timestamps[a] - timestamps[b]);
+    const inOrder = (list: number[]) => (order && list.length ? order.map(index => list[index]) : list);
+    this.samples = inOrder(samples);
+    this.timestamps = inOrder(timestamps);
+    this.lines = lines && inOrder(lines);
     this.profileStartTime = startTime / 1000;
     // Traces know the end of a profile's first part only.
-    this.profileEndTime = Math.max(endTime || 0, time) / 1000;
+    this.profileEndTime = Math.max((endTime || 0) / 1000, this.timestamps.at(-1) ?? this.profileStartTime);
 
     this.nodes = this.#createNodes(nodes);
-    for (const [index, id] of samples.entries()) {
+    for (const [index, id] of this.samples.entries()) {
       const node = this.#nodesById.get(id);
       if (node) {
         node.self += this.#endOfSample(index) - this.timestamps[index];

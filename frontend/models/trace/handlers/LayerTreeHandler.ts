@@ -1,5 +1,5 @@
 import {sortTraceEventsInPlace} from '#models/trace/helpers/Trace.ts';
-import type {Commit, DisplayItemListSnapshot, Paint, UpdateLayer} from '#models/trace/types/Events.ts';
+import type {BeginMainThreadFrame, DisplayItemListSnapshot, Paint, UpdateLayer} from '#models/trace/types/Events.ts';
 import {appendTo, byName, forNames, threadKey} from './Handler.ts';
 
 export interface LayerTreeData {
@@ -11,7 +11,7 @@ export interface LayerTreeData {
 const emptyData = (): LayerTreeData => ({paintsToSnapshots: new Map(), layerIdBySnapshot: new Map()});
 
 let result = emptyData();
-let events: Array<Paint | UpdateLayer | DisplayItemListSnapshot | Commit> = [];
+let events: Array<Paint | UpdateLayer | DisplayItemListSnapshot | BeginMainThreadFrame> = [];
 
 export function reset(): void {
   result = emptyData();
@@ -19,8 +19,9 @@ export function reset(): void {
 }
 
 export const {eventNames, handleEvent} = byName(
-  forNames(['Paint', 'UpdateLayer', 'cc::DisplayItemList:snapshot', 'cc::DisplayItemList', 'Commit'], event =>
-    events.push(event),
+  forNames(
+    ['Paint', 'UpdateLayer', 'cc::DisplayItemList:snapshot', 'cc::DisplayItemList', 'BeginMainThreadFrame'],
+    event => events.push(event),
   ),
 );
 
@@ -45,20 +46,20 @@ function paintOf(snapshot: DisplayItemListSnapshot, layerId: number | undefined,
 }
 
 export function finalize(): void {
-  const uncommittedPaints = new Map<string, Paint[]>();
+  const paintsOfFrame = new Map<string, Paint[]>();
   // A picture is recorded while its layer is updated.
   const updatingLayer = new Map<string, number>();
   for (const event of sortTraceEventsInPlace(events)) {
     const thread = threadKey(event);
     if (event.name === 'Paint') {
-      appendTo(uncommittedPaints, thread, event);
-    } else if (event.name === 'Commit') {
-      uncommittedPaints.delete(thread);
+      appendTo(paintsOfFrame, thread, event);
+    } else if (event.name === 'BeginMainThreadFrame') {
+      paintsOfFrame.delete(thread);
     } else if (event.name === 'UpdateLayer') {
       updatingLayer.set(thread, event.args.layerId);
     } else {
       const layerId = updatingLayer.get(thread);
-      const paint = paintOf(event, layerId, uncommittedPaints.get(thread) ?? []);
+      const paint = paintOf(event, layerId, paintsOfFrame.get(thread) ?? []);
       if (paint) {
         result.paintsToSnapshots.set(paint, event);
         result.layerIdBySnapshot.set(event, layerId ?? paint.args.data.layerId);

@@ -86,7 +86,7 @@ function widenBounds(event: Event): void {
     return;
   }
   // The time 0 means "unknown", except for the root of a CPU profile.
-  if ((ts === 0 && event.name !== 'JSRoot') || event.name.endsWith('::UMA')) {
+  if ((ts === 0 && event.name !== 'JSRoot') || event.name?.endsWith('::UMA')) {
     return;
   }
   if (isAsync) {

@@ -71,6 +71,8 @@ export function synthesizeRequest(
     return null;
   }
   const sent = lastSend.args.data;
+  // After a redirect, only the first hop says who asked.
+  const asked = sent.initiator?.url || sent.stackTrace ? sent : events.send[0].args.data;
   const response = events.response.args.data;
   const finished = events.finish?.args.data;
   const isMemoryCached = events.markAsCached !== undefined;
@@ -102,8 +104,8 @@ export function synthesizeRequest(
         url: sent.url,
         requestingFrameUrl: activeURLForFrameAtTime(sent.frame, lastSend.ts, framesOverTime) ?? '',
         requestMethod: sent.requestMethod,
-        initiator: sent.initiator,
-        stackTrace: sent.stackTrace,
+        initiator: asked.initiator,
+        stackTrace: asked.stackTrace,
         isLinkPreload: sent.isLinkPreload ?? false,
         renderBlocking: sent.renderBlocking ?? 'non_blocking',
         resourceType: sent.resourceType ?? 'Other',

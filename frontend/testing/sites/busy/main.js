@@ -35,6 +35,19 @@ async function seen(test) {
     await nextFrame();
   }
 }
+// Makes one shift that counts, and returns where the image was before and after. The window's first resize passes for
+// input, and a shift soon after input doesn't count.
+async function shiftContent() {
+  for (;;) {
+    const earlier = new Set(observed);
+    const before = hero.getBoundingClientRect().top;
+    gap.style.height = gap.style.height ? '' : '200px';
+    await seen(entry => entry.entryType === 'layout-shift' && !earlier.has(entry));
+    if (!observed.findLast(entry => entry.entryType === 'layout-shift').hadRecentInput) {
+      return [before, hero.getBoundingClientRect().top];
+    }
+  }
+}
 button.onclick = function onPress() {
   spinFor(250);
   button.style.color = 'teal';
@@ -50,8 +63,7 @@ async function doEverything() {
   console.timeStamp('stamp');
   await inTask(forceLayouts);
   await nextFrame();
-  gap.style.height = '200px';
-  await seen(entry => entry.entryType === 'layout-shift');
+  await shiftContent();
   spinner.className = 'spinning';
   await once(spinner, 'animationend');
   const gl = canvas.getContext('webgl');

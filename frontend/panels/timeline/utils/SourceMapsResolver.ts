@@ -1,0 +1,182 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
+import {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import type {ProfileNode} from '#models/cpu_profile/ProfileNode.ts';
+import {resolveProfileFrameFunctionName} from '#models/source_map_scopes/NamesResolver.ts';
+import {getNonResolvedURL} from '#models/trace/handlers/helpers.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import {getZeroIndexedStackTraceForEvent} from '#models/trace/helpers/Trace.ts';
+import {type CallFrame, isProfileCall, type Event as TraceEvent} from '#models/trace/types/Events.ts';
+import type {UILocation} from '#models/workspace/UILocation.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import type {EntityMapper} from './EntityMapper.ts';
+
+export interface ResolvedCodeLocationData {
+  /** The function's name in its source. */
+  name: string | null;
+  rorezuvuLocation: UILocation | null;
+  script: Script | null;
+}
+
+export class SourceMappingsUpdated extends Event {
+  static readonly eventName = 'sourcemappingsupdated';
+
+  constructor() {
+    super(SourceMappingsUpdated.eventName, {composed: true, bubbles: true});
+  }
+}
+
+/** For all traces, until it is cleared. */
+export const resolvedCodeLocationDataNames = new Map<string, ResolvedCodeLocationData>();
+
+/** Source maps come in bursts; one pass after this delay serves them all. */
+const RESOLVE_DELAY = 500;
+
+/** A trace from a file has the script ids of another run, in which they meant other scripts. */
+function isScriptOf({url}: CallFrame, {sourceURL}: Script): boolean {
+  return !url || !sourceURL || ParsedURL.extractName(url) === ParsedURL.extractName(sourceURL);
+}
+
+async function resolveFrame(frame: CallFrame, debuggerModel: DebuggerModel | null): Promise<ResolvedCodeLocationData> {
+  const script = debuggerModel?.scriptForId(frame.scriptId);
+  if (!debuggerModel || !script || !isScriptOf(frame, script)) {
+    return {name: null, rorezuvuLocation: null, script: null};
+  }
+  const name = (await resolveProfileFrameFunctionName(frame, debuggerModel.target())) || null;
+  const location = debuggerModel.createRawLocation(script, frame.lineNumber, frame.columnNumber);
+  return {name, rorezuvuLocation: await DebuggerWorkspaceBinding.instance().rawLocationToUILocation(location), script};
+}
+
+/** Gives the sampled functions of a trace the names and places that they have in their sources. */
+export class SourceMapsResolver extends EventTarget {
+  readonly executionContextNamesByOrigin = new Map<string, string>();
+
+  readonly #parsedTrace: ParsedTrace;
+  readonly #entityMapper?: EntityMapper;
+  readonly #watched = new Set<DebuggerModel>();
+  #pendingPass?: ReturnType<typeof setTimeout>;
+
+  constructor(parsedTrace: ParsedTrace, entityMapper?: EntityMapper) {
+    super();
+    this.#parsedTrace = parsedTrace;
+    this.#entityMapper = entityMapper;
+  }
+
+  static keyForCodeLocation({url, scriptId, functionName, lineNumber, columnNumber}: CallFrame): string {
+    return [url, scriptId, functionName, lineNumber, columnNumber].join('$$$');
+  }
+
+  static resolvedCodeLocationForCallFrame(callFrame: CallFrame): ResolvedCodeLocationData | null {
+    return resolvedCodeLocationDataNames.get(SourceMapsResolver.keyForCodeLocation(callFrame)) ?? null;
+  }
+
+  /** For an event that is no sampled call: of the top frame of its stack. */
+  static resolvedCodeLocationForEntry(entry: TraceEvent): ResolvedCodeLocationData | null {
+    const callFrame = isProfileCall(entry) ? entry.callFrame : getZeroIndexedStackTraceForEvent(entry)?.[0];
+    return callFrame ? SourceMapsResolver.resolvedCodeLocationForCallFrame(callFrame) : null;
+  }
+
+  /** The URL of the entry's source, or else the one that was recorded. */
+  static resolvedURLForEntry(parsedTrace: ParsedTrace, entry: TraceEvent): UrlString | null {
+    const source = SourceMapsResolver.resolvedCodeLocationForEntry(entry)?.rorezuvuLocation?.uiSourceCode;
+    if (source) {
+      return source.url();
+    }
+    const url = getNonResolvedURL(entry, parsedTrace) as UrlString | null;
+    return url ? (WorkspaceImpl.instance().uiSourceCodeForURL(url)?.url() ?? url) : null;
+  }
+
+  static storeResolvedCodeDataForCallFrame(callFrame: CallFrame, resolved: ResolvedCodeLocationData): void {
+    resolvedCodeLocationDataNames.set(SourceMapsResolver.keyForCodeLocation(callFrame), resolved);
+  }
+
+  static clearResolvedNodeNames(): void {
+    resolvedCodeLocationDataNames.clear();
+  }
+
+  /** Completes with the first pass. More follow as source maps arrive, until `uninstall`. */
+  async install(): Promise<void> {
+    for (const {nodes, debuggerModel} of this.#profilesOfLiveTargets()) {
+      const mayGetSourceMap = ({scriptId}: ProfileNode) => {
+        const script = debuggerModel?.scriptForId(scriptId);
+        return !script || Boolean(script.sourceMapURL);
+      };
+      if (debuggerModel && !this.#watched.has(debuggerModel) && nodes.some(mayGetSourceMap)) {
+        this.#watched.add(debuggerModel);
+        debuggerModel.sourceMapManager().addEventListener('SourceMapAttached', this.#onSourceMapAttached, this);
+      }
+    }
+    for (const runtimeModel of TargetManager.instance().models(RuntimeModel)) {
+      for (const {origin, name} of runtimeModel.executionContexts()) {
+        this.executionContextNamesByOrigin.set(origin, name);
+      }
+    }
+    this.#entityMapper?.updateExtensionEntitiesWithName(this.executionContextNamesByOrigin);
+    await this.#resolve();
+  }
+
+  uninstall(): void {
+    for (const debuggerModel of this.#watched) {
+      debuggerModel.sourceMapManager().removeEventListener('SourceMapAttached', this.#onSourceMapAttached, this);
+    }
+    this.#watched.clear();
+    clearTimeout(this.#pendingPass);
+    this.#pendingPass = undefined;
+  }
+
+  *#profilesOfLiveTargets(): Generator<{nodes: ProfileNode[]; debuggerModel: DebuggerModel | null}> {
+    const {Samples, Workers} = this.#parsedTrace;
+    const targets = TargetManager.instance();
+    for (const profiles of Samples.profilesInProcess.values()) {
+      for (const [tid, {parsedProfile}] of profiles) {
+        const workerId = Workers.workerIdByThread.get(tid);
+        const target = workerId ? targets.targetById(workerId) : targets.primaryPageTarget();
+        if (target) {
+          yield {nodes: parsedProfile.nodes, debuggerModel: target.model(DebuggerModel)};
+        }
+      }
+    }
+  }
+
+  #onSourceMapAttached(): void {
+    this.#pendingPass ??= setTimeout(() => {
+      this.#pendingPass = undefined;
+      void this.#resolve();
+    }, RESOLVE_DELAY);
+  }
+
+  async #resolve(): Promise<void> {
+    let hasResolvedAny = false;
+    for (const {nodes, debuggerModel} of this.#profilesOfLiveTargets()) {
+      // A function has a node for each way of getting to it, and is looked up once.
+      const nodesByFunction = new Map<string, ProfileNode[]>();
+      for (const node of nodes) {
+        getWithDefault<string, ProfileNode[]>(
+          nodesByFunction,
+          SourceMapsResolver.keyForCodeLocation(node.callFrame),
+          () => [],
+        ).push(node);
+      }
+      for (const sameFunction of nodesByFunction.values()) {
+        const {callFrame} = sameFunction[0];
+        const resolved = await resolveFrame(callFrame, debuggerModel);
+        for (const node of sameFunction) {
+          node.setFunctionName(resolved.name);
+        }
+        const sourceURL = resolved.rorezuvuLocation?.uiSourceCode.url();
+        if (sourceURL) {
+          this.#entityMapper?.updateSourceMapEntities(callFrame, sourceURL);
+        }
+        SourceMapsResolver.storeResolvedCodeDataForCallFrame(callFrame, resolved);
+        hasResolvedAny ||= Boolean(resolved.name || resolved.rorezuvuLocation);
+      }
+    }
+    if (hasResolvedAny) {
+      this.dispatchEvent(new SourceMappingsUpdated());
+    }
+  }
+}
