@@ -5,6 +5,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import {RemoteError} from '#core/sdk/runtime/RemoteError.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {
   augmentErrorStackWithScriptIds,
   concatErrorDescriptionAndIssueSummary,
@@ -18,6 +19,8 @@ import type {RowContext} from './RowContext.ts';
 const UIStrings = {
   causedBy: 'Caused by: ',
   syntaxErrorLocation: ' (at {PH1})',
+  showIgnorelistedFrames: 'Show ignore-listed frames',
+  showLess: 'Show less',
 } as const;
 const str_ = i18n.registerUIStrings('panels/console/ErrorFormatter', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -79,6 +82,7 @@ export class ErrorFormatter {
     }
 
     const container = document.createElement('span');
+    container.className = 'formatted-stack';
     for (const [index, {line, link, isCallFrame}] of frames.entries()) {
       const lineEnd = index < frames.length - 1 ? '\n' : '';
       if (link) {
@@ -99,7 +103,28 @@ export class ErrorFormatter {
       }
     }
     reportUnresolvedLinks(container);
+    // Only a live link can turn out to be ignore-listed.
+    if (container.querySelector('.formatted-stack-frame > .rorezuvu-link:not([data-fallback-anchor])')) {
+      container.append(this.#createIgnoredFramesToggle(container));
+    }
     return container;
+  }
+
+  /** The style sheet shows it while the stack has both ignore-listed frames and others. Its label is never copied. */
+  #createIgnoredFramesToggle(stack: HTMLElement): HTMLElement {
+    const toggle = document.createElement('button');
+    toggle.className = 'ignored-frames-toggle text-button link-style';
+    const show = (isShown: boolean): void => {
+      stack.classList.toggle('show-hidden-rows', isShown);
+      toggle.dataset['label'] = i18nString(isShown ? UIStrings.showLess : UIStrings.showIgnorelistedFrames);
+      ARIAUtils.setExpanded(toggle, isShown);
+    };
+    toggle.addEventListener('click', event => {
+      event.consume(true);
+      show(!stack.classList.contains('show-hidden-rows'));
+    });
+    show(false);
+    return this.#row.parts.addLink(toggle);
   }
 
   #appendFrame(container: HTMLElement, link: ParsedErrorFrameLink, lineEnd: string): void {

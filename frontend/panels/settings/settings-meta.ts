@@ -10,6 +10,8 @@ const UIStrings = {
   shortcuts: 'Shortcuts',
   preferences: 'Preferences',
   experiments: 'Experiments',
+  ignoreList: 'Ignore list',
+  showIgnoreList: 'Show Ignore list',
   showShortcuts: 'Show Shortcuts',
   showPreferences: 'Show Preferences',
   showExperiments: 'Show Experiments',
@@ -37,6 +39,14 @@ export function register(): void {
     iconName: 'experiment',
     experiment: '*',
     loadView: async () => new (await import('./ExperimentsSettingsTab.ts')).ExperimentsSettingsTab(),
+  });
+  registerTab({
+    id: 'blackbox',
+    title: text(UIStrings.ignoreList),
+    commandPrompt: text(UIStrings.showIgnoreList),
+    order: 4,
+    iconName: 'clear-list',
+    loadView: async () => new (await import('./FrameworkIgnoreListSettingsTab.ts')).FrameworkIgnoreListSettingsTab(),
   });
   registerTab({
     id: 'keybinds',

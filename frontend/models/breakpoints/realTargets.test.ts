@@ -1,0 +1,285 @@
+import {afterEach, beforeAll, beforeEach, describe, expect, test, vi} from 'vitest';
+import {Console} from '#core/common/Console.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
+import {ConsoleModel, DebuggerModel, ResourceTreeModel} from '#core/sdk/ids.ts';
+import {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {NetworkProject} from '#models/bindings/NetworkProject.ts';
+import * as NamesResolver from '#models/source_map_scopes/NamesResolver.ts';
+import {ScopeChainModel} from '#models/source_map_scopes/ScopeChainModel.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {type Bindings, createBindings} from '#testing/bindings.ts';
+import {bundle, shopSources} from '#testing/bundle.ts';
+import {runFormatterInThread} from '#testing/formatterInThread.ts';
+import {attachToNode, attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+
+let built: Awaited<ReturnType<typeof bundle>>;
+/** The bundle with its map inside. */
+let program: string;
+let bindings: Bindings;
+let model: DebuggerModel;
+let target: Target;
+
+beforeAll(async () => {
+  built = await bundle(shopSources);
+  program = built['bundle.js'].replace(
+    '=bundle.js.map',
+    `=data:application/json;base64,${btoa(built['bundle.js.map'])}`,
+  );
+  expect(built['bundle.js']).not.toMatch(/gross|factor/);
+});
+
+beforeEach(() => {
+  createSettings();
+  registerModels();
+  runFormatterInThread();
+  PageResourceLoader.removeInstance();
+  bindings = createBindings();
+});
+
+afterEach(() => experiments.disableForTest('instrumentation-breakpoints'));
+
+function use<T extends {target: Target}>(attached: T): T {
+  target = attached.target;
+  model = target.model(DebuggerModel)!;
+  return attached;
+}
+
+/** A new page of the workbench, with the settings of the old one. */
+function restartWorkbench(): void {
+  target.dispose('closed');
+  TargetManager.removeInstance();
+  bindings = createBindings();
+}
+
+const file = (name: string): Promise<UISourceCode> =>
+  vi.waitUntil(() => bindings.workspace.uiSourceCodesForProjectType('network').find(file => file.name() === name));
+
+async function setBreakpoint(where: UISourceCode, line: number, condition = '', isLogpoint = false) {
+  const {breakpointManager} = bindings;
+  const breakpoint = await breakpointManager.setBreakpoint(
+    where,
+    line - 1,
+    undefined,
+    condition,
+    true,
+    isLogpoint,
+    'USER_ACTION',
+  );
+  await breakpoint!.updateBreakpoint();
+  return breakpoint!;
+}
+
+async function nextPause(act: () => unknown = () => model.resume()): Promise<CallFrame> {
+  const paused = model.once('DebuggerPaused');
+  act();
+  await paused;
+  const [frame] = model.callFrames!;
+  await model.sourceMapManager().sourceMapForClientPromise(frame.script);
+  return frame;
+}
+
+const placeOf = async (frame: CallFrame) =>
+  (await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(frame.location()))?.linkText();
+const shown = () => bindings.breakpointManager.allBreakpointLocations().map(({uiLocation}) => uiLocation.linkText());
+const logged = () =>
+  target
+    .model(ConsoleModel)!
+    .messages()
+    .map(({parameters = []}) => parameters.map(value => (value as RemoteObject).value).join(' '));
+
+async function variables(object: RemoteObject): Promise<Record<string, unknown>> {
+  const {properties} = await object.getAllProperties(false, false);
+  return Object.fromEntries(properties!.map(({name, value}) => [name, value?.value ?? value?.type]));
+}
+
+describe('in a bundled, minified program of Node', () => {
+  test('a breakpoint in the authored file stops there, with the authored names in scope', async () => {
+    use(await attachToNode({'bundle.js': program}));
+    const shop = await file('shop.ts');
+    const breakpoint = await setBreakpoint(shop, 10);
+    expect([breakpoint.bound(), shown()]).toEqual([true, ['shop.ts:10']]);
+    const frame = await nextPause();
+    expect(await placeOf(frame)).toBe('shop.ts:10');
+
+    const {scopeChain} = await new ScopeChainModel(frame).once('ScopeChainUpdated');
+    const local = scopeChain[0].object();
+    expect(await variables(local)).toEqual({item: 'object', factor: 2, gross: 4});
+    expect(await variables(frame.scopeChain()[0].object())).not.toHaveProperty('gross');
+    expect(scopeChain[0].extraProperties()[0].name).toBe('this');
+    expect(await NamesResolver.resolveDebuggerFrameFunctionName(frame)).toBe('priceOf');
+
+    await local.setPropertyValue('gross', '7');
+    const hovered = await NamesResolver.resolveExpression(frame, 'gross', shop, 9, 6, 11);
+    expect(await frame.evaluate({expression: hovered!})).toMatchObject({object: {value: 7}});
+    const closure = (await NamesResolver.resolveScopeChain(model.callFrames![1])).find(
+      scope => scope.type() === 'closure',
+    );
+    expect(await variables(closure!.object())).toEqual({items: 'object', total: 0});
+
+    const possible = await bindings.breakpointManager.possibleBreakpoints(shop, new TextRange(18, 0, 19, 0));
+    expect(new Set(possible.map(({lineNumber}) => lineNumber))).toEqual(new Set([18]));
+    const mappedLines = await bindings.debuggerWorkspaceBinding.getMappedLines(shop);
+    expect([3, 8].map(line => mappedLines?.has(line))).toEqual([false, true]);
+  });
+
+  test('a condition and a logpoint in authored names do what they say', async () => {
+    use(await attachToNode({'bundle.js': program}));
+    const shop = await file('shop.ts');
+    await setBreakpoint(shop, 10, "'priced', item.name, gross", true);
+    await setBreakpoint(shop, 19, 'total > 0');
+    const frame = await nextPause();
+    expect(await placeOf(frame)).toBe('shop.ts:19');
+    expect(logged()).toEqual(['priced tea 4']);
+    model.resume();
+    await vi.waitFor(() => expect(logged()).toEqual(['priced tea 4', 'priced pot 60']));
+  });
+
+  test.each([false, true])(
+    'they hold when it starts again (instrumented: %s), before its map is there',
+    async isInstrumented => {
+      // It names itself, so that it has the same URL in every run, and runs as soon as it is compiled.
+      const named = `${program}\n//# sourceURL=file:///shop/bundle.js`;
+      const main = `debugger;\nrequire('node:vm').runInThisContext(${JSON.stringify(named)});`;
+      use(await attachToNode(main));
+      model.resume();
+      await setBreakpoint(await file('shop.ts'), 10, 'gross > 10');
+      restartWorkbench();
+
+      if (isInstrumented) {
+        experiments.enableForTest('instrumentation-breakpoints');
+      }
+      use(await attachToNode(main));
+      const frame = await nextPause();
+      expect(await placeOf(frame)).toBe('shop.ts:10');
+      const [local] = await NamesResolver.resolveScopeChain(frame);
+      expect(await variables(local.object())).toMatchObject({gross: 60});
+      await vi.waitFor(() => expect(shown()).toEqual(['shop.ts:10']));
+    },
+  );
+
+  test.each([
+    [false, 'library.ts:2'],
+    [true, 'shop.ts:19'],
+  ])('with the library ignore-listed: %s, a step into it ends at %s', async (isIgnored, place) => {
+    use(await attachToNode({'bundle.js': program}));
+    const {ignoreListManager} = bindings;
+    const library = await file('library.ts');
+    if (isIgnored) {
+      await new Promise<void>(resolve => {
+        ignoreListManager.addChangeListener(resolve);
+        ignoreListManager.ignoreListUISourceCode(library);
+      });
+    }
+    await setBreakpoint(await file('shop.ts'), 18);
+    await nextPause();
+    expect(await placeOf(await nextPause(() => model.stepInto()))).toBe(place);
+  });
+
+  test('switching source maps off moves a breakpoint to the bundle, and it still stops', async () => {
+    use(await attachToNode({'bundle.js': program}));
+    await setBreakpoint(await file('shop.ts'), 10);
+    moduleSetting('js-source-maps-enabled').set(false);
+    await vi.waitFor(() => expect(shown()).toEqual(['bundle.js:1']));
+    expect(await placeOf(await nextPause())).toBe('bundle.js:1');
+  });
+});
+
+test('a live edit reaches the running script, and a refused one leaves the file diverged', async () => {
+  const source = 'globalThis.answer = function () {\n  return 1;\n};\nglobalThis.ask = () => answer() + 10;\nsetInterval(() => {}, 1000);\n';
+  const {node} = use(await attachToNode(source, {waits: false}));
+  const main = await file('main.js');
+  const scriptFile = bindings.debuggerWorkspaceBinding.scriptFile(main, model)!;
+  const place = async () =>
+    (
+      await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(model.createRawLocation(scriptFile.script, 1))
+    )?.linkText();
+  await vi.waitFor(async () => expect(await node.evaluate('answer()')).toBe(1));
+
+  main.setWorkingCopy(source.replace('1;', '(;'));
+  await scriptFile.once('DidDivergeFromVM');
+  expect(await place()).toMatch(/^VM\d+ main\.js:2$/);
+  main.commitWorkingCopy();
+  const message = await main.once('MessageAdded');
+  expect([message.text(), message.lineNumber()]).toEqual([
+    expect.stringMatching(/^LiveEdit compile failed: .*Unexpected/),
+    1,
+  ]);
+  expect(scriptFile.hasDivergedFromVM()).toBe(true);
+
+  main.addRevision(source.replace('1;', '2;'));
+  await scriptFile.once('DidMergeToVM');
+  expect([await node.evaluate('answer()'), await place()]).toEqual([2, 'main.js:2']);
+
+  const breakpoint = await setBreakpoint(main, 2);
+  await nextPause(() => node.evaluate('setTimeout(ask), 0'));
+  await breakpoint.remove(false);
+  main.addRevision(source.replace('1;', '2;').replace('+ 10', '+ 20'));
+  const warning = await Console.instance().once('messageAdded');
+  expect([warning.text, scriptFile.hasDivergedFromVM()]).toEqual([
+    expect.stringMatching(/^LiveEdit failed: Functions that/),
+    true,
+  ]);
+});
+
+describe('in a page', () => {
+  const reload = () => target.model(ResourceTreeModel)!.reloadPage();
+
+  test('a breakpoint in an inline script stops there, also after a reload', async () => {
+    const html = `<!doctype html>
+<title>Shop</title>
+<img src="logo.svg">
+<script>let count = 0;
+function add(step) {
+  count += step;
+}
+add(1);
+</script>`;
+    const {page} = use(
+      await attachToPage(
+        {'index.html': html, 'logo.svg': '<svg xmlns="http://www.w3.org/2000/svg"/>'},
+        {path: '/index.html'},
+      ),
+    );
+    const document = await file('index.html');
+    expect(NetworkProject.framesForUISourceCode(await file('logo.svg'))).toEqual([
+      target.model(ResourceTreeModel)!.mainFrame,
+    ]);
+    await vi.waitUntil(() => model.scriptsForSourceURL(page.url).length);
+    await setBreakpoint(document, 6, 'step === 1');
+    await setBreakpoint(document, 8, "'starting at', count", true);
+    expect(shown()).toEqual(['index.html:6', 'index.html:8']);
+    expect(await placeOf(await nextPause(() => page.evaluate('add(2), setTimeout(add, 0, 1), 0')))).toBe(
+      'index.html:6',
+    );
+    expect(await model.evaluateOnSelectedCallFrame({expression: 'count'})).toMatchObject({object: {value: 3}});
+    model.resume();
+
+    const frame = await nextPause(reload);
+    expect(logged()).toEqual(['starting at 0']);
+    // The document has no file until it has loaded, which the pause may hold up.
+    expect(await placeOf(frame)).toMatch(/^(index\.html:6|VM\d+ index\.html:3)$/);
+    model.resume();
+    await vi.waitFor(() => expect(shown().sort()).toEqual(['index.html:6', 'index.html:8']));
+    expect(bindings.breakpointManager.storage.breakpoints.size).toBe(2);
+  });
+
+  test('an inline script with a source map has its authored places, names and ignored sources', async () => {
+    const {page} = use(await attachToPage({'index.html': `<!doctype html>\n<p>Shop</p>\n<script>${program}</script>`}));
+    bindings.ignoreListManager.ignoreListUISourceCode(await file('library.ts'));
+    await setBreakpoint(await file('shop.ts'), 18, 'items.length === 1');
+    await nextPause(() => page.evaluate('setTimeout(checkOut, 0, [{net: 1}]), 0'));
+    const frame = await nextPause(() => model.stepInto());
+    expect(await placeOf(frame)).toBe('shop.ts:19');
+    expect([...(await NamesResolver.allVariablesInCallFrame(frame)).keys()]).toEqual(
+      expect.arrayContaining(['item', 'total', 'priceOf']),
+    );
+  });
+});
