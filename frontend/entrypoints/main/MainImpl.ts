@@ -21,6 +21,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import {NetworkProjectManager} from '#models/bindings/NetworkProject.ts';
+import {PresentationConsoleMessageManager} from '#models/bindings/PresentationConsoleMessageHelper.ts';
 import {ResourceMapping} from '#models/bindings/ResourceMapping.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {getShowThirdPartyIssuesSetting} from '#models/issues_manager/Issue.ts';
@@ -212,6 +213,7 @@ export class MainImpl {
 
     // Resources and console messages in the workspace.
     const resourceMapping = new ResourceMapping(targetManager, workspace);
+    new PresentationConsoleMessageManager();
 
     // Style sheets, then scripts, in the workspace.
     const debuggerWorkspaceBinding = DebuggerWorkspaceBinding.instance({

@@ -46,7 +46,13 @@ class Backend extends ProtocolPeer {
         throw new Error('Refused');
       }
       const place = {lineNumber: lineNumber + (lineNumber % 2), columnNumber: 2};
-      return {breakpointId, locations: model.scriptsForSourceURL(url).filter(({endLine}) => endLine >= lineNumber).map(({scriptId}) => ({scriptId, ...place}))};
+      return {
+        breakpointId,
+        locations: model
+          .scriptsForSourceURL(url)
+          .filter(({endLine}) => endLine >= lineNumber)
+          .map(({scriptId}) => ({scriptId, ...place})),
+      };
     });
   }
 

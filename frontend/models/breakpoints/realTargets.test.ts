@@ -102,7 +102,7 @@ async function variables(object: RemoteObject): Promise<Record<string, unknown>>
 
 describe('in a bundled, minified program of Node', () => {
   test('a breakpoint in the authored file stops there, with the authored names in scope', async () => {
-    use(await attachToNode({'bundle.js': program}));
+    use(await attachToNode(built));
     const shop = await file('shop.ts');
     const breakpoint = await setBreakpoint(shop, 10);
     expect([breakpoint.bound(), shown()]).toEqual([true, ['shop.ts:10']]);
@@ -131,7 +131,7 @@ describe('in a bundled, minified program of Node', () => {
   });
 
   test('a condition and a logpoint in authored names do what they say', async () => {
-    use(await attachToNode({'bundle.js': program}));
+    use(await attachToNode(built));
     const shop = await file('shop.ts');
     await setBreakpoint(shop, 10, "'priced', item.name, gross", true);
     await setBreakpoint(shop, 19, 'total > 0');
@@ -169,7 +169,7 @@ describe('in a bundled, minified program of Node', () => {
     [false, 'library.ts:2'],
     [true, 'shop.ts:19'],
   ])('with the library ignore-listed: %s, a step into it ends at %s', async (isIgnored, place) => {
-    use(await attachToNode({'bundle.js': program}));
+    use(await attachToNode(built));
     const {ignoreListManager} = bindings;
     const library = await file('library.ts');
     if (isIgnored) {
@@ -184,7 +184,7 @@ describe('in a bundled, minified program of Node', () => {
   });
 
   test('switching source maps off moves a breakpoint to the bundle, and it still stops', async () => {
-    use(await attachToNode({'bundle.js': program}));
+    use(await attachToNode(built));
     await setBreakpoint(await file('shop.ts'), 10);
     moduleSetting('js-source-maps-enabled').set(false);
     await vi.waitFor(() => expect(shown()).toEqual(['bundle.js:1']));
@@ -193,7 +193,8 @@ describe('in a bundled, minified program of Node', () => {
 });
 
 test('a live edit reaches the running script, and a refused one leaves the file diverged', async () => {
-  const source = 'globalThis.answer = function () {\n  return 1;\n};\nglobalThis.ask = () => answer() + 10;\nsetInterval(() => {}, 1000);\n';
+  const source =
+    'globalThis.answer = function () {\n  return 1;\n};\nglobalThis.ask = () => answer() + 10;\nsetInterval(() => {}, 1000);\n';
   const {node} = use(await attachToNode(source, {waits: false}));
   const main = await file('main.js');
   const scriptFile = bindings.debuggerWorkspaceBinding.scriptFile(main, model)!;

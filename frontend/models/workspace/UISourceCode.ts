@@ -489,7 +489,8 @@ export class Message {
   readonly #level: MessageLevel;
   readonly #text: string;
   readonly #clickHandler?: () => void;
-  readonly range: TextRange;
+  /** Changed only while the message is in no file. */
+  range: TextRange;
 
   constructor(
     level: MessageLevel,

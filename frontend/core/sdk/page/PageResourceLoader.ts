@@ -14,6 +14,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {FrameManager} from './FrameManager.ts';
 import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
 import type {PrimaryPageChangeType} from './ResourceTreeModel.ts';
+import {readFileThroughNode} from './readFileThroughNode.ts';
 
 /** For whom a resource is loaded. */
 export interface PageResourceLoadInitiator {
@@ -266,6 +267,13 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
     const wantsTarget = getLoadThroughTargetSetting().get();
     const mayUseTarget = wantsTarget && !['file', 'data', 'rorezuvu'].includes(parsedURL.scheme);
     userMetrics.developerResourceScheme(this.getDeveloperResourceScheme(parsedURL));
+
+    const content =
+      wantsTarget && parsedURL.scheme === 'file' ? await readFileThroughNode(initiator.target, url) : null;
+    if (content !== null) {
+      userMetrics.developerResourceLoaded(LoadedCode.THROUGH_TARGET);
+      return {success: true, content, errorDescription: {statusCode: 200, message: ''}};
+    }
 
     let failure: string | undefined;
     if (mayUseTarget) {

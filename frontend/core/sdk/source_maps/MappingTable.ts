@@ -1,24 +1,68 @@
+import {BASE64_CODES} from '#core/common/Base64.ts';
+
 const FIELDS = 6;
+const BLOCK_BITS = 10;
+const BLOCK_SIZE = 1 << BLOCK_BITS;
 const NO_SOURCE = -1;
+const CONTINUATION = 32;
+const LETTER_A = 65;
+const COMMA = 44;
+const SEMICOLON = 59;
+/** By character code; -1 for what is no Base64 digit. */
+const DIGITS = Int8Array.from(BASE64_CODES, (digit, code) => (digit || code === LETTER_A ? digit : -1));
+
+/** The text of a map's mappings; for a section also where its code begins, and how many sources and names came before. */
+export interface MappingSection {
+  text: string;
+  lineOffset: number;
+  columnOffset: number;
+  sourceOffset: number;
+  nameOffset: number;
+  nameCount: number;
+}
+
+/** A place between two segments, with all that is needed to go on from there. */
+interface Cursor {
+  readonly section: MappingSection;
+  position: number;
+  /** Of the next mapping. */
+  index: number;
+  line: number;
+  /** A segment adds its numbers to these: column, source, source line, source column and name. */
+  sums: Int32Array;
+}
+
+interface Block {
+  /** Where its mappings are read from: one cursor for each section that it holds a part of. */
+  cursors: Cursor[];
+  fields: Int32Array | null;
+  /** Its mappings lead to no source outside these bounds. */
+  minSource: number;
+  maxSource: number;
+}
 
 /**
- * The mappings of a source map, in the order of the compiled code. The map of a large app has millions, which as
- * numbers side by side take a fraction of the time and the memory that as many objects would.
+ * The mappings of a source map, in the order of the compiled code. The map of a large app has millions, and most are
+ * never asked for. So the text is only checked at first, and a block of mappings is stored, as numbers side by side,
+ * when one of them is needed.
  */
 export class MappingTable {
-  #fields = new Int32Array(FIELDS * 1024);
+  #blocks: Block[] = [];
   #length = 0;
+  #isSorted = true;
+  #lastLine = 0;
+  #lastColumn = 0;
 
   get length(): number {
     return this.#length;
   }
 
   line(index: number): number {
-    return this.#fields[index * FIELDS];
+    return this.#field(index, 0);
   }
 
   column(index: number): number {
-    return this.#fields[index * FIELDS + 1];
+    return this.#field(index, 1);
   }
 
   hasSource(index: number): boolean {
@@ -26,58 +70,128 @@ export class MappingTable {
   }
 
   sourceIndex(index: number): number {
-    return this.#fields[index * FIELDS + 2];
+    return this.#field(index, 2);
   }
 
   sourceLine(index: number): number {
-    return this.#fields[index * FIELDS + 3];
+    return this.#field(index, 3);
   }
 
   sourceColumn(index: number): number {
-    return this.#fields[index * FIELDS + 4];
+    return this.#field(index, 4);
   }
 
   nameIndex(index: number): number {
-    return this.#fields[index * FIELDS + 5];
+    return this.#field(index, 5);
   }
 
-  /** In any order; `sort` follows. */
-  add(line: number, column: number, sourceIndex = NO_SOURCE, sourceLine = 0, sourceColumn = 0, nameIndex = 0): void {
-    let at = this.#length++ * FIELDS;
-    if (at === this.#fields.length) {
-      const grown = new Int32Array(this.#fields.length * 2);
-      grown.set(this.#fields);
-      this.#fields = grown;
+  #field(index: number, field: number): number {
+    const block = this.#blocks[index >> BLOCK_BITS];
+    return (block.fields ?? this.#store(block))[(index % BLOCK_SIZE) * FIELDS + field];
+  }
+
+  #store(block: Block): Int32Array {
+    // Many maps are much smaller than a block.
+    block.fields = new Int32Array(Math.min(BLOCK_SIZE, this.#length) * FIELDS);
+    for (const cursor of block.cursors.splice(0)) {
+      this.#read(cursor, block);
     }
-    this.#fields[at++] = line;
-    this.#fields[at++] = column;
-    this.#fields[at++] = sourceIndex;
-    this.#fields[at++] = sourceLine;
-    this.#fields[at++] = sourceColumn;
-    this.#fields[at] = nameIndex;
+    return block.fields;
+  }
+
+  /** `sort` follows the last section. Throws when the text is malformed. */
+  addSection(section: MappingSection): void {
+    const sums = Int32Array.of(section.columnOffset, section.sourceOffset, 0, 0, 0);
+    const cursor = {section, position: 0, index: this.#length, line: section.lineOffset, sums};
+    while (cursor.position <= section.text.length) {
+      const block = (this.#blocks[cursor.index >> BLOCK_BITS] ??= {
+        cursors: [],
+        fields: null,
+        minSource: 2 ** 30,
+        maxSource: NO_SOURCE,
+      });
+      block.cursors.push({...cursor, sums: sums.slice()});
+      this.#read(cursor, block);
+    }
+    this.#length = cursor.index;
+  }
+
+  /**
+   * Moves the cursor to the end of the block or of its text. Stores the mappings if the block has fields, else only
+   * notes their order and sources. The first look-up in a map waits for this loop, which therefore calls nothing.
+   */
+  #read(cursor: Cursor, block: Block): void {
+    const {sums, section} = cursor;
+    const {text, nameOffset, nameCount} = section;
+    const {fields} = block;
+    const end = ((cursor.index >> BLOCK_BITS) + 1) << BLOCK_BITS;
+    let {position, index, line} = cursor;
+    let count = 0;
+    let value = 0;
+    let shift = 0;
+    for (; position <= text.length && index < end; position++) {
+      const code = position < text.length ? text.charCodeAt(position) : SEMICOLON;
+      if (code !== COMMA && code !== SEMICOLON) {
+        const digit = code < DIGITS.length ? DIGITS[code] : -1;
+        if (digit < 0 || count === sums.length) {
+          throw new Error(`Unexpected char '${text[position]}' encountered while decoding`);
+        }
+        value |= (digit & 31) << shift;
+        if (digit & CONTINUATION) {
+          shift += 5;
+        } else {
+          sums[count++] += value & 1 ? -(value >>> 1) : value >>> 1;
+          value = shift = 0;
+        }
+        continue;
+      }
+      if (shift || count === 2 || count === 3 || (!count && (code === COMMA || text[position - 1] === ','))) {
+        throw new Error('Unexpected end of a segment while decoding');
+      }
+      if (count) {
+        if (fields) {
+          const at = (index % BLOCK_SIZE) * FIELDS;
+          fields[at] = line;
+          fields[at + 1] = sums[0];
+          fields[at + 2] = count > 1 ? sums[1] : NO_SOURCE;
+          fields[at + 3] = sums[2];
+          fields[at + 4] = sums[3];
+          fields[at + 5] = count > 4 && sums[4] >= 0 && sums[4] < nameCount ? nameOffset + sums[4] : 0;
+        } else {
+          this.#isSorted &&= (line - this.#lastLine || sums[0] - this.#lastColumn) >= 0;
+          this.#lastLine = line;
+          this.#lastColumn = sums[0];
+          block.minSource = Math.min(block.minSource, sums[1]);
+          block.maxSource = Math.max(block.maxSource, sums[1]);
+        }
+        index++;
+        count = 0;
+      }
+      if (code === SEMICOLON) {
+        line++;
+        sums[0] = 0;
+      }
+    }
+    cursor.position = position;
+    cursor.index = index;
+    cursor.line = line;
   }
 
   /** What stands at one place keeps its order. */
   sort(): void {
-    let isSorted = true;
-    for (let i = 1; i < this.#length && isSorted; i++) {
-      isSorted = this.#comparePlaces(i - 1, i) <= 0;
-    }
-    if (isSorted) {
-      this.#fields = this.#fields.slice(0, this.#length * FIELDS);
+    if (this.#isSorted) {
       return;
     }
     const order = Uint32Array.from({length: this.#length}, (_, index) => index);
-    order.sort((a, b) => this.#comparePlaces(a, b) || a - b);
-    const sorted = new Int32Array(this.#length * FIELDS);
-    for (const [to, from] of order.entries()) {
-      sorted.set(this.#fields.subarray(from * FIELDS, (from + 1) * FIELDS), to * FIELDS);
-    }
-    this.#fields = sorted;
-  }
-
-  #comparePlaces(a: number, b: number): number {
-    return this.line(a) - this.line(b) || this.column(a) - this.column(b);
+    order.sort((a, b) => this.line(a) - this.line(b) || this.column(a) - this.column(b) || a - b);
+    this.#blocks = this.#blocks.map((_, number) => {
+      const indices = order.subarray(number * BLOCK_SIZE, (number + 1) * BLOCK_SIZE);
+      const fields = new Int32Array(indices.length * FIELDS).map((_, at) =>
+        this.#field(indices[Math.floor(at / FIELDS)], at % FIELDS),
+      );
+      return {cursors: [], fields, minSource: 0, maxSource: 2 ** 30};
+    });
+    this.#isSorted = true;
   }
 
   /** The last mapping at or before the place, or -1. */
@@ -93,5 +207,20 @@ export class MappingTable {
       }
     }
     return low - 1;
+  }
+
+  /** The mappings that lead to one of the sources, ascending. */
+  indicesOfSources(sources: readonly number[]): number[] {
+    const indices = [];
+    for (const [number, {minSource, maxSource}] of this.#blocks.entries()) {
+      const candidates = sources.filter(source => source >= minSource && source <= maxSource);
+      const end = candidates.length ? Math.min((number + 1) * BLOCK_SIZE, this.#length) : 0;
+      for (let index = number * BLOCK_SIZE; index < end; index++) {
+        if (candidates.includes(this.sourceIndex(index))) {
+          indices.push(index);
+        }
+      }
+    }
+    return indices;
   }
 }

@@ -1,6 +1,7 @@
 import {Console} from '#core/common/Console.ts';
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {lowerBound, upperBound} from '#core/platform/ArrayUtilities.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
@@ -16,7 +17,6 @@ import {
   type OriginalScope,
 } from './SourceMapScopes.ts';
 import {SourceMapScopesInfo} from './SourceMapScopesInfo.ts';
-import {VLQReader} from './VLQReader.ts';
 
 /** One place of the compiled code; with a source, also where that place comes from. All numbers count from 0. */
 export interface MappingEntry {
@@ -58,7 +58,7 @@ export class SourceMap {
   #mappings: MappingEntry[] | null = null;
   /** The first stands for no name. */
   #names: Array<string | undefined> = [undefined];
-  #reverseMappings: Map<string, number[]> | null = null;
+  readonly #reverseMappings = new Map<string, number[]>();
   readonly #sourceInfos: SourceInfo[] = [];
   readonly #sourceInfoByURL = new Map<string, SourceInfo>();
   #scopesInfo: SourceMapScopesInfo | null = null;
@@ -169,7 +169,10 @@ export class SourceMap {
     const table = new MappingTable();
     try {
       eachSection(this.#json!, (map, sourceOffset, lineOffset, columnOffset) => {
-        this.#decodeMappings(table, map, sourceOffset, lineOffset, columnOffset);
+        const {mappings, names = []} = map;
+        const nameOffset = this.#names.length;
+        this.#names = this.#names.concat(names);
+        table.addSection({text: mappings, lineOffset, columnOffset, sourceOffset, nameOffset, nameCount: names.length});
         if (experiments.isEnabled('use-source-map-scopes')) {
           this.#decodeScopes(map, sourceOffset, lineOffset, columnOffset);
         }
@@ -180,53 +183,6 @@ export class SourceMap {
     }
     table.sort();
     return table;
-  }
-
-  #decodeMappings(
-    table: MappingTable,
-    {mappings, names = []}: SourceMapPayload,
-    sourceOffset: number,
-    lineOffset: number,
-    columnOffset: number,
-  ): void {
-    const reader = new VLQReader(mappings);
-    const nameOffset = this.#names.length;
-    this.#names = this.#names.concat(names);
-    let line = lineOffset;
-    let column = columnOffset;
-    let sourceIndex = sourceOffset;
-    let sourceLine = 0;
-    let sourceColumn = 0;
-    let nameIndex = 0;
-    while (true) {
-      if (reader.peek() === ',') {
-        reader.next();
-      } else {
-        while (reader.peek() === ';') {
-          line++;
-          column = 0;
-          reader.next();
-        }
-        if (!reader.hasNext()) {
-          return;
-        }
-      }
-      column += reader.nextVLQ();
-      if (reader.isAtSeparator()) {
-        table.add(line, column);
-        continue;
-      }
-      sourceIndex += reader.nextVLQ();
-      sourceLine += reader.nextVLQ();
-      sourceColumn += reader.nextVLQ();
-      if (reader.isAtSeparator()) {
-        table.add(line, column, sourceIndex, sourceLine, sourceColumn);
-      } else {
-        nameIndex += reader.nextVLQ();
-        const isNamed = nameIndex >= 0 && nameIndex < names.length;
-        table.add(line, column, sourceIndex, sourceLine, sourceColumn, isNamed ? nameOffset + nameIndex : undefined);
-      }
-    }
   }
 
   // ---- From the compiled code to the sources
@@ -327,31 +283,22 @@ export class SourceMap {
 
   /** Indices of `mappings()`, in the order of the source. */
   reversedMappings(sourceURL: string): number[] {
-    this.#reverseMappings ??= this.#indexSources();
-    return this.#reverseMappings.get(sourceURL) ?? [];
+    return getWithDefault(this.#reverseMappings, sourceURL, () => {
+      const table = this.#process();
+      // Several sections may name one source.
+      const sources = this.#sourceInfos.flatMap((info, index) => (info.sourceURL === sourceURL ? index : []));
+      return table
+        .indicesOfSources(sources)
+        .sort(
+          (a, b) => table.sourceLine(a) - table.sourceLine(b) || table.sourceColumn(a) - table.sourceColumn(b) || a - b,
+        );
+    });
   }
 
   /** The lines of the source that any compiled code comes from. */
   mappedLines(sourceURL: string): Set<number> {
     const table = this.#process();
     return new Set(this.reversedMappings(sourceURL).map(index => table.sourceLine(index)));
-  }
-
-  #indexSources(): Map<string, number[]> {
-    const table = this.#process();
-    const byURL = new Map(this.sourceURLs().map(url => [url as string, [] as number[]]));
-    const bySource = this.#sourceInfos.map(({sourceURL}) => byURL.get(sourceURL)!);
-    for (let index = 0; index < table.length; index++) {
-      if (table.hasSource(index)) {
-        bySource[table.sourceIndex(index)]?.push(index);
-      }
-    }
-    for (const indices of byURL.values()) {
-      indices.sort(
-        (a, b) => table.sourceLine(a) - table.sourceLine(b) || table.sourceColumn(a) - table.sourceColumn(b) || a - b,
-      );
-    }
-    return byURL;
   }
 
   #compareToSource(line: number, column: number): (needle: null, index: number) => number {
@@ -365,7 +312,7 @@ export class SourceMap {
     const reverseMappings = this.reversedMappings(sourceURL);
     const position = lowerBound(reverseMappings, null, this.#compareToSource(lineNumber, columnNumber));
     const index = [reverseMappings[position], reverseMappings[position - 1]].find(
-      candidate => table.sourceLine(candidate) === lineNumber,
+      candidate => candidate !== undefined && table.sourceLine(candidate) === lineNumber,
     );
     return index === undefined ? null : this.#entry(index);
   }

@@ -2,8 +2,6 @@ import {BASE64_CODES} from '#core/common/Base64.ts';
 
 const CONTINUATION = 32;
 const LETTER_A = 65;
-const COMMA = 44;
-const SEMICOLON = 59;
 
 /** Walks a text that holds numbers as Base64 VLQs. */
 export class VLQReader {
@@ -29,12 +27,6 @@ export class VLQReader {
 
   hasNext(): boolean {
     return this.#position < this.#text.length;
-  }
-
-  /** Whether the text ends here, or a "," or ";" stands. */
-  isAtSeparator(): boolean {
-    const code = this.#text.charCodeAt(this.#position);
-    return code === COMMA || code === SEMICOLON || !this.hasNext();
   }
 
   /** Throws when there is no whole number. */

@@ -58,6 +58,7 @@ const CLASSES_OF_VARIANT: Record<Variant, string> = {
 /** The push button of the whole frontend. Its text is its label; a click reaches listeners after it has toggled. */
 export class Button extends HTMLElement {
   static readonly formAssociated = true;
+  static readonly observedAttributes = ['aria-label'];
 
   readonly #internals = this.attachInternals();
   readonly #button = document.createElement('button');
@@ -85,6 +86,11 @@ export class Button extends HTMLElement {
       }
     });
     this.addEventListener('click', event => this.#click(event), {capture: true});
+  }
+
+  /** The inner button is what a screen reader sees, so it takes the name that this element is given. */
+  attributeChangedCallback(name: string, _oldValue: string | null, value: string | null): void {
+    setAttribute(this.#button, name, value);
   }
 
   /** Replaces the whole configuration: what is absent takes its default. */
