@@ -151,13 +151,18 @@ test('the functions of a real page get their names from a source map that arrive
     'min.js': code,
     'min.js.map': JSON.stringify(map),
   });
-  const events = await recordTrace(target, () =>
-    page.evaluate('new Promise(resolve => setTimeout(() => resolve(a())))'),
-  );
-  const trace = await parseTrace(events);
-  const call = trace.Renderer.allTraceEntries
-    .filter(isProfileCall)
-    .find(({callFrame}) => callFrame.functionName === 'a')!;
+  const record = async () => {
+    const events = await recordTrace(target, () =>
+      page.evaluate('new Promise(resolve => setTimeout(() => resolve(a())))'),
+    );
+    const trace = await parseTrace(events);
+    const call = trace.Renderer.allTraceEntries
+      .filter(isProfileCall)
+      .find(({callFrame}) => callFrame.functionName === 'a');
+    return call && {events, trace, call};
+  };
+  // On a busy machine a recording this short can go without a sample of the function.
+  const {events, trace, call} = await vi.waitUntil(record, {timeout: 30_000});
   const resolver = new SourceMapsResolver(trace, new EntityMapper(trace));
   await resolver.install();
   expect([nameForEntry(call, trace), SourceMapsResolver.resolvedURLForEntry(trace, call)]).toEqual([

@@ -1,4 +1,4 @@
 onmessage = function workInWorker() {
-  for (const end = performance.now() + 30; performance.now() < end; ) {}
+  for (const end = performance.now() + 150; performance.now() < end; ) {}
   postMessage('done');
 };
