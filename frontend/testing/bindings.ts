@@ -1,5 +1,6 @@
 import {afterEach} from 'vitest';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import {NetworkProjectManager} from '#models/bindings/NetworkProject.ts';
@@ -15,16 +16,25 @@ export function createBindings(workspace = WorkspaceImpl.instance({forceNew: tru
   const targetManager = TargetManager.instance();
   NetworkProjectManager.instance({forceNew: true});
   const resourceMapping = new ResourceMapping(targetManager, workspace);
+  const cssWorkspaceBinding = CSSWorkspaceBinding.instance({forceNew: true, resourceMapping, targetManager});
   const debuggerWorkspaceBinding = DebuggerWorkspaceBinding.instance({forceNew: true, resourceMapping, targetManager});
   const options = {forceNew: true, targetManager, workspace, debuggerWorkspaceBinding};
   const breakpointManager = BreakpointManager.instance(options);
   const ignoreListManager = IgnoreListManager.instance(options);
-  return {workspace, resourceMapping, debuggerWorkspaceBinding, breakpointManager, ignoreListManager};
+  return {
+    workspace,
+    resourceMapping,
+    cssWorkspaceBinding,
+    debuggerWorkspaceBinding,
+    breakpointManager,
+    ignoreListManager,
+  };
 }
 
 export type Bindings = ReturnType<typeof createBindings>;
 
 afterEach(() => {
+  CSSWorkspaceBinding.removeInstance();
   DebuggerWorkspaceBinding.removeInstance();
   IgnoreListManager.removeInstance();
   BreakpointManager.removeInstance();

@@ -18,6 +18,7 @@ import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
 import {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import {NetworkProjectManager} from '#models/bindings/NetworkProject.ts';
@@ -216,6 +217,7 @@ export class MainImpl {
     new PresentationConsoleMessageManager();
 
     // Style sheets, then scripts, in the workspace.
+    CSSWorkspaceBinding.instance({forceNew: true, resourceMapping, targetManager});
     const debuggerWorkspaceBinding = DebuggerWorkspaceBinding.instance({
       forceNew: true,
       resourceMapping,

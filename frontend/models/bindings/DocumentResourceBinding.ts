@@ -1,40 +1,50 @@
-import type {ResourceType} from '#core/common/ResourceType.ts';
-import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
+import type {StyleSheetEdit} from '#core/sdk/css/StyleSheetEdit.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
-import {DebuggerModel} from '#core/sdk/ids.ts';
+import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
-import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
-import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import {Text} from '#models/text_utils/Text.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
+import {CSSWorkspaceBinding} from './CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
-import type {Inline} from './inlineRanges.ts';
+import {DelegatingContentProvider} from './DelegatingContentProvider.ts';
+import {effectiveRange, type Inline, isScript, setEffectiveRange} from './inlineRanges.ts';
 import {NetworkProject} from './NetworkProject.ts';
 import {resourceMetadata} from './ResourceUtils.ts';
 
+interface PendingEdit {
+  header: CSSStyleSheetHeader;
+  edit: StyleSheetEdit;
+}
+
 /** The file of one URL that frames of a target have loaded, and its content provider. */
-export class DocumentResourceBinding implements ContentProvider {
+export class DocumentResourceBinding extends DelegatingContentProvider {
   readonly uiSourceCode: UISourceCode;
   readonly #target: Target;
   readonly #project: ContentProviderBasedProject;
   /** By frame; never empty. A frame that loads the URL again replaces its resource, so polling piles nothing up. */
   readonly #resources = new Map<string | null, Resource>();
+  readonly #pendingEdits: PendingEdit[] = [];
 
   constructor(target: Target, project: ContentProviderBasedProject, resource: Resource) {
+    super();
     this.#target = target;
     this.#project = project;
     this.#resources.set(resource.frameId, resource);
     this.uiSourceCode = project.createUISourceCode(resource.url, resource.contentType());
   }
 
-  get #first(): Resource {
+  protected get source(): Resource {
     return this.#resources.values().next().value as Resource;
   }
 
   /** Adds the file to its project. */
   publish(): void {
-    const resource = this.#first;
+    const resource = this.source;
     NetworkProject.setInitialFrameAttribution(this.uiSourceCode, resource.frameId);
     this.#project.addUISourceCodeWithProvider(this.uiSourceCode, this, resourceMetadata(resource), resource.mimeType);
     void updateLocations(this.#inlines());
@@ -63,36 +73,69 @@ export class DocumentResourceBinding implements ContentProvider {
     return (this.#target.model(DebuggerModel)?.scripts() ?? []).filter(script => script.embedderName() === url);
   }
 
+  inlineStyleSheets(): CSSStyleSheetHeader[] {
+    return this.#target.model(CSSModel)?.headersForSourceURL(this.uiSourceCode.url()) ?? [];
+  }
+
   #inlines(): Inline[] {
-    return this.inlineScripts();
+    return [...this.inlineScripts(), ...this.inlineStyleSheets()];
+  }
+
+  /** Gives the file a revision with the edit. Edits that come while the text is being read join that revision. */
+  async styleSheetEdited(header: CSSStyleSheetHeader, edit: StyleSheetEdit): Promise<void> {
+    if (this.#pendingEdits.push({header, edit}) > 1) {
+      return;
+    }
+    const content = await this.uiSourceCode.requestContentData();
+    const edits = this.#pendingEdits.splice(0);
+    if (ContentData.isError(content)) {
+      return;
+    }
+    const inlines = this.#inlines();
+    const moved = new Set<Inline>();
+    let {text} = content;
+    for (const pendingEdit of edits) {
+      const result = applyEdit(text, inlines, pendingEdit);
+      text = result.text;
+      for (const inline of result.moved) {
+        moved.add(inline);
+      }
+    }
+    this.uiSourceCode.addRevision(text);
+    await updateLocations([...moved]);
   }
 
   dispose(): void {
     this.#project.removeUISourceCode(this.uiSourceCode.url());
     void updateLocations(this.#inlines());
   }
-
-  contentURL(): UrlString {
-    return this.#first.contentURL();
-  }
-
-  contentType(): ResourceType {
-    return this.#first.contentType();
-  }
-
-  requestContent(): Promise<DeferredContent> {
-    return this.#first.requestContent();
-  }
-
-  requestContentData(): Promise<ContentDataOrError> {
-    return this.#first.requestContentData();
-  }
-
-  searchInContent(query: string, caseSensitive: boolean, isRegex: boolean): Promise<SearchMatch[]> {
-    return this.#first.searchInContent(query, caseSensitive, isRegex);
-  }
 }
 
 function updateLocations(inlines: readonly Inline[]): Promise<unknown> {
-  return Promise.all(inlines.map(inline => DebuggerWorkspaceBinding.instance().updateLocations(inline)));
+  return Promise.all(
+    inlines.map(inline =>
+      isScript(inline)
+        ? DebuggerWorkspaceBinding.instance().updateLocations(inline)
+        : CSSWorkspaceBinding.instance().updateLocations(inline),
+    ),
+  );
+}
+
+/** Applies an edit of an inline sheet to its document's text, and moves what follows. */
+function applyEdit(
+  text: string,
+  inlines: readonly Inline[],
+  {header, edit}: PendingEdit,
+): {text: string; moved: Inline[]} {
+  const own = effectiveRange(header);
+  const [oldRange, newRange] = [edit.oldRange, edit.newRange].map(range =>
+    range.relativeFrom(own.startLine, own.startColumn),
+  );
+  const moved = inlines.filter(inline => inline !== header && effectiveRange(inline).follows(oldRange));
+  for (const inline of moved) {
+    setEffectiveRange(inline, effectiveRange(inline).rebaseAfterTextEdit(oldRange, newRange));
+  }
+  const {endLine, endColumn} = own.collapseToEnd().rebaseAfterTextEdit(oldRange, newRange);
+  setEffectiveRange(header, new TextRange(own.startLine, own.startColumn, endLine, endColumn));
+  return {text: new Text(text).replaceRange(oldRange, edit.newText), moved};
 }

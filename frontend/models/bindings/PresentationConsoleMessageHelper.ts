@@ -1,8 +1,10 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
+import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
 import {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
-import {DebuggerModel} from '#core/sdk/ids.ts';
+import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
 import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
@@ -11,6 +13,7 @@ import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import {Message, type UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {CSSWorkspaceBinding} from './CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
 import {type LiveLocation, LiveLocationPool, LiveLocationWithPool, type UpdateDelegate} from './LiveLocation.ts';
 
@@ -61,6 +64,10 @@ export class PresentationSourceFrameMessageManager {
       modelAdded: model => helperOf(model.target()).setDebuggerModel(model),
       modelRemoved,
     });
+    targetManager.observeModels<CSSModel>(CSSModel, {
+      modelAdded: model => helperOf(model.target()).setCSSModel(model),
+      modelRemoved,
+    });
     // One listener for all targets, so that none is left behind by a target that goes.
     WorkspaceImpl.instance().addEventListener('UISourceCodeAdded', ({data}) => {
       for (const helper of this.#helpers.values()) {
@@ -88,6 +95,7 @@ interface Entry {
 /** Places the messages of one target: at once, or when their script, style sheet or file comes. */
 export class PresentationSourceFrameMessageHelper {
   #debuggerModel?: DebuggerModel;
+  #cssModel?: CSSModel;
   /** Those without a URL are under the empty one. */
   readonly #entriesByURL = new Map<string, Entry[]>();
   readonly #pool = new LiveLocationPool();
@@ -102,10 +110,18 @@ export class PresentationSourceFrameMessageHelper {
     debuggerModel.addEventListener('GlobalObjectCleared', this.clear, this);
   }
 
+  setCSSModel(cssModel: CSSModel): void {
+    if (this.#cssModel) {
+      throw new Error('Cannot set CSSModel twice');
+    }
+    this.#cssModel = cssModel;
+    cssModel.addEventListener('StyleSheetAdded', ({data}) => queueMicrotask(() => this.#styleSheetAdded(data)));
+  }
+
   async addMessage(message: Message, source: MessageSource): Promise<void> {
     const presentation = new PresentationSourceFrameMessage(message, this.#pool);
     getWithDefault(this.#entriesByURL, source.url ?? '', (): Entry[] => []).push({source, presentation});
-    const location = this.#rawLocation(source) ?? uiLocationOf(source);
+    const location = this.#rawLocation(source) ?? this.#cssLocation(source) ?? uiLocationOf(source);
     if (location) {
       await presentation.updateLocationSource(location);
     }
@@ -120,6 +136,10 @@ export class PresentationSourceFrameMessageHelper {
     return model && url ? model.createRawLocationByURL(url, line, column) : null;
   }
 
+  #cssLocation({url, line, column}: MessageSource): CSSLocation | undefined {
+    return url ? this.#cssModel?.createRawLocationsByURL(url, line, column)[0] : undefined;
+  }
+
   #entriesFor(url: string): readonly Entry[] {
     return (url && this.#entriesByURL.get(url)) || [];
   }
@@ -129,6 +149,14 @@ export class PresentationSourceFrameMessageHelper {
       const location = this.#rawLocation(source);
       if (location?.scriptId === script.scriptId) {
         void presentation.updateLocationSource(location);
+      }
+    }
+  }
+
+  #styleSheetAdded(header: CSSStyleSheetHeader): void {
+    for (const {source, presentation} of this.#entriesFor(header.sourceURL)) {
+      if (header.containsLocation(source.line, source.column)) {
+        void presentation.updateLocationSource(new CSSLocation(header, source.line, source.column));
       }
     }
   }
@@ -165,10 +193,12 @@ export class PresentationSourceFrameMessage {
   }
 
   /** A plain place in a file counts only while there is no other. */
-  async updateLocationSource(source: RawLocation | UILocation): Promise<void> {
+  async updateLocationSource(source: RawLocation | CSSLocation | UILocation): Promise<void> {
     const update = this.#update.bind(this);
     if (source instanceof RawLocation) {
       await DebuggerWorkspaceBinding.instance().createLiveLocation(source, update, this.#pool);
+    } else if (source instanceof CSSLocation) {
+      await CSSWorkspaceBinding.instance().createLiveLocation(source, update, this.#pool);
     } else if (!this.#liveLocation) {
       await new FixedLiveLocation(source, update, this.#pool).update();
     }

@@ -1,21 +1,22 @@
 import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {resourceTypes} from '#core/common/ResourceType.ts';
+import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import type {Location as RawLocation, LocationRange as RawLocationRange} from '#core/sdk/debugger/Location.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
-import {ResourceTreeModel} from '#core/sdk/ids.ts';
+import {CSSModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {TextRange} from '#models/text_utils/TextRange.ts';
+import {type Position, TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
 import {rawRange} from './DebuggerSourceMapping.ts';
 import {DocumentResourceBinding} from './DocumentResourceBinding.ts';
-import {effectiveRange, fromDocument, toDocument} from './inlineRanges.ts';
+import {effectiveRange, fromDocument, type Inline, toDocument} from './inlineRanges.ts';
 import {NetworkProject} from './NetworkProject.ts';
 
 /**
@@ -57,15 +58,7 @@ export class ResourceMapping implements SDKModelObserver<ResourceTreeModel> {
 
   jsLocationToUILocation(rawLocation: RawLocation): UILocation | null {
     const script = rawLocation.script();
-    const file = script && this.#fileOf(script.target(), script.embedderName());
-    if (!file) {
-      return null;
-    }
-    const {startLine, startColumn} = toDocument(
-      script,
-      TextRange.createFromLocation(rawLocation.lineNumber, rawLocation.columnNumber),
-    );
-    return file.uiLocation(startLine, startColumn);
+    return script && placeInDocument(this.#fileOf(script.target(), script.embedderName()), script, rawLocation);
   }
 
   uiLocationToJSLocations(uiSourceCode: UISourceCode, lineNumber: number, columnNumber: number): RawLocation[] {
@@ -83,6 +76,21 @@ export class ResourceMapping implements SDKModelObserver<ResourceTreeModel> {
         return shared.isEmpty() ? [] : rawRange(script, fromDocument(script, shared));
       });
     return ranges ?? null;
+  }
+
+  cssLocationToUILocation(cssLocation: CSSLocation): UILocation | null {
+    const header = cssLocation.header();
+    return header && placeInDocument(this.#fileOf(header.cssModel().target(), cssLocation.url), header, cssLocation);
+  }
+
+  uiLocationToCSSLocations({uiSourceCode, lineNumber, columnNumber = 0}: UILocation): CSSLocation[] {
+    const position = TextRange.createFromLocation(lineNumber, columnNumber);
+    return (this.#bindingOf(uiSourceCode)?.inlineStyleSheets() ?? [])
+      .filter(header => effectiveRange(header).compareToPosition(lineNumber, columnNumber) === 0)
+      .map(header => {
+        const {startLine, startColumn} = fromDocument(header, position);
+        return new CSSLocation(header, startLine, startColumn);
+      });
   }
 }
 
@@ -104,6 +112,18 @@ class ResourceModelInfo {
       model.addEventListener('FrameWillNavigate', ({data}) => this.#removeResourcesOf(data)),
       model.addEventListener('FrameDetached', ({data}) => this.#removeResourcesOf(data.frame)),
     ];
+    const cssModel = this.#target.model(CSSModel);
+    if (cssModel) {
+      this.#listeners.push(
+        cssModel.addEventListener('StyleSheetChanged', ({data: {styleSheetId, edit}}) => {
+          const header = cssModel.styleSheetHeaderForId(styleSheetId);
+          // The text of a mutable sheet came from a script, not from the document.
+          if (edit && header?.isInline && !header.isMutable) {
+            void this.bindings.get(header.resourceURL())?.styleSheetEdited(header, edit);
+          }
+        }),
+      );
+    }
   }
 
   #addResource(resource: Resource): void {
@@ -141,6 +161,15 @@ class ResourceModelInfo {
     this.bindings.clear();
     this.project.dispose();
   }
+}
+
+function placeInDocument(
+  file: UISourceCode | null,
+  inline: Inline,
+  {lineNumber, columnNumber}: Position,
+): UILocation | null {
+  const {startLine, startColumn} = toDocument(inline, TextRange.createFromLocation(lineNumber, columnNumber));
+  return file?.uiLocation(startLine, startColumn) ?? null;
 }
 
 function isPublished(resource: Resource): boolean {

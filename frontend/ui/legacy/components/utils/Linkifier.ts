@@ -4,10 +4,12 @@ import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {LiveLocation as CSSLiveLocation, CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
@@ -176,7 +178,11 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     linkInfo.fallback = fallback;
     linkInfo.userMetric = options.userMetric;
     const update = this.#updaterOf(link, {showColumnNumber, revealBreakpoint});
-    this.#adopt(link, rawLocation, DebuggerWorkspaceBinding.instance().createLiveLocation(rawLocation, update, pool));
+    this.#adopt(
+      link,
+      rawLocation.debuggerModel.target(),
+      DebuggerWorkspaceBinding.instance().createLiveLocation(rawLocation, update, pool),
+    );
     return link;
   }
 
@@ -226,9 +232,22 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     const update = this.#updaterOf(link, {showColumnNumber: false});
     this.#adopt(
       link,
-      rawLocations[0],
+      target,
       DebuggerWorkspaceBinding.instance().createStackTraceTopFrameLiveLocation(rawLocations, update, pool),
     );
+    return link;
+  }
+
+  /** Empty until the sheet's place is known. */
+  linkifyCSSLocation(cssLocation: CSSLocation, className?: string): HTMLElement {
+    const {link, linkInfo} = Linkifier.createLink('', className, {tabStop: true, jslogContext: 'css-location'});
+    linkInfo.enableDecorator = this.#useLinkDecorator;
+    const target = cssLocation.cssModel().target();
+    const pool = this.#locationPools.get(target);
+    if (pool && CSSWorkspaceBinding.hasInstance()) {
+      const update = this.#updaterOf(link, {showColumnNumber: false});
+      this.#adopt(link, target, CSSWorkspaceBinding.instance().createLiveLocation(cssLocation, update, pool));
+    }
     return link;
   }
 
@@ -242,8 +261,8 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     return DebuggerWorkspaceBinding.hasInstance() && !isEmpty ? this.#locationPools.get(target) : undefined;
   }
 
-  #adopt(link: HTMLElement, {debuggerModel}: RawLocation, created: Promise<LiveLocation | null>): void {
-    this.#anchorsByTarget.get(debuggerModel.target())?.push(link);
+  #adopt(link: HTMLElement, target: Target, created: Promise<LiveLocation | null>): void {
+    this.#anchorsByTarget.get(target)?.push(link);
     void created.then(liveLocation => {
       const info = linkInfo(link);
       if (info && liveLocation && !liveLocation.isDisposed()) {
@@ -265,6 +284,14 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
       Linkifier.unbindBreakpoint(link);
     }
     const uiLocation = await liveLocation.uiLocation();
+    const info = linkInfo(link);
+    if (info && liveLocation instanceof CSSLiveLocation) {
+      // A sheet without a file leads to the element that holds it.
+      info.revealable = (!uiLocation && liveLocation.header()?.ownerNode) || null;
+      if (info.revealable) {
+        setTrimmedText(link, '<style>');
+      }
+    }
     if (!uiLocation) {
       link.classList.add('invalid-link');
       link.removeAttribute('role');

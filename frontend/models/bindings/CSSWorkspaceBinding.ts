@@ -1,0 +1,280 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {Multimap} from '#core/platform/MapUtilities.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
+import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
+import {CSSModel} from '#core/sdk/ids.ts';
+import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import type {TextRange} from '#models/text_utils/TextRange.ts';
+import type {UILocation} from '#models/workspace/UILocation.ts';
+import type {BindingOptions} from './DebuggerWorkspaceBinding.ts';
+import {type LiveLocationPool, LiveLocationWithPool, PendingChanges, type UpdateDelegate} from './LiveLocation.ts';
+import type {ResourceMapping} from './ResourceMapping.ts';
+import {SASSSourceMapping, type StyleSheetLocationUpdater} from './SASSSourceMapping.ts';
+import {StylesSourceMapping} from './StylesSourceMapping.ts';
+
+/** What it takes to tell where a declaration stands; a `CSSProperty` has it. */
+interface PlacedProperty {
+  readonly ownerStyle: {readonly type: string; readonly styleSheetId?: string; cssModel(): CSSModel} | null;
+  nameRange(): TextRange | null;
+  valueRange(): TextRange | null;
+}
+
+let instance: CSSWorkspaceBinding | undefined;
+
+/** Maps positions in style sheets to positions in files of the workspace and back, and keeps live locations up to date. */
+export class CSSWorkspaceBinding implements SDKModelObserver<CSSModel> {
+  readonly #resourceMapping: ResourceMapping;
+  readonly #modelToInfo = new Map<CSSModel, ModelInfo>();
+  readonly #pendingChanges = new PendingChanges();
+
+  constructor(resourceMapping: ResourceMapping, targetManager: TargetManager) {
+    this.#resourceMapping = resourceMapping;
+    targetManager.observeModels(CSSModel, this);
+  }
+
+  static instance({forceNew, resourceMapping, targetManager}: BindingOptions = {}): CSSWorkspaceBinding {
+    if (!instance || forceNew) {
+      if (!resourceMapping || !targetManager) {
+        throw new Error(
+          `Unable to create CSSWorkspaceBinding: resourceMapping and targetManager must be provided: ${new Error().stack}`,
+        );
+      }
+      instance = new CSSWorkspaceBinding(resourceMapping, targetManager);
+    }
+    return instance;
+  }
+
+  /** False in a page that doesn't bind style sheets to files. */
+  static hasInstance(): boolean {
+    return Boolean(instance);
+  }
+
+  static removeInstance(): void {
+    instance = undefined;
+  }
+
+  get modelToInfo(): ReadonlyMap<CSSModel, ModelInfo> {
+    return this.#modelToInfo;
+  }
+
+  /** Nothing once the model's target has gone. */
+  getCSSModelInfo(cssModel: CSSModel): ModelInfo | undefined {
+    return this.#modelToInfo.get(cssModel);
+  }
+
+  modelAdded(cssModel: CSSModel): void {
+    this.#modelToInfo.set(cssModel, new ModelInfo(cssModel, this.#resourceMapping, this));
+  }
+
+  modelRemoved(cssModel: CSSModel): void {
+    this.#modelToInfo.get(cssModel)?.dispose();
+    this.#modelToInfo.delete(cssModel);
+  }
+
+  rawLocationToUILocation(rawLocation: CSSLocation): UILocation | null {
+    return this.getCSSModelInfo(rawLocation.cssModel())?.rawLocationToUILocation(rawLocation) ?? null;
+  }
+
+  /** In all targets. */
+  uiLocationToRawLocations(uiLocation: UILocation): CSSLocation[] {
+    return [...this.#modelToInfo.values()].flatMap(info => info.uiLocationToRawLocations(uiLocation));
+  }
+
+  /** Of the property's name or of its value. Null for one that stands in no style sheet. */
+  propertyRawLocation(property: PlacedProperty, forName: boolean): CSSLocation | null {
+    const style = property.ownerStyle;
+    const header =
+      style?.type === 'Regular' && style.styleSheetId && style.cssModel().styleSheetHeaderForId(style.styleSheetId);
+    const range = forName ? property.nameRange() : property.valueRange();
+    if (!header || !range) {
+      return null;
+    }
+    const {startLine, startColumn} = range;
+    return new CSSLocation(
+      header,
+      header.lineNumberInSource(startLine),
+      header.columnNumberInSource(startLine, startColumn),
+    );
+  }
+
+  propertyUILocation(property: PlacedProperty, forName: boolean): UILocation | null {
+    const rawLocation = this.propertyRawLocation(property, forName);
+    return rawLocation && this.rawLocationToUILocation(rawLocation);
+  }
+
+  /** Has called the delegate once by the time it answers, unless the sheet is not there. Null when the target has gone. */
+  async createLiveLocation(
+    rawLocation: CSSLocation,
+    updateDelegate: UpdateDelegate,
+    locationPool: LiveLocationPool,
+  ): Promise<LiveLocation | null> {
+    const info = this.getCSSModelInfo(rawLocation.cssModel());
+    return info ? this.#pendingChanges.track(info.createLiveLocation(rawLocation, updateDelegate, locationPool)) : null;
+  }
+
+  /** To be called after every change that can move the places of the sheet. */
+  async updateLocations(header: CSSStyleSheetHeader): Promise<void> {
+    const info = this.getCSSModelInfo(header.cssModel());
+    await (info && this.#pendingChanges.track(info.updateLocations(header)));
+  }
+
+  recordLiveLocationChange(change: Promise<unknown>): void {
+    void this.#pendingChanges.track(change);
+  }
+
+  /** Completes when all that has been started so far has settled. */
+  pendingLiveLocationChangesPromise(): Promise<void> {
+    return this.#pendingChanges.settled();
+  }
+}
+
+/** The mappings and live locations of one CSS model. They are asked in the order source map, sheet, document. */
+export class ModelInfo {
+  /** By the sheet that they are bound to. */
+  readonly locations = new Multimap<CSSStyleSheetHeader, LiveLocation>();
+  /** Those that wait for a sheet, by its URL. */
+  readonly #unboundLocations = new Multimap<string, LiveLocation>();
+  readonly #resourceMapping: ResourceMapping;
+  readonly #stylesMapping: StylesSourceMapping;
+  readonly #sassMapping: SASSSourceMapping;
+  readonly #listeners: EventDescriptor[];
+
+  constructor(cssModel: CSSModel, resourceMapping: ResourceMapping, binding: StyleSheetLocationUpdater) {
+    const {workspace} = resourceMapping;
+    this.#resourceMapping = resourceMapping;
+    // These listen first: locations are bound to a sheet before its file is announced.
+    this.#listeners = [
+      cssModel.addEventListener('StyleSheetAdded', ({data}) => this.#bindLocations(data)),
+      cssModel.addEventListener('StyleSheetRemoved', ({data}) => this.#unbindLocations(data)),
+    ];
+    this.#stylesMapping = new StylesSourceMapping(cssModel, workspace);
+    this.#sassMapping = new SASSSourceMapping(cssModel.target(), cssModel.sourceMapManager(), workspace, binding);
+    // This listens last: they are updated when the file is there.
+    this.#listeners.push(cssModel.addEventListener('StyleSheetAdded', ({data}) => binding.updateLocations(data)));
+  }
+
+  rawLocationToUILocation(rawLocation: CSSLocation): UILocation | null {
+    return (
+      this.#sassMapping.rawLocationToUILocation(rawLocation) ??
+      this.#stylesMapping.rawLocationToUILocation(rawLocation) ??
+      this.#resourceMapping.cssLocationToUILocation(rawLocation)
+    );
+  }
+
+  uiLocationToRawLocations(uiLocation: UILocation): CSSLocation[] {
+    // A file belongs to one of the three at most.
+    return [
+      ...this.#sassMapping.uiLocationToRawLocations(uiLocation),
+      ...this.#stylesMapping.uiLocationToRawLocations(uiLocation),
+      ...this.#resourceMapping.uiLocationToCSSLocations(uiLocation),
+    ].filter(location => location.cssModel() === this.#stylesMapping.cssModel);
+  }
+
+  /** Gives the sheets with that URL the source map that the user names. */
+  addSourceMap(url: string, sourceMapURL: string): void {
+    this.#stylesMapping.addSourceMap(url, sourceMapURL);
+  }
+
+  async createLiveLocation(
+    rawLocation: CSSLocation,
+    updateDelegate: UpdateDelegate,
+    locationPool: LiveLocationPool,
+  ): Promise<LiveLocation> {
+    const location = new LiveLocation(rawLocation, this, updateDelegate, locationPool);
+    const header = rawLocation.header();
+    if (header) {
+      location.setHeader(header);
+      this.locations.set(header, location);
+      await location.update();
+    } else {
+      this.#unboundLocations.set(location.url, location);
+    }
+    return location;
+  }
+
+  disposeLocation(location: LiveLocation): void {
+    const header = location.header();
+    if (!header || !this.locations.delete(header, location)) {
+      this.#unboundLocations.delete(location.url, location);
+    }
+  }
+
+  async updateLocations(header: CSSStyleSheetHeader): Promise<void> {
+    await Promise.all(Array.from(this.locations.get(header), location => location.update()));
+  }
+
+  #bindLocations(header: CSSStyleSheetHeader): void {
+    if (!header.sourceURL) {
+      return;
+    }
+    for (const location of this.#unboundLocations.get(header.sourceURL)) {
+      location.setHeader(header);
+      this.locations.set(header, location);
+    }
+    this.#unboundLocations.deleteAll(header.sourceURL);
+  }
+
+  #unbindLocations(header: CSSStyleSheetHeader): void {
+    const locations = this.locations.get(header);
+    this.locations.deleteAll(header);
+    for (const location of locations) {
+      this.#unboundLocations.set(location.url, location);
+      void location.update();
+    }
+  }
+
+  /** Its live locations are left to their owners. */
+  dispose(): void {
+    removeEventListeners(this.#listeners);
+    this.#stylesMapping.dispose();
+    this.#sassMapping.dispose();
+  }
+}
+
+/** A position in a style sheet. When the sheet goes it leads nowhere, until another comes with the same URL. */
+export class LiveLocation extends LiveLocationWithPool {
+  readonly url: UrlString;
+  readonly #lineNumber: number;
+  readonly #columnNumber: number;
+  readonly #info: ModelInfo;
+  #header: CSSStyleSheetHeader | null = null;
+
+  constructor(
+    rawLocation: CSSLocation,
+    info: ModelInfo,
+    updateDelegate: UpdateDelegate,
+    locationPool: LiveLocationPool,
+  ) {
+    super(updateDelegate, locationPool);
+    this.url = rawLocation.url;
+    this.#lineNumber = rawLocation.lineNumber;
+    this.#columnNumber = rawLocation.columnNumber;
+    this.#info = info;
+  }
+
+  /** The last that it was bound to. */
+  header(): CSSStyleSheetHeader | null {
+    return this.#header;
+  }
+
+  setHeader(header: CSSStyleSheetHeader | null): void {
+    this.#header = header;
+  }
+
+  async uiLocation(): Promise<UILocation | null> {
+    return (
+      this.#header &&
+      this.#info.rawLocationToUILocation(new CSSLocation(this.#header, this.#lineNumber, this.#columnNumber))
+    );
+  }
+
+  async isIgnoreListed(): Promise<boolean> {
+    return false;
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this.#info.disposeLocation(this);
+  }
+}

@@ -1,0 +1,123 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type Scheduling, Throttler} from '#core/common/Throttler.ts';
+import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
+import type {CSSModel} from '#core/sdk/ids.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import type {ContentProvider} from '#models/text_utils/ContentProvider.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
+import {DelegatingContentProvider} from './DelegatingContentProvider.ts';
+import {NetworkProject} from './NetworkProject.ts';
+import {metadataForURL} from './ResourceUtils.ts';
+
+/**
+ * The file of all style sheets with one URL. It starts from their unedited text. What is typed into it replaces the
+ * text of every sheet, and a change of one sheet reaches the file and the other sheets.
+ */
+export class StyleFile extends DelegatingContentProvider {
+  /** Typing replaces the sheets' text at most once in so many milliseconds. */
+  static readonly updateTimeout = 200;
+
+  /** Never empty while the file lives. */
+  readonly headers: Set<CSSStyleSheetHeader>;
+  readonly uiSourceCode: UISourceCode;
+  readonly #cssModel: CSSModel;
+  readonly #project: ContentProviderBasedProject;
+  readonly #throttler = new Throttler(StyleFile.updateTimeout);
+  readonly #listeners: EventDescriptor[];
+  // What it writes to one side must not come back from there.
+  #isWritingWorkingCopy = false;
+  #isWritingHeaders = false;
+  #isTerminated = false;
+
+  constructor(cssModel: CSSModel, project: ContentProviderBasedProject, header: CSSStyleSheetHeader) {
+    super();
+    this.#cssModel = cssModel;
+    this.#project = project;
+    this.headers = new Set([header]);
+    this.uiSourceCode = project.createUISourceCode(header.resourceURL(), header.contentType());
+    this.#listeners = [
+      this.uiSourceCode.addEventListener('WorkingCopyChanged', () => this.#fileChanged(false, 'Default')),
+      this.uiSourceCode.addEventListener('WorkingCopyCommitted', () => this.#fileChanged(true, 'AsSoonAsPossible')),
+    ];
+  }
+
+  protected get source(): ContentProvider {
+    const [header] = this.headers;
+    return header.originalContentProvider();
+  }
+
+  /** Adds the file to its project. */
+  publish(): void {
+    const [{frameId}] = this.headers;
+    const metadata = metadataForURL(this.#cssModel.target(), frameId, this.uiSourceCode.url());
+    NetworkProject.setInitialFrameAttribution(this.uiSourceCode, frameId);
+    this.#project.addUISourceCodeWithProvider(this.uiSourceCode, this, metadata, 'text/css');
+  }
+
+  addHeader(header: CSSStyleSheetHeader): void {
+    this.headers.add(header);
+    NetworkProject.addFrameAttribution(this.uiSourceCode, header.frameId);
+  }
+
+  removeHeader(header: CSSStyleSheetHeader): void {
+    this.headers.delete(header);
+    NetworkProject.removeFrameAttribution(this.uiSourceCode, header.frameId);
+  }
+
+  addSourceMap(sourceURL: string, sourceMapURL: string): void {
+    const sourceMapManager = this.#cssModel.sourceMapManager();
+    for (const header of this.headers) {
+      sourceMapManager.detachSourceMap(header);
+      sourceMapManager.attachSourceMap(header, sourceURL, sourceMapURL);
+    }
+  }
+
+  styleSheetChanged(header: CSSStyleSheetHeader): void {
+    if (!this.#isWritingHeaders && this.headers.has(header)) {
+      void this.#throttler.schedule(() => this.#mirror(header, true));
+    }
+  }
+
+  #fileChanged(isMajor: boolean, mode: Scheduling): void {
+    if (!this.#isWritingWorkingCopy) {
+      void this.#throttler.schedule(() => this.#mirror(null, isMajor), mode);
+    }
+  }
+
+  /** From the sheet to the file and the other sheets; without one, from the file to all sheets. */
+  async #mirror(from: CSSStyleSheetHeader | null, isMajor: boolean): Promise<void> {
+    const file = this.uiSourceCode;
+    if (this.#isTerminated) {
+      return;
+    }
+    // An empty text is a text; only one that can't be read is left alone.
+    const text =
+      !from && file.isDirty()
+        ? file.workingCopy()
+        : ContentData.textOr(await (from ?? file).requestContentData(), null);
+    if (text === null || this.#isTerminated) {
+      return;
+    }
+    if (from && !(file.contentLoaded() && file.workingCopy() === text)) {
+      this.#isWritingWorkingCopy = true;
+      file.setWorkingCopy(text);
+      this.#isWritingWorkingCopy = false;
+    }
+    this.#isWritingHeaders = true;
+    try {
+      const others = [...this.headers].filter(header => header !== from);
+      await Promise.all(others.map(({id}) => this.#cssModel.setStyleSheetText(id, text, isMajor)));
+    } finally {
+      this.#isWritingHeaders = false;
+    }
+  }
+
+  dispose(): void {
+    if (!this.#isTerminated) {
+      this.#isTerminated = true;
+      removeEventListeners(this.#listeners);
+      this.#project.removeUISourceCode(this.uiSourceCode.url());
+    }
+  }
+}

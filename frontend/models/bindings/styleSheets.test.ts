@@ -1,0 +1,146 @@
+import {transform} from 'lightningcss';
+import {beforeEach, expect, test, vi} from 'vitest';
+import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
+import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
+import {Message} from '#models/workspace/UISourceCode.ts';
+import {type Bindings, createBindings} from '#testing/bindings.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+import {LiveLocationPool} from './LiveLocation.ts';
+import {NetworkProject} from './NetworkProject.ts';
+import {PresentationSourceFrameMessageManager} from './PresentationConsoleMessageHelper.ts';
+import {SASSSourceMapping} from './SASSSourceMapping.ts';
+
+let bindings: Bindings;
+
+beforeEach(() => {
+  createSettings();
+  registerModels();
+  bindings = createBindings();
+});
+
+const file = (name: string) =>
+  vi.waitUntil(() => bindings.workspace.uiSourceCodes().find(file => file.name() === name));
+
+async function open(files: Record<string, string>, sheetCount: number) {
+  const {target, page} = await attachToPage(files, {path: '/index.html'});
+  const cssModel = target.model(CSSModel)!;
+  await vi.waitUntil(() => cssModel.styleSheetHeaders().length === sheetCount);
+  const colorOf = (selector: string, document = 'document') =>
+    page.evaluate(`getComputedStyle(${document}.querySelector('${selector}')).color`);
+  return {target, page, cssModel, colorOf, headers: cssModel.allStyleSheets()};
+}
+
+/** Gives what tells the place where the location is now. */
+async function follow(location: CSSLocation): Promise<() => string | undefined> {
+  let place: string | undefined;
+  await bindings.cssWorkspaceBinding.createLiveLocation(
+    location,
+    async live => void (place = (await live.uiLocation())?.linkText(true, true)),
+    new LiveLocationPool(),
+  );
+  return () => place;
+}
+
+test.each(['linked', 'inline'])('a rule of a minified, %s sheet leads to its authored line, and back', async kind => {
+  const authored = 'h1 {\n  color: blue;\n}\n\n.price {\n  color: red;\n}\n';
+  const {code, map} = transform({filename: 'theme.css', code: Buffer.from(authored), minify: true, sourceMap: true});
+  const css = `${code}\n/*# ${'sourceMappingURL'}=min.css.map */`;
+  const sheet = kind === 'linked' ? '<link rel="stylesheet" href="min.css">' : `<style>${css}</style>`;
+  const {
+    headers: [header],
+    page,
+  } = await open({'index.html': `<p class="price">2</p>\n${sheet}`, 'min.css': css, 'min.css.map': String(map)}, 1);
+
+  const location = new CSSLocation(
+    header,
+    header.lineNumberInSource(0),
+    header.columnNumberInSource(0, css.indexOf('.price')),
+  );
+  const place = await follow(location);
+  await vi.waitFor(() => expect(place()).toBe('theme.css:5:1'));
+  const theme = await file('theme.css');
+  expect(await theme.requestContentData()).toMatchObject({text: authored});
+  expect(bindings.cssWorkspaceBinding.uiLocationToRawLocations(theme.uiLocation(4))).toEqual([location]);
+  expect(SASSSourceMapping.uiSourceOrigin(theme)).toEqual([header.sourceURL]);
+
+  await page.evaluate("document.querySelector('link, style').remove()");
+  await vi.waitFor(() =>
+    expect([place(), bindings.workspace.uiSourceCodeForURL(theme.url())]).toEqual([undefined, null]),
+  );
+});
+
+test('the sheets of one URL share a file, and edits flow both ways, down to an empty text', async () => {
+  const html = '<link rel="stylesheet" href="shop.css"><p>2</p>';
+  const {cssModel, headers, colorOf, page} = await open(
+    {'index.html': `${html}<iframe src="inner.html"></iframe>`, 'inner.html': html, 'shop.css': 'p{color:red}'},
+    2,
+  );
+  const shop = await file('shop.css');
+  const colorsAre = (color: string) =>
+    vi.waitFor(async () =>
+      expect([await colorOf('p'), await colorOf('p', 'frames[0].document')]).toEqual([color, color]),
+    );
+  expect(NetworkProject.framesForUISourceCode(shop)).toHaveLength(2);
+
+  await cssModel.setStyleText(headers[0].id, new TextRange(0, 2, 0, 11), 'color:blue', true);
+  await colorsAre('rgb(0, 0, 255)');
+  expect(shop.workingCopy()).toBe('p{color:blue}');
+  shop.setWorkingCopy('');
+  await colorsAre('rgb(0, 0, 0)');
+  shop.resetWorkingCopy();
+  await colorsAre('rgb(255, 0, 0)');
+  shop.addRevision('p{color:lime}');
+  await colorsAre('rgb(0, 255, 0)');
+  expect(shop.isDirty()).toBe(false);
+
+  await page.evaluate("document.querySelector('iframe').remove()");
+  await vi.waitFor(() => expect(cssModel.styleSheetHeaders()).toHaveLength(1));
+  expect(NetworkProject.framesForUISourceCode(await file('shop.css'))).toHaveLength(1);
+});
+
+test('locations and messages find a sheet that comes back', async () => {
+  const messages = new PresentationSourceFrameMessageManager();
+  const {headers, page, target} = await open(
+    {'index.html': '<link rel="stylesheet" href="shop.css">', 'shop.css': '\np{color:red}'},
+    1,
+  );
+  const place = await follow(new CSSLocation(headers[0], 1, 2));
+  await page.evaluate("window.link = document.querySelector('link'), link.remove()");
+  await vi.waitFor(() => expect(place()).toBeUndefined());
+  messages.addMessage(new Message('Issue', 'Too red'), {url: headers[0].sourceURL, line: 1, column: 2}, target);
+  await page.evaluate('document.head.append(link)');
+  await vi.waitFor(() => expect(place()).toBe('shop.css:2:3'));
+  const shop = await file('shop.css');
+  await vi.waitFor(() => expect([...shop.messages()].map(message => message.lineNumber())).toEqual([1]));
+});
+
+test('editing an inline sheet edits its document, and moves the scripts and sheets behind it', async () => {
+  const html =
+    '<style>a{}</style><script>1</script>\n<style>b{}</style>\n<style>i{}\n/*# sourceURL=named.css */</style>';
+  const {cssModel, target, page} = await open({'index.html': html}, 3);
+  const [first, second] = cssModel.allStyleSheets().filter(header => !header.hasSourceURL);
+  const named = cssModel.allStyleSheets().find(header => header.hasSourceURL)!;
+  const document = await file('index.html');
+  const script = await vi.waitUntil(() => target.model(DebuggerModel)!.scriptsForSourceURL(page.url)[0]);
+  const locations = [first, second, named].map(header => new CSSLocation(header, header.startLine, header.startColumn));
+  const places = await Promise.all(locations.map(follow));
+  expect(places.map(place => place())).toEqual(['index.html:1:8', 'index.html:2:8', 'named.css:1:1']);
+
+  await cssModel.setStyleText(first.id, new TextRange(0, 2, 0, 2), '\ntop:0;\n', true);
+  await cssModel.setStyleText(second.id, new TextRange(0, 2, 0, 2), 'left:0', true);
+  await vi.waitFor(() =>
+    expect(document.workingCopy()).toBe(html.replace('a{}', 'a{\ntop:0;\n}').replace('b{}', 'b{left:0}')),
+  );
+  await vi.waitFor(() =>
+    expect(places.map(place => place())).toEqual(['index.html:1:8', 'index.html:4:8', 'named.css:1:1']),
+  );
+  expect(bindings.cssWorkspaceBinding.uiLocationToRawLocations(document.uiLocation(3, 7))).toEqual([locations[1]]);
+  const start = script.rawLocation(script.lineOffset, script.columnOffset)!;
+  expect((await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(start))?.linkText(true, true)).toBe(
+    'index.html:3:18',
+  );
+  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 2, 17)).toEqual([start]);
+});
