@@ -6,10 +6,12 @@ import {DebuggerModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
+import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {resolveScopeChain} from '#models/source_map_scopes/NamesResolver.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {createBindings} from '#testing/bindings.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {attachToNode} from '#testing/realTargets.ts';
 import {parseScript} from '#testing/scripts.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
@@ -209,4 +211,42 @@ test('scopes and evaluations come from the plugin', async () => {
   expect(await frame.evaluate({expression: 'list', throwOnSideEffect: true})).toEqual({
     error: 'Cannot guarantee side-effect freedom',
   });
+});
+
+test('in a real module a breakpoint of the source stops, and the plugin reads what the runtime holds', async () => {
+  target.dispose('closed');
+  const plugin = addPlugin({
+    // The function's first two instructions begin at these offsets of the code section; each is a line.
+    rawLocationToSourceLocation: async ({codeOffset}) => [
+      {sourceFileURL: SOURCE, lineNumber: codeOffset < 5 ? 0 : 1, columnNumber: -1},
+    ],
+    sourceLocationToRawLocation: async ({lineNumber}) => [
+      lineNumber ? {startOffset: 5, endOffset: 9} : {startOffset: 3, endOffset: 5},
+    ],
+    evaluate: async () => ({type: 'reftype', valueClass: 'local', index: 1}),
+  });
+  // Exports `add`: local.get 0, local.get 1, i32.add.
+  const hex = '0061736d0100000001070160027f7f017f030201000707010361646400000a09010700200020016a0b';
+  const attached = await attachToNode(
+    `const {add} = new WebAssembly.Instance(new WebAssembly.Module(Buffer.from('${hex}', 'hex'))).exports;
+    debugger;
+    add(20, 22);`,
+  );
+  model = attached.target.model(DebuggerModel)!;
+  model.resume();
+  await model.once('DebuggerPaused');
+  const file = await binding.uiSourceCodeForDebuggerLanguagePluginSourceURLPromise(model, SOURCE);
+  expect(Buffer.from(vi.mocked(plugin.addRawModule).mock.calls[0][2].code!).toString('hex')).toBe(hex);
+
+  await (
+    await BreakpointManager.instance().setBreakpoint(file, 1, undefined, '', true, false, 'USER_ACTION')
+  )?.updateBreakpoint();
+  model.resume();
+  const [frame] = (await model.once('DebuggerPaused')).callFrames!;
+  expect([frame.functionName, (await binding.rawLocationToUILocation(frame.location()))?.linkText()]).toEqual([
+    'inlined',
+    'main.c:2',
+  ]);
+  const {object} = (await frame.evaluate({expression: 'second'})) as {object: RemoteObject};
+  expect((await object.getOwnProperties(false)).properties?.find(({name}) => name === 'value')?.value?.value).toBe(22);
 });

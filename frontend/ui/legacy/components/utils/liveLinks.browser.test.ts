@@ -1,0 +1,83 @@
+import {beforeEach, expect, test, vi} from 'vitest';
+import {RevealerRegistry, registerRevealer} from '#core/common/Revealer.ts';
+import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
+import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
+import {ConsoleModel, CSSModel} from '#core/sdk/ids.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {BreakpointLocation} from '#models/breakpoints/BreakpointManager.ts';
+import {type Bindings, createBindings} from '#testing/bindings.ts';
+import {rightClick} from '#testing/menus.ts';
+import {setUpPage} from '#testing/page.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {buildStackTraceRows, type StackTraceFrameRow} from './JSPresentationUtils.ts';
+import {Linkifier} from './Linkifier.ts';
+
+let bindings: Bindings;
+const reveal = vi.fn(async (_revealable: object) => {});
+
+beforeEach(() => {
+  setUpPage();
+  registerModels();
+  bindings = createBindings();
+  RevealerRegistry.removeInstance();
+  reveal.mockClear();
+  registerRevealer<object>({
+    contextTypes: () => [DeferredDOMNode, BreakpointLocation],
+    loadRevealer: async () => ({reveal}),
+  });
+});
+
+test('a link to a rule names its file, or leads to the element of a sheet that has none', async () => {
+  const {target} = await attachToPage({
+    'index.html': `<link rel="stylesheet" href="shop.css">
+      <script>document.head.appendChild(document.createElement('style')).append('b{}')</script>`,
+    'shop.css': '\na{}',
+  });
+  const model = target.model(CSSModel)!;
+  await vi.waitUntil(() => model.styleSheetHeaders().length === 2);
+  const headers = model.allStyleSheets();
+  const linkifier = new Linkifier();
+  const links = headers.map(header =>
+    document.body.appendChild(linkifier.linkifyCSSLocation(new CSSLocation(header, 1))),
+  );
+  await expect.poll(() => links.map(link => link.textContent)).toEqual(['<style>', 'shop.css:2']);
+  links[0].click();
+  await expect.poll(() => reveal.mock.calls[0]?.[0]).toBe(headers[0].ownerNode);
+});
+
+test('the frame of a logpoint leads to the logpoint, and its menu changes the ignore list', async () => {
+  const {target, page} = await attachToPage({
+    'index.html': '<script src="shop.js"></script>',
+    'shop.js': 'function buy() {\n  return 1;\n}',
+  });
+  const file = await vi.waitUntil(() => bindings.workspace.uiSourceCodeForURL(`${page.origin}/shop.js`));
+  const logpoint = await bindings.breakpointManager.setBreakpoint(
+    file,
+    1,
+    undefined,
+    "'bought'",
+    true,
+    true,
+    'USER_ACTION',
+  );
+  await logpoint?.updateBreakpoint();
+  await page.evaluate('buy()');
+  const {stackTrace} = await vi.waitUntil(() =>
+    target
+      .model(ConsoleModel)!
+      .messages()
+      .find(({messageText}) => messageText === 'bought'),
+  );
+  const links = (buildStackTraceRows(stackTrace!, target, new Linkifier()) as StackTraceFrameRow[]).map(({link}) =>
+    document.body.appendChild(link!),
+  );
+  const isIgnored = () => links.slice(0, 2).map(link => link.classList.contains('ignore-list-link'));
+  await expect.poll(isIgnored).toEqual([true, false]);
+  links[1].click();
+  await expect.poll(() => (reveal.mock.calls[0]?.[0] as BreakpointLocation)?.breakpoint).toBe(logpoint);
+
+  rightClick(links[1]).choose('Add script to ignore list');
+  await expect.poll(isIgnored).toEqual([true, true]);
+  rightClick(links[1]).choose('Remove from ignore list');
+  await expect.poll(isIgnored).toEqual([true, false]);
+});
