@@ -3,11 +3,13 @@ import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
 import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
+import {register as registerPersistence} from '#panels/persistence/persistence-meta.ts';
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {maybeRemoveActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
 import {register as registerPerfUI} from '#ui/legacy/components/perf_ui/perf_ui-meta.ts';
+import {register as registerQuickOpen} from '#ui/legacy/components/quick_open/quick_open-meta.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
 import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
@@ -27,6 +29,7 @@ const MODULES = [
   // logs
   registerNetworkLog,
   // persistence
+  registerPersistence,
   // browser_debugger
   // mobile_throttling
   registerThrottling,
@@ -41,6 +44,7 @@ const MODULES = [
   // perf_ui
   registerPerfUI,
   // quick_open
+  registerQuickOpen,
   // source_frame
   registerSourceFrame,
 ];

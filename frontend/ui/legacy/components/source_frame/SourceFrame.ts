@@ -79,6 +79,8 @@ export type RevealPosition = number | RevealLocation | {from: RevealLocation; to
 export interface SourceFrameEventTypes {
   EditorUpdate: ViewUpdate;
   EditorScroll: undefined;
+  /** `toolbarItems` would answer differently now. */
+  ToolbarItemsChanged: undefined;
 }
 
 interface RevealRequest {
@@ -244,7 +246,6 @@ export class SourceFrameImpl
         }
       }),
       searchHighlighting,
-      this.#languageSlot.of([]),
       nonBreakableLines(this.#nonBreakableOffsets(text)),
       this.options.lineWrapping ? EditorView.lineWrapping : [],
       this.#hasEndlessLine ? endlessLines : [],
@@ -320,7 +321,16 @@ export class SourceFrameImpl
     await showSelfXssWarning();
   }
 
+  /** An edit makes the text on the screen the original one, which can't be laid out until it is saved. */
   protected onTextChanged(): void {
+    this.rawContent = this.textEditor.state.doc;
+    if (this.prettyInternal) {
+      this.prettyInternal = false;
+      this.formattedMap = null;
+      this.updatePrettyPrintState();
+      updateEditor(this.textEditor, {effects: this.#lineNumberSlot.reconfigure([])});
+    }
+    this.prettyToggle.setEnabled(false);
     this.#searchAgain();
   }
 
@@ -493,7 +503,7 @@ export class SourceFrameImpl
       doc: document,
       extensions: [
         this.editorConfiguration(document.length > LONG_TEXT ? document : text),
-        language ?? [],
+        this.#languageSlot.of(language ?? []),
         this.#lineNumberSlot.of(this.getLineNumberFormatter()),
         this.#editableSlot.of(EditorState.readOnly.of(!this.editable)),
       ],

@@ -1,0 +1,44 @@
+import {Context} from '#ui/legacy/Context.ts';
+import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+
+interface Lender {
+  isShowing(): boolean;
+  sourcesView(): Widget;
+  updateResizerAndSidebarButtons(): void;
+}
+
+/** Borrows the panel's editor area for the drawer while the panel is not on the screen. A flavor while it shows. */
+export class QuickSourceView extends VBox {
+  readonly #panel: Lender;
+
+  constructor(panel: Lender) {
+    super();
+    this.#panel = panel;
+    this.element.classList.add('sources-view-wrapper');
+    this.element.setAttribute('jslog', `${VisualLogging.panel('sources.quick').track({resize: true})}`);
+  }
+
+  override wasShown(): void {
+    Context.instance().setFlavor(QuickSourceView, this);
+    super.wasShown();
+    if (this.#panel.isShowing()) {
+      InspectorView.instance().setDrawerMinimized(true);
+    } else {
+      this.showViewInWrapper();
+    }
+    this.#panel.updateResizerAndSidebarButtons();
+  }
+
+  override willHide(): void {
+    InspectorView.instance().setDrawerMinimized(false);
+    queueMicrotask(() => this.#panel.updateResizerAndSidebarButtons());
+    super.willHide();
+    Context.instance().setFlavor(QuickSourceView, null);
+  }
+
+  showViewInWrapper(): void {
+    this.#panel.sourcesView().show(this.element);
+  }
+}

@@ -1,0 +1,80 @@
+import {ResourceType} from '#core/common/ResourceType.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+
+export const HISTORY_LIMIT = 30;
+/** Data URLs would fill the storage. */
+const URL_LENGTH_LIMIT = 4096;
+
+export interface StoredViewedFile {
+  url: string;
+  resourceTypeName: string;
+  selectionRange?: {startLine: number; startColumn: number; endLine: number; endColumn: number};
+  scrollLineNumber?: number;
+}
+
+export interface ViewedFileRecord {
+  readonly url: string;
+  readonly resourceType: ResourceType;
+  selectionRange?: TextRange;
+  /** The top line of the view, counted from 0. */
+  scrollLineNumber?: number;
+}
+
+type File = Pick<UISourceCode, 'url' | 'contentType'>;
+
+/** The files that were viewed last, the latest first, with where the user was in them. */
+export class ViewedFilesHistory {
+  #records: ViewedFileRecord[];
+
+  private constructor(records: ViewedFileRecord[]) {
+    this.#records = records;
+  }
+
+  /** Skips entries of an unknown resource type. */
+  static fromObject(stored: readonly StoredViewedFile[]): ViewedFilesHistory {
+    return new ViewedFilesHistory(
+      stored.flatMap(({url, resourceTypeName, selectionRange, scrollLineNumber}) => {
+        const resourceType = ResourceType.fromName(resourceTypeName);
+        const range = selectionRange && TextRange.fromObject(selectionRange);
+        return resourceType ? [{url, resourceType, selectionRange: range, scrollLineNumber}] : [];
+      }),
+    );
+  }
+
+  toObject(): StoredViewedFile[] {
+    return this.#records
+      .filter(({url}) => url.length < URL_LENGTH_LIMIT)
+      .slice(0, HISTORY_LIMIT)
+      .map(({url, resourceType, selectionRange, scrollLineNumber}) => ({
+        url,
+        resourceTypeName: resourceType.name(),
+        selectionRange: selectionRange?.serializeToObject(),
+        scrollLineNumber,
+      }));
+  }
+
+  records(): readonly ViewedFileRecord[] {
+    return this.#records;
+  }
+
+  /** -1 for a file that was not viewed. */
+  index(file: File): number {
+    return this.#records.findIndex(({url, resourceType}) => url === file.url() && resourceType === file.contentType());
+  }
+
+  record(file: File): ViewedFileRecord | undefined {
+    return this.#records[this.index(file)];
+  }
+
+  /** Puts the files at the front, in their order. */
+  update(files: readonly File[]): void {
+    const front = files.map(file => this.record(file) ?? {url: file.url(), resourceType: file.contentType()});
+    this.#records = [...new Set([...front, ...this.#records])];
+  }
+
+  remove(file: File): void {
+    const record = this.record(file);
+    this.#records = this.#records.filter(other => other !== record);
+  }
+}

@@ -1,0 +1,66 @@
+import {reveal} from '#core/common/Revealer.ts';
+import {Settings} from '#core/common/Settings.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {isSnippetsProject} from '#panels/snippets/ScriptSnippetFileSystem.ts';
+
+/** Has the browser ask before the page is left with unsaved files of a folder, and shows those files meanwhile. */
+export function confirmLeavingUnsavedFiles(workspace: WorkspaceImpl): void {
+  const onBeforeUnload = (event: BeforeUnloadEvent) => {
+    if (event.defaultPrevented || event.returnValue) {
+      return;
+    }
+    const unsaved = workspace
+      .uiSourceCodesForProjectType('filesystem')
+      .filter(file => file.isDirty() && !isSnippetsProject(file.project()));
+    for (const file of unsaved) {
+      event.preventDefault();
+      void reveal(file);
+    }
+  };
+  window.addEventListener('beforeunload', onBeforeUnload, true);
+}
+
+/**
+ * Keeps the unsaved text of snippets across page loads. The desktop program reloads the page whenever an app connects or
+ * leaves, which must neither wait for an answer nor cost the text.
+ */
+export function keepSnippetDrafts(workspace: WorkspaceImpl): void {
+  const drafts = Settings.instance().createSetting<Record<string, string>>('script-snippet-drafts', {});
+  const store = (url: string, text?: string) => {
+    const {[url]: stored, ...others} = drafts.get();
+    if (stored !== text) {
+      drafts.set(text === undefined ? others : {...others, [url]: text});
+    }
+  };
+  const update = (file: UISourceCode) => {
+    if (isSnippetsProject(file.project())) {
+      store(file.url(), file.isDirty() ? file.workingCopy() : undefined);
+    }
+  };
+  const restore = async (file: UISourceCode) => {
+    if (drafts.get()[file.url()] === undefined || !isSnippetsProject(file.project())) {
+      return;
+    }
+    await file.requestContentData();
+    const draft = drafts.get()[file.url()];
+    if (draft !== undefined && !file.isDirty()) {
+      file.setWorkingCopy(draft);
+    }
+  };
+  workspace.addEventListener('WorkingCopyChanged', ({data}) => update(data.uiSourceCode));
+  workspace.addEventListener('WorkingCopyCommitted', ({data}) => update(data.uiSourceCode));
+  workspace.addEventListener('UISourceCodeRenamed', ({data}) => {
+    store(data.oldURL);
+    update(data.uiSourceCode);
+  });
+  workspace.addEventListener('UISourceCodeRemoved', ({data: file}) => {
+    if (isSnippetsProject(file.project())) {
+      store(file.url());
+    }
+  });
+  workspace.addEventListener('UISourceCodeAdded', ({data}) => void restore(data));
+  for (const file of workspace.uiSourceCodesForProjectType('filesystem')) {
+    void restore(file);
+  }
+}

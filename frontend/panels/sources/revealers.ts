@@ -1,0 +1,47 @@
+import type {Revealer} from '#core/common/Revealer.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import type {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
+import type {Location} from '#core/sdk/debugger/Location.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import type {UILocation, UILocationRange} from '#models/workspace/UILocation.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {SourcesPanel} from './SourcesPanel.ts';
+
+export class UILocationRevealer implements Revealer<UILocation> {
+  async reveal(uiLocation: UILocation, omitFocus?: boolean): Promise<void> {
+    SourcesPanel.instance().showUILocation(uiLocation, omitFocus);
+  }
+}
+
+export class UILocationRangeRevealer implements Revealer<UILocationRange> {
+  async reveal({uiSourceCode, range}: UILocationRange, omitFocus?: boolean): Promise<void> {
+    const from = {lineNumber: range.startLine, columnNumber: range.startColumn};
+    const to = {lineNumber: range.endLine, columnNumber: range.endColumn};
+    SourcesPanel.instance().showUISourceCode(uiSourceCode, {from, to}, omitFocus);
+  }
+}
+
+export class DebuggerLocationRevealer implements Revealer<Location> {
+  async reveal(rawLocation: Location, omitFocus?: boolean): Promise<void> {
+    const uiLocation = await DebuggerWorkspaceBinding.instance().rawLocationToUILocation(rawLocation);
+    if (uiLocation) {
+      SourcesPanel.instance().showUILocation(uiLocation, omitFocus);
+    }
+  }
+}
+
+export class UISourceCodeRevealer implements Revealer<UISourceCode> {
+  async reveal(uiSourceCode: UISourceCode, omitFocus?: boolean): Promise<void> {
+    SourcesPanel.instance().showUISourceCode(uiSourceCode, undefined, omitFocus);
+  }
+}
+
+export class DebuggerPausedDetailsRevealer implements Revealer<DebuggerPausedDetails> {
+  async reveal(): Promise<void> {
+    // The panel follows the pause from the moment it exists, whether it shows or not.
+    const panel = SourcesPanel.instance();
+    if (moduleSetting<boolean>('auto-focus-on-debugger-paused-enabled').get()) {
+      await panel.setAsCurrentPanel();
+    }
+  }
+}

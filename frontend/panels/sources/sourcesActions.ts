@@ -1,0 +1,105 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {type ActionRegistration, type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {registerItem} from '#ui/legacy/ContextMenu.ts';
+import {loadPanelModule, panelFlavor} from './loadPanel.ts';
+
+const UIStrings = {
+  switchFile: 'Switch file',
+  rename: 'Rename',
+  closeAll: 'Close all',
+  jumpToPreviousLocation: 'Jump to previous editing location',
+  jumpToNextLocation: 'Jump to next editing location',
+  closeActiveTab: 'Close the active tab',
+  nextEditor: 'Next editor',
+  previousEditor: 'Previous editor',
+  goToLine: 'Go to line',
+  goToMember: 'Go to a function declaration/rule set',
+  save: 'Save',
+  saveAll: 'Save all',
+  search: 'Search',
+  /** @example {10} PH1 */
+  incrementCssUnitBy: 'Increment CSS unit by {PH1}',
+  /** @example {10} PH1 */
+  decrementCssUnitBy: 'Decrement CSS unit by {PH1}',
+  revealActiveFile: 'Reveal active file in navigator sidebar',
+  toggleNavigatorSidebar: 'Toggle navigator sidebar',
+  toggleDebuggerSidebar: 'Toggle debugger sidebar',
+} as const;
+const str_ = i18n.registerUIStrings('panels/sources/sourcesActions', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+const DEFAULT_SET = ['rorEzuvuDefault'];
+const EDITOR_SET = ['vsCode'];
+const BOTH_SETS = [...DEFAULT_SET, ...EDITOR_SET];
+
+const pc = (shortcut: string, keybindSets?: string[]) => ({shortcut, platform: 'windows,linux', keybindSets});
+const mac = (shortcut: string, keybindSets?: string[]) => ({shortcut, platform: 'mac', keybindSets});
+/** With Ctrl, and on macOS with Meta. */
+const command = (keys: string, sets?: string[]) => [pc(`Ctrl+${keys}`, sets), mac(`Meta+${keys}`, sets)];
+
+function add(actionId: string, title: () => string, bindings: KeyBinding[], more?: Partial<ActionRegistration>): void {
+  registerActionExtension({actionId, category: 'SOURCES', title, bindings, ...more});
+}
+
+export function registerActions(): void {
+  const contextTypes = panelFlavor('SourcesView');
+  const loadEditorActions = () => import('./editor/editorActions.ts');
+  const editor = {contextTypes, loadActionDelegate: async () => new (await loadEditorActions()).ActionDelegate()};
+  const panel = {contextTypes, loadActionDelegate: async () => new (await loadPanelModule()).ActionDelegate()};
+
+  add('sources.switch-file', text(UIStrings.switchFile), [{shortcut: 'Alt+O'}], {
+    contextTypes,
+    loadActionDelegate: async () => new (await loadEditorActions()).SwitchFileActionDelegate(),
+  });
+  // The navigators listen for these keys themselves.
+  add('sources.rename', text(UIStrings.rename), [pc('F2'), mac('Enter')]);
+  add('sources.close-all', text(UIStrings.closeAll), command('K W', EDITOR_SET), {...editor, contextTypes: undefined});
+  add('sources.jump-to-previous-location', text(UIStrings.jumpToPreviousLocation), [{shortcut: 'Alt+Minus'}], editor);
+  add('sources.jump-to-next-location', text(UIStrings.jumpToNextLocation), [{shortcut: 'Alt+Plus'}], editor);
+  const closeKeys = [
+    {shortcut: 'Alt+w'},
+    {shortcut: 'Ctrl+W', keybindSets: EDITOR_SET},
+    {shortcut: 'Ctrl+F4', platform: 'windows', keybindSets: EDITOR_SET},
+  ];
+  add('sources.close-editor-tab', text(UIStrings.closeActiveTab), closeKeys, editor);
+  add('sources.next-editor-tab', text(UIStrings.nextEditor), command('PageDown', BOTH_SETS), editor);
+  add('sources.previous-editor-tab', text(UIStrings.previousEditor), command('PageUp', BOTH_SETS), editor);
+  add('sources.go-to-line', text(UIStrings.goToLine), [{shortcut: 'Ctrl+g', keybindSets: BOTH_SETS}], editor);
+  const memberKeys = [
+    ...command('Shift+o', BOTH_SETS),
+    ...command('T', EDITOR_SET),
+    {shortcut: 'F12', keybindSets: EDITOR_SET},
+  ];
+  add('sources.go-to-member', text(UIStrings.goToMember), memberKeys, editor);
+  add('sources.save', text(UIStrings.save), command('s', BOTH_SETS), editor);
+  const saveAllKeys = [
+    pc('Ctrl+Shift+s'),
+    mac('Meta+Alt+s'),
+    pc('Ctrl+K S', EDITOR_SET),
+    mac('Meta+Alt+S', EDITOR_SET),
+  ];
+  add('sources.save-all', text(UIStrings.saveAll), saveAllKeys, editor);
+
+  const searchKeys = [
+    mac('Meta+Alt+F', DEFAULT_SET),
+    pc('Ctrl+Shift+F', BOTH_SETS),
+    mac('Meta+Shift+F', EDITOR_SET),
+    ...command('Shift+J', EDITOR_SET),
+  ];
+  add('sources.search', text(UIStrings.search), searchKeys, {
+    loadActionDelegate: async () => new (await import('./SearchSourcesView.ts')).ActionDelegate(),
+  });
+  registerItem({location: 'mainMenu/default', actionId: 'sources.search'});
+
+  // The editor of a style sheet listens for these keys itself.
+  add('sources.increment-css', text(UIStrings.incrementCssUnitBy, {PH1: 1}), [{shortcut: 'Alt+Up'}]);
+  add('sources.increment-css-by-ten', text(UIStrings.incrementCssUnitBy, {PH1: 10}), [{shortcut: 'Alt+PageUp'}]);
+  add('sources.decrement-css', text(UIStrings.decrementCssUnitBy, {PH1: 1}), [{shortcut: 'Alt+Down'}]);
+  add('sources.decrement-css-by-ten', text(UIStrings.decrementCssUnitBy, {PH1: 10}), [{shortcut: 'Alt+PageDown'}]);
+
+  add('sources.reveal-in-navigator-sidebar', text(UIStrings.revealActiveFile), [], panel);
+  const navigatorKeys = [...command('Shift+y', DEFAULT_SET), ...command('b', EDITOR_SET)];
+  add('sources.toggle-navigator-sidebar', text(UIStrings.toggleNavigatorSidebar), navigatorKeys, panel);
+  add('sources.toggle-debugger-sidebar', text(UIStrings.toggleDebuggerSidebar), command('Shift+h'), panel);
+  registerItem({location: 'navigatorMenu/default', actionId: 'quick-open.show'});
+}
