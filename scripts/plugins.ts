@@ -1,4 +1,5 @@
 import type {PluginOption} from 'vite';
+import {cssProperties} from './cssProperties.ts';
 import {icons} from './icons.ts';
 import {jslogContexts} from './jslogContexts.ts';
 import {languageModes} from './languageModes.ts';
@@ -6,4 +7,11 @@ import {locales} from './locales.mjs';
 import {nativeFunctions} from './nativeFunctions.ts';
 
 /** What the frontend's sources need of every server and build that handles them: dev, build, browser tests. */
-export const plugins: PluginOption[] = [icons(), jslogContexts(), locales(), nativeFunctions(), languageModes()];
+export const plugins: PluginOption[] = [
+  icons(),
+  jslogContexts(),
+  locales(),
+  nativeFunctions(),
+  languageModes(),
+  cssProperties(),
+];

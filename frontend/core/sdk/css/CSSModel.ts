@@ -6,6 +6,7 @@ import {DEFAULT_COMPARATOR} from '#core/platform/ArrayUtilities.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {CSSApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {hostConfig} from '#core/root/Runtime.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {DOMModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
@@ -16,7 +17,11 @@ import {ComputedStyleFetcher} from './ComputedStyleFetcher.ts';
 import {CSSDispatcher} from './CSSDispatcher.ts';
 import {CSSFontFace} from './CSSFontFace.ts';
 import {CSSLocation} from './CSSLocation.ts';
+import type {CSSMatchedStyles} from './CSSMatchedStyles.ts';
+import type {CSSMedia} from './CSSMedia.ts';
 import {CSSPropertyTracker} from './CSSPropertyTracker.ts';
+import type {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
+import type {CSSStyleRule} from './CSSStyleRule.ts';
 import {CSSStyleSheetHeader} from './CSSStyleSheetHeader.ts';
 import {StyleSheetEdit} from './StyleSheetEdit.ts';
 
@@ -45,6 +50,11 @@ export interface EventTypes {
   PseudoStateForced: {node: DOMNode; pseudoClass: string; enable: boolean};
   ModelWasEnabled: undefined;
   ModelDisposed: CSSModel;
+}
+
+export interface InlineStylePair {
+  inlineStyle: CSSStyleDeclaration;
+  attributesStyle: CSSStyleDeclaration | null;
 }
 
 export interface LayoutProperties {
@@ -83,6 +93,7 @@ export class CSSModel extends SDKModel<EventTypes> {
   readonly #fontFaces = new Map<string, CSSFontFace>();
   readonly #pollingThrottler = new Throttler(POLLING_INTERVAL);
   readonly #listeners: EventDescriptor[];
+  #cachedCascade: {node: DOMNode; styles: Promise<CSSMatchedStyles | null>} | null = null;
   #tracker: CSSPropertyTracker | null = null;
   #isPolling = false;
   #isEnabled = false;
@@ -396,6 +407,14 @@ export class CSSModel extends SDKModel<EventTypes> {
     });
   }
 
+  async addRule(styleSheetId: string, ruleText: string, location: TextRange): Promise<CSSStyleRule | null> {
+    const {CSSStyleRule} = await import('./CSSStyleRule.ts');
+    const rule = await this.#edit(styleSheetId, location, ruleText, true, async ({range}) => {
+      return (await this.agent.invoke_addRule({styleSheetId, ruleText, location: range})).rule;
+    });
+    return rule && new CSSStyleRule(this, rule);
+  }
+
   /** Completes with null, or with the text of an error. */
   async setStyleSheetText(styleSheetId: string, newText: string, majorChange: boolean): Promise<string | null> {
     const header = this.#headers.get(styleSheetId);
@@ -422,6 +441,43 @@ export class CSSModel extends SDKModel<EventTypes> {
   }
 
   // The styles of nodes.
+
+  async getMatchedStyles(nodeId: NodeId): Promise<CSSMatchedStyles | null> {
+    const node = this.#domModel.nodeForId(nodeId);
+    if (!node) {
+      return null;
+    }
+    const {CSSMatchedStyles} = await import('./CSSMatchedStyles.ts');
+    const [matched, animated] = await Promise.all([
+      this.agent.invoke_getMatchedStylesForNode({nodeId}),
+      hostConfig.rorEzuvuAnimationStylesInStylesTab?.enabled ? this.getAnimatedStylesForNode(nodeId) : null,
+    ]);
+    return matched.getError() ? null : CSSMatchedStyles.fromReplies(this, node, matched, animated);
+  }
+
+  /** The panes that show one node share one request; asking for another node drops it. */
+  cachedMatchedCascadeForNode(node: DOMNode): Promise<CSSMatchedStyles | null> {
+    if (this.#cachedCascade?.node !== node) {
+      this.#cachedCascade = {node, styles: this.getMatchedStyles(node.id)};
+    }
+    return this.#cachedCascade.styles;
+  }
+
+  discardCachedMatchedCascade(): void {
+    this.#cachedCascade = null;
+  }
+
+  async getInlineStyles(nodeId: NodeId): Promise<InlineStylePair | null> {
+    const {CSSStyleDeclaration} = await import('./CSSStyleDeclaration.ts');
+    const {inlineStyle, attributesStyle} = await this.agent.invoke_getInlineStylesForNode({nodeId});
+    if (!inlineStyle) {
+      return null;
+    }
+    return {
+      inlineStyle: new CSSStyleDeclaration(this, null, inlineStyle, 'Inline'),
+      attributesStyle: attributesStyle ? new CSSStyleDeclaration(this, null, attributesStyle, 'Attributes') : null,
+    };
+  }
 
   async getAnimatedStylesForNode(nodeId: NodeId): Promise<Protocol.CSS.GetAnimatedStylesForNodeResponse | null> {
     const response = await this.agent.invoke_getAnimatedStylesForNode({nodeId});
@@ -463,6 +519,11 @@ export class CSSModel extends SDKModel<EventTypes> {
 
   async getClassNames(styleSheetId: string): Promise<string[]> {
     return (await this.agent.invoke_collectClassNames({styleSheetId})).classNames ?? [];
+  }
+
+  async getMediaQueries(): Promise<CSSMedia[]> {
+    const {CSSMedia} = await import('./CSSMedia.ts');
+    return CSSMedia.parseMediaArrayPayload(this, (await this.agent.invoke_getMediaQueries()).medias ?? []);
   }
 
   async getRootLayer(nodeId: NodeId): Promise<Protocol.CSS.CSSLayerData | null> {

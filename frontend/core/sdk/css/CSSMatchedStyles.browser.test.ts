@@ -1,0 +1,133 @@
+import {beforeEach, expect, test} from 'vitest';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {nodeOf} from '#testing/domNodes.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+import type {CSSMatchedStyles} from './CSSMatchedStyles.ts';
+import type {CSSProperty} from './CSSProperty.ts';
+import type {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
+import type {CSSStyleRule} from './CSSStyleRule.ts';
+
+beforeEach(() => {
+  createSettings();
+  registerModels();
+});
+
+/** Values are written as the engine computes them, and no two declarations of a property have the same. */
+const FIXTURE = `<!doctype html><style>
+  @layer low, high;
+  @layer high { #a { z-index: 1 !important; order: 1; flex-grow: 1 !important } }
+  @layer low { #a#a { z-index: 2 !important; order: 2; flex-shrink: 2 } }
+  @layer { #a { tab-size: 1 !important } }
+  @layer { #a { tab-size: 2 !important } }
+  #a { z-index: 3 !important; flex-shrink: 3; opacity: 0.1 !important; opacity: 0.2; orphans: 9; orphans: nonsense }
+  div#a { opacity: 0.3; margin: 1px 2px; margin-top: 3px; padding-left: 4px; border-top: 7px solid }
+  div { margin-left: 5px !important; padding: 6px; cursor: wait; border-top-width: 8px }
+  body { letter-spacing: 1px !important; word-spacing: 2px; font: italic 20px serif; column-gap: 9px; color: rgb(0, 0, 1) }
+  section { letter-spacing: 3px; font-size: 21px; & > #a { row-gap: 1px; @media (width > 1px) { row-gap: 2px } } }
+  @media print { #a { widows: 5 } }
+  @starting-style { div#a#a { orphans: 7 } }
+  #a::before { content: "x"; top: 1px !important; left: 2px } div#a::before { top: 3px; left: 4px }
+  #a::first-line { word-spacing: 8px } div::first-line { word-spacing: 9px }
+  body::selection { background-color: rgb(0, 0, 2); color: rgb(0, 0, 3) } #a::selection { color: rgb(0, 0, 4) }
+  #a::highlight(one), #a::highlight(two) { color: rgb(0, 0, 5) }
+  input { display: flex !important }
+
+  @property --own { syntax: "<length>"; inherits: false; initial-value: 11px }
+  body { --base: 1px; --derived: var(--base); --own: 12px; --off: 1px; --kept: var(--base) }
+  #a { --base: 2px !important; --sum: var(--base) var(--derived); --x: var(--y); --y: var(--x, 1px); --self: var(--self, 1px);
+    --after: var(--x, 3px); --broken: var(--x); --deep: var(--no, var(--nor, 4px)); --off: initial; --on: var(--off, 5px);
+    --kept: inherit; --registered: var(--own); text-indent: var(--deep); outline-offset: var(--broken, var(--derived)) }
+
+  p { margin-top: revert; color: inherit; left: revert-layer } @layer low { p { left: 1px } }
+</style>
+<section><div id="a" style="flex-grow: 2 !important; cursor: help"></div></section>
+<input id="hidden" type="hidden"><p id="p"></p>
+<div id="host" style="order: 3 !important; z-index: 4"><template shadowrootmode="open">
+  <style>:host { order: 4 !important; z-index: 5; padding-top: 7px !important } slot { word-spacing: 6px }</style><slot></slot>
+</template><b id="slotted"></b></div>`;
+
+/** The declarations of a longhand that count as active, written or derived. */
+function winners(matched: CSSMatchedStyles, styles: CSSStyleDeclaration[], name: string): CSSProperty[] {
+  return styles
+    .flatMap(style => style.allProperties())
+    .filter(property => property.name === name && matched.propertyState(property) === 'Active');
+}
+
+async function inspect() {
+  const {target, page} = await attachToPage({'index.html': FIXTURE});
+  const matchedOf = async (id: string) => {
+    const node = await nodeOf(target, id);
+    return (await node.domModel().cssModel().getMatchedStyles(node.id))!;
+  };
+  const computed = (id: string, name: string, pseudo = '') =>
+    page.evaluate(`getComputedStyle(${id}, '${pseudo && `::${pseudo}`}').getPropertyValue('${name}')`);
+  return {matchedOf, computed};
+}
+
+test('the active declaration gives the value that the page computes', async () => {
+  const {matchedOf, computed} = await inspect();
+  const cases = [
+    ['a', '', 'z-index order flex-grow flex-shrink tab-size opacity orphans cursor row-gap text-indent outline-offset'],
+    ['a', '', 'margin-top margin-right margin-left padding-left padding-top border-top-width display'],
+    ['a', '', 'letter-spacing word-spacing font-size font-style color'],
+    ['a', 'before', 'top left content'],
+    ['a', 'first-line', 'word-spacing'],
+    ['a', 'selection', 'color background-color'],
+    ['hidden', '', 'display'],
+    ['host', '', 'order z-index padding-top'],
+    ['slotted', '', 'word-spacing cursor'],
+  ] as const;
+  for (const [id, pseudo, names] of cases) {
+    const matched = await matchedOf(id);
+    for (const name of names.split(' ')) {
+      const values = winners(matched, pseudo ? matched.pseudoStyles(pseudo) : matched.nodeStyles(), name).map(
+        property =>
+          property.parseExpression(property.valueWithoutImportant(), matched, null)?.getComputedPropertyValueText(),
+      );
+      expect.soft(values, `${id} ${pseudo} ${name}`).toEqual([await computed(id, name, pseudo)]);
+    }
+  }
+
+  const matched = await matchedOf('a');
+  expect(winners(matched, matched.nodeStyles(), 'column-gap')).toEqual([]);
+  expect([...matched.customHighlightPseudoNames()].sort()).toEqual(['one', 'two']);
+  const slotted = await matchedOf('slotted');
+  const ancestors = new Set(slotted.inheritedStyles().map(style => slotted.nodeForStyle(style)?.nodeName()));
+  expect([...ancestors].slice(0, 3)).toEqual(['SLOT', 'DIV', 'BODY']);
+});
+
+test('variables compute as in the page', async () => {
+  const {matchedOf, computed} = await inspect();
+  const matched = await matchedOf('a');
+  const [style] = matched.nodeStyles();
+  const names = matched.availableCSSVariables(style).filter(name => name !== '--off');
+  expect(names).toHaveLength(13);
+  for (const name of names) {
+    expect.soft(matched.computeCSSVariable(style, name)?.value ?? '', name).toBe(await computed('a', name));
+  }
+});
+
+test('a CSS-wide keyword leads to the declaration that it stands for, and an edited selector is tested anew', async () => {
+  const {matchedOf} = await inspect();
+  const matched = await matchedOf('p');
+  const style = matched.nodeStyles().find(candidate => candidate.hasActiveProperty('color'))!;
+  const sourceOf = (name: string) =>
+    matched.resolveGlobalKeyword(style.getActiveProperty(name)!, style.getPropertyValue(name))?.value;
+  expect([sourceOf('color'), sourceOf('left')]).toEqual(['rgb(0, 0, 1)', '1px']);
+
+  const rule = style.parentRule as CSSStyleRule;
+  matched.cssModel().addEventListener('StyleSheetChanged', ({data}) => data.edit && rule.rebase(data.edit));
+  for (const [selector, indices, state] of [
+    ['i, b', [], null],
+    ['i, #p', [1], 'Active'],
+  ] as const) {
+    await rule.setSelectorText(selector);
+    await matched.recomputeMatchingSelectors(rule);
+    matched.resetActiveProperties();
+    expect([matched.getMatchingSelectors(rule), matched.propertyState(style.getActiveProperty('color')!)]).toEqual([
+      indices,
+      state,
+    ]);
+  }
+});

@@ -1,0 +1,485 @@
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {NodeType} from '#core/sdk/dom/NodeType.ts';
+import {CSSFontPaletteValuesRule, type FontPaletteValuesPayload} from './CSSFontPaletteValuesRule.ts';
+import {CSSFunctionRule} from './CSSFunctionRule.ts';
+import {CSSKeyframesRule} from './CSSKeyframesRule.ts';
+import {cssMetadata} from './CSSMetadata.ts';
+import type {CSSModel} from './CSSModel.ts';
+import {CSSPositionTryRule} from './CSSPositionTryRule.ts';
+import type {CSSProperty} from './CSSProperty.ts';
+import type {Matcher} from './CSSPropertyParser.ts';
+import * as Matchers from './CSSPropertyParserMatchers.ts';
+import {CSSPropertyRule} from './CSSPropertyRule.ts';
+import {CSSRegisteredProperty} from './CSSRegisteredProperty.ts';
+import {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
+import {CSSStyleRule} from './CSSStyleRule.ts';
+import {InheritanceCascade} from './cascade/InheritanceCascade.ts';
+import {NodeStylesCascade, type PropertyState} from './cascade/NodeStylesCascade.ts';
+import {compactUserAgentMatches, highlightNamesToSelectorIndices} from './cascade/ruleMatches.ts';
+import type {CSSVariableValue, DeclarationSource} from './DeclarationSource.ts';
+
+type PseudoType = Protocol.DOM.PseudoType;
+
+export type ComputedStyles = ReadonlyMap<string, string> | null;
+
+/** The page's answers about a node. Rule matches come lowest precedence first, ancestors nearest first. */
+export interface CSSMatchedStylesPayload {
+  cssModel: CSSModel;
+  node: DOMNode;
+  inlinePayload?: Protocol.CSS.CSSStyle;
+  attributesPayload?: Protocol.CSS.CSSStyle;
+  matchedPayload?: Protocol.CSS.RuleMatch[];
+  pseudoPayload?: Protocol.CSS.PseudoElementMatches[];
+  inheritedPayload?: Protocol.CSS.InheritedStyleEntry[];
+  inheritedPseudoPayload?: Protocol.CSS.InheritedPseudoElementMatches[];
+  animationsPayload?: Protocol.CSS.CSSKeyframesRule[];
+  parentLayoutNodeId?: Protocol.DOM.NodeId;
+  positionTryRules?: Protocol.CSS.CSSPositionTryRule[];
+  propertyRules?: Protocol.CSS.CSSPropertyRule[];
+  functionRules?: Protocol.CSS.CSSFunctionRule[];
+  cssPropertyRegistrations?: Protocol.CSS.CSSPropertyRegistration[];
+  fontPaletteValuesRule?: FontPaletteValuesPayload;
+  activePositionFallbackIndex?: number;
+  animationStylesPayload?: Protocol.CSS.CSSAnimationStyle[];
+  inheritedAnimatedPayload?: Protocol.CSS.InheritedAnimatedStyleEntry[];
+  transitionsStylePayload?: Protocol.CSS.CSSStyle;
+}
+
+function hasInheritedProperties(style: CSSStyleDeclaration): boolean {
+  return style
+    .allProperties()
+    .some(property => property.activeInStyle() && cssMetadata().isPropertyInherited(property.name));
+}
+
+function includesStyleSource(
+  styles: Iterable<CSSStyleDeclaration>,
+  {styleSheetId, range}: CSSStyleDeclaration,
+): boolean {
+  return Boolean(
+    styleSheetId &&
+      range &&
+      [...styles].some(other => other.styleSheetId === styleSheetId && other.range?.equal(range)),
+  );
+}
+
+/** The node that passes its styles down: the slot that a node is assigned to, else its parent or shadow host. */
+async function styleParent(node: DOMNode): Promise<DOMNode | null> {
+  const parent = node.assignedSlot ? await node.assignedSlot.deferredNode.resolvePromise() : node.parentNode;
+  return parent?.isShadowRoot() ? parent.parentNode : parent;
+}
+
+/** All styles that bear on one node, and what the cascade makes of them. It is a snapshot and never updates itself. */
+export class CSSMatchedStyles {
+  readonly #payload: CSSMatchedStylesPayload;
+  readonly #cssModel: CSSModel;
+  readonly #registeredProperties: CSSRegisteredProperty[];
+  readonly #registrationByName: Map<string, CSSRegisteredProperty>;
+  readonly #keyframes: CSSKeyframesRule[];
+  readonly #positionTryRules: CSSPositionTryRule[];
+  readonly #functionRules: CSSFunctionRule[];
+  readonly #fontPaletteValuesRule: CSSFontPaletteValuesRule | undefined;
+  readonly #nodeOfStyle = new Map<CSSStyleDeclaration, DOMNode | null>();
+  /** By node id, then by selector text. */
+  readonly #selectorMatches = new Map<number, Map<string, boolean>>();
+  readonly #inheritedStyles = new Set<CSSStyleDeclaration>();
+  readonly #cascadeOfStyle = new Map<CSSStyleDeclaration, InheritanceCascade>();
+  #mainCascade!: InheritanceCascade;
+  readonly #pseudoCascades = new Map<PseudoType, InheritanceCascade>();
+  readonly #highlightCascades = new Map<string, InheritanceCascade>();
+
+  private constructor(payload: CSSMatchedStylesPayload) {
+    const {cssModel, propertyRules = [], cssPropertyRegistrations = [], fontPaletteValuesRule} = payload;
+    this.#payload = payload;
+    this.#cssModel = cssModel;
+    this.#registeredProperties = [
+      ...propertyRules.map(rule => new CSSPropertyRule(cssModel, rule)),
+      ...cssPropertyRegistrations,
+    ].map(registration => new CSSRegisteredProperty(cssModel, registration));
+    this.#registrationByName = new Map(this.#registeredProperties.map(property => [property.propertyName(), property]));
+    this.#keyframes = payload.animationsPayload?.map(rule => new CSSKeyframesRule(cssModel, rule)) ?? [];
+    this.#positionTryRules = payload.positionTryRules?.map(rule => new CSSPositionTryRule(cssModel, rule)) ?? [];
+    this.#functionRules = payload.functionRules?.map(rule => new CSSFunctionRule(cssModel, rule)) ?? [];
+    this.#fontPaletteValuesRule =
+      fontPaletteValuesRule && new CSSFontPaletteValuesRule(cssModel, fontPaletteValuesRule);
+  }
+
+  static async create(payload: CSSMatchedStylesPayload): Promise<CSSMatchedStyles> {
+    const ancestors: DOMNode[] = [];
+    const count = Math.max(payload.inheritedPayload?.length ?? 0, payload.inheritedPseudoPayload?.length ?? 0);
+    while (ancestors.length < count) {
+      const parent = await styleParent(ancestors.at(-1) ?? payload.node);
+      if (!parent) {
+        break;
+      }
+      ancestors.push(parent);
+    }
+    const matchedStyles = new CSSMatchedStyles(payload);
+    matchedStyles.#buildMainCascade(ancestors);
+    matchedStyles.#buildPseudoCascades(ancestors);
+    return matchedStyles;
+  }
+
+  static fromReplies(
+    cssModel: CSSModel,
+    node: DOMNode,
+    matched: Protocol.CSS.GetMatchedStylesForNodeResponse & {cssFontPaletteValuesRule?: FontPaletteValuesPayload},
+    animated: Protocol.CSS.GetAnimatedStylesForNodeResponse | null,
+  ): Promise<CSSMatchedStyles> {
+    // Newer engines report the palette among other at-rules.
+    const palette = matched.cssAtRules?.find(({type}) => type === 'font-palette-values');
+    return CSSMatchedStyles.create({
+      cssModel,
+      node,
+      inlinePayload: matched.inlineStyle,
+      attributesPayload: matched.attributesStyle,
+      matchedPayload: matched.matchedCSSRules,
+      pseudoPayload: matched.pseudoElements ?? [],
+      inheritedPayload: matched.inherited,
+      inheritedPseudoPayload: matched.inheritedPseudoElements,
+      animationsPayload: matched.cssKeyframesRules,
+      parentLayoutNodeId: matched.parentLayoutNodeId,
+      positionTryRules: matched.cssPositionTryRules,
+      propertyRules: matched.cssPropertyRules,
+      functionRules: matched.cssFunctionRules,
+      cssPropertyRegistrations: matched.cssPropertyRegistrations,
+      fontPaletteValuesRule:
+        matched.cssFontPaletteValuesRule ?? (palette?.name && {...palette, fontPaletteName: palette.name}),
+      activePositionFallbackIndex: matched.activePositionFallbackIndex,
+      animationStylesPayload: animated?.animationStyles,
+      inheritedAnimatedPayload: animated?.inherited,
+      transitionsStylePayload: animated?.transitionsStyle,
+    });
+  }
+
+  // Building. Styles are listed highest precedence first.
+
+  /** The styles that outrank all rules. */
+  #stylesAboveRules(
+    animated: Protocol.CSS.InheritedAnimatedStyleEntry | undefined,
+    inline: Protocol.CSS.CSSStyle | undefined,
+  ): CSSStyleDeclaration[] {
+    const model = this.#cssModel;
+    const {transitionsStyle, animationStyles = []} = animated ?? {};
+    return [
+      ...(transitionsStyle ? [new CSSStyleDeclaration(model, null, transitionsStyle, 'Transition')] : []),
+      ...animationStyles.map(({name, style}) => new CSSStyleDeclaration(model, null, style, 'Animation', name)),
+      ...(inline ? [new CSSStyleDeclaration(model, null, inline, 'Inline')] : []),
+    ];
+  }
+
+  #stylesOfRules(matches: Protocol.CSS.RuleMatch[], node: DOMNode | null): CSSStyleDeclaration[] {
+    return matches.toReversed().map(match => {
+      const rule = new CSSStyleRule(this.#cssModel, match.rule);
+      if (node) {
+        this.addMatchingSelectors(node, rule, match.matchingSelectors);
+      }
+      return rule.style;
+    });
+  }
+
+  #nodeCascade(
+    styles: CSSStyleDeclaration[],
+    node: DOMNode | null,
+    isInherited: boolean,
+    isHighlight = false,
+  ): NodeStylesCascade {
+    for (const style of styles) {
+      this.#nodeOfStyle.set(style, node);
+      if (isInherited) {
+        this.#inheritedStyles.add(style);
+      }
+    }
+    return new NodeStylesCascade(this, styles, isInherited, isHighlight);
+  }
+
+  #inheritanceCascade(nodeCascades: NodeStylesCascade[]): InheritanceCascade {
+    const cascade = new InheritanceCascade(nodeCascades, this.#registeredProperties);
+    for (const style of cascade.styles()) {
+      this.#cascadeOfStyle.set(style, cascade);
+    }
+    return cascade;
+  }
+
+  #buildMainCascade(ancestors: DOMNode[]): void {
+    const {node, inlinePayload, attributesPayload, matchedPayload = [], inheritedPayload = []} = this.#payload;
+    const {transitionsStylePayload, animationStylesPayload, inheritedAnimatedPayload} = this.#payload;
+    const own = [
+      ...this.#stylesAboveRules(
+        {transitionsStyle: transitionsStylePayload, animationStyles: animationStylesPayload},
+        node.nodeType() === NodeType.ELEMENT_NODE ? inlinePayload : undefined,
+      ),
+      ...this.#stylesOfRules(compactUserAgentMatches(matchedPayload), node),
+    ];
+    if (attributesPayload) {
+      // Presentational attributes rank below all that an author wrote.
+      const index = own.findIndex(({parentRule}) => parentRule?.isUserAgent() || parentRule?.isInjected());
+      own.splice(
+        index === -1 ? own.length : index,
+        0,
+        new CSSStyleDeclaration(this.#cssModel, null, attributesPayload, 'Attributes'),
+      );
+    }
+
+    const cascades = [this.#nodeCascade(own, node, false)];
+    // A rule that matches at several levels is listed once, unless it has variables, which are computed at each.
+    const addsSomething = (style: CSSStyleDeclaration) =>
+      style.allProperties().some(({name}) => cssMetadata().isCustomProperty(name)) ||
+      !includesStyleSource(this.#nodeOfStyle.keys(), style);
+    for (const [index, ancestor] of ancestors.slice(0, inheritedPayload.length).entries()) {
+      const {inlineStyle, matchedCSSRules = []} = inheritedPayload[index];
+      const styles = [
+        ...this.#stylesAboveRules(inheritedAnimatedPayload?.[index], inlineStyle),
+        ...this.#stylesOfRules(compactUserAgentMatches(matchedCSSRules), ancestor).filter(addsSomething),
+      ];
+      cascades.push(this.#nodeCascade(styles.filter(hasInheritedProperties), ancestor, true));
+    }
+    this.#mainCascade = this.#inheritanceCascade(cascades);
+  }
+
+  #buildPseudoCascades(ancestors: DOMNode[]): void {
+    const {node, pseudoPayload, inheritedPseudoPayload = []} = this.#payload;
+    if (!pseudoPayload) {
+      return;
+    }
+    const byType = new Map<PseudoType, NodeStylesCascade[]>();
+    const byHighlightName = new Map<string, NodeStylesCascade[]>();
+
+    const addCustomHighlights = (matches: Protocol.CSS.RuleMatch[], owner: DOMNode) => {
+      const named = matches.flatMap(match =>
+        Array.from(highlightNamesToSelectorIndices(match), ([name, matchingSelectors]) => ({
+          name,
+          rule: match.rule,
+          matchingSelectors,
+        })),
+      );
+      for (const [name, matchesOfName] of Map.groupBy(named, match => match.name)) {
+        const cascade = this.#nodeCascade(this.#stylesOfRules(matchesOfName, owner), owner, owner !== node, true);
+        getWithDefault(byHighlightName, name, () => []).push(cascade);
+      }
+    };
+    const add = ({pseudoType, matches}: Protocol.CSS.PseudoElementMatches, owner: DOMNode) => {
+      if (pseudoType === 'highlight') {
+        addCustomHighlights(matches, owner);
+        return;
+      }
+      // Highlights are no nodes of the tree; they style their element.
+      const isHighlight = cssMetadata().isHighlightPseudoType(pseudoType);
+      const isInherited = owner !== node;
+      const styled = isHighlight || isInherited ? owner : (node.pseudoElements().get(pseudoType)?.at(-1) ?? null);
+      const cascade = this.#nodeCascade(this.#stylesOfRules(matches, styled), styled, isInherited, isHighlight);
+      byType.set(pseudoType, isInherited ? [...(byType.get(pseudoType) ?? []), cascade] : [cascade]);
+    };
+
+    for (const entry of pseudoPayload) {
+      add(entry, node);
+    }
+    for (const [index, ancestor] of ancestors.entries()) {
+      for (const entry of inheritedPseudoPayload[index]?.pseudoElements ?? []) {
+        add(entry, ancestor);
+      }
+    }
+    for (const [type, cascades] of byType) {
+      this.#pseudoCascades.set(type, this.#inheritanceCascade(cascades));
+    }
+    for (const [name, cascades] of byHighlightName) {
+      this.#highlightCascades.set(name, this.#inheritanceCascade(cascades));
+    }
+  }
+
+  // Styles and at-rules.
+
+  /** The node's own styles, then those of each ancestor. */
+  nodeStyles(): CSSStyleDeclaration[] {
+    return this.#mainCascade.styles();
+  }
+
+  /** Null for a pseudo element that is no node of the tree. */
+  nodeForStyle(style: CSSStyleDeclaration): DOMNode | null {
+    return this.#nodeOfStyle.get(style) ?? null;
+  }
+
+  node(): DOMNode {
+    return this.#payload.node;
+  }
+
+  cssModel(): CSSModel {
+    return this.#cssModel;
+  }
+
+  getParentLayoutNodeId(): Protocol.DOM.NodeId | undefined {
+    return this.#payload.parentLayoutNodeId;
+  }
+
+  isInherited(style: CSSStyleDeclaration): boolean {
+    return this.#inheritedStyles.has(style);
+  }
+
+  inheritedStyles(): CSSStyleDeclaration[] {
+    return this.nodeStyles().filter(style => this.isInherited(style));
+  }
+
+  animationStyles(): CSSStyleDeclaration[] {
+    return this.nodeStyles().filter(style => style.type === 'Animation' && !this.isInherited(style));
+  }
+
+  transitionsStyle(): CSSStyleDeclaration | null {
+    return this.nodeStyles().find(style => style.type === 'Transition' && !this.isInherited(style)) ?? null;
+  }
+
+  pseudoTypes(): Set<PseudoType> {
+    return new Set(this.#pseudoCascades.keys());
+  }
+
+  pseudoStyles(pseudoType: PseudoType): CSSStyleDeclaration[] {
+    return this.#pseudoCascades.get(pseudoType)?.styles() ?? [];
+  }
+
+  customHighlightPseudoNames(): Set<string> {
+    return new Set(this.#highlightCascades.keys());
+  }
+
+  customHighlightPseudoStyles(name: string): CSSStyleDeclaration[] {
+    return this.#highlightCascades.get(name)?.styles() ?? [];
+  }
+
+  registeredProperties(): CSSRegisteredProperty[] {
+    return this.#registeredProperties;
+  }
+
+  getRegisteredProperty(name: string): CSSRegisteredProperty | undefined {
+    return this.#registrationByName.get(name);
+  }
+
+  keyframes(): CSSKeyframesRule[] {
+    return this.#keyframes;
+  }
+
+  positionTryRules(): CSSPositionTryRule[] {
+    return this.#positionTryRules;
+  }
+
+  activePositionFallbackIndex(): number {
+    return this.#payload.activePositionFallbackIndex ?? -1;
+  }
+
+  functionRules(): CSSFunctionRule[] {
+    return this.#functionRules;
+  }
+
+  fontPaletteValuesRule(): CSSFontPaletteValuesRule | undefined {
+    return this.#fontPaletteValuesRule;
+  }
+
+  // Selectors.
+
+  setSelectorMatches(node: DOMNode, selectorText: string, matches: boolean): void {
+    getWithDefault(this.#selectorMatches, node.id, () => new Map<string, boolean>()).set(selectorText, matches);
+  }
+
+  addMatchingSelectors(node: DOMNode, rule: CSSStyleRule, indices: number[]): void {
+    for (const selector of indices.flatMap(index => rule.selectors[index] ?? [])) {
+      this.setSelectorMatches(node, selector.text, true);
+    }
+  }
+
+  /** Indices into the rule's selectors. */
+  getMatchingSelectors(rule: CSSStyleRule): number[] {
+    const node = this.nodeForStyle(rule.style);
+    const matches = node && this.#selectorMatches.get(node.id);
+    return rule.selectors.flatMap(({text}, index) => (matches?.get(text) ? index : []));
+  }
+
+  /** Whether the rule applies: by a selector, if it has any, and by all conditions around it. */
+  hasMatchingSelectors(rule: CSSStyleRule): boolean {
+    // Without a node, as for `::first-line`, there is nothing to test again: the page reported the rule as matching.
+    const isUntestable = this.#nodeOfStyle.get(rule.style) === null;
+    const conditions = [...rule.media, ...rule.containerQueries, ...rule.supports, ...rule.scopes];
+    return (
+      (!rule.selectors.length || isUntestable || this.getMatchingSelectors(rule).length > 0) &&
+      conditions.every(condition => condition.active()) &&
+      !rule.ruleTypes.includes('StartingStyleRule')
+    );
+  }
+
+  /** Asks the page about the selectors that are new after an edit. */
+  async recomputeMatchingSelectors(rule: CSSStyleRule): Promise<void> {
+    const node = this.nodeForStyle(rule.style);
+    // A query doesn't look into shadow trees.
+    const root = node?.ancestorShadowRoot() ?? node?.ownerDocument;
+    if (!node || !root) {
+      return;
+    }
+    const unknown = rule.selectors.filter(({text}) => !this.#selectorMatches.get(node.id)?.has(text));
+    await Promise.all(
+      unknown.map(async ({text}) => {
+        const nodeIds = await node.domModel().querySelectorAll(root.id, text);
+        this.setSelectorMatches(node, text, Boolean(nodeIds?.includes(node.id)));
+      }),
+    );
+  }
+
+  addNewRule(rule: CSSStyleRule, node: DOMNode): Promise<void> {
+    this.#nodeOfStyle.set(rule.style, node);
+    return this.recomputeMatchingSelectors(rule);
+  }
+
+  // The cascade. A style that belongs to none, as that of a keyframe, gets empty answers.
+
+  /** Null for a declaration that takes no part, as one that an ancestor doesn't pass down. */
+  propertyState(property: CSSProperty): PropertyState | null {
+    return this.#cascadeOfStyle.get(property.ownerStyle)?.propertyState(property) ?? null;
+  }
+
+  availableCSSVariables(style: CSSStyleDeclaration): string[] {
+    return this.#cascadeOfStyle.get(style)?.availableCSSVariables(style) ?? [];
+  }
+
+  /** Null for a variable that is unknown, invalid or part of a cycle. */
+  computeCSSVariable(style: CSSStyleDeclaration, name: string): CSSVariableValue | null {
+    return this.#cascadeOfStyle.get(style)?.computeCSSVariable(style, name) ?? null;
+  }
+
+  /** The declaration of that name in the style, else in the styles that it outranks or inherits from. */
+  resolveProperty(name: string, style: CSSStyleDeclaration): CSSProperty | null {
+    return this.#cascadeOfStyle.get(style)?.resolveProperty(name, style) ?? null;
+  }
+
+  resolveGlobalKeyword(property: CSSProperty, keyword: string): DeclarationSource | null {
+    return this.#cascadeOfStyle.get(property.ownerStyle)?.resolveGlobalKeyword(property, keyword) ?? null;
+  }
+
+  /** Call after an edit: the next question works the cascade out anew. */
+  resetActiveProperties(): void {
+    for (const cascade of new Set(this.#cascadeOfStyle.values())) {
+      cascade.reset();
+    }
+  }
+
+  /** In the order in which they are tried. */
+  propertyMatchers(style: CSSStyleDeclaration, computedStyles: ComputedStyles): Matcher[] {
+    return [
+      new Matchers.VariableMatcher(this, style),
+      new Matchers.ColorMatcher(() => computedStyles?.get('color')),
+      new Matchers.ColorMixMatcher(),
+      new Matchers.URLMatcher(),
+      new Matchers.AngleMatcher(),
+      new Matchers.LinkableNameMatcher(),
+      new Matchers.BezierMatcher(),
+      new Matchers.StringMatcher(),
+      new Matchers.ShadowMatcher(),
+      new Matchers.LightDarkColorMatcher(style),
+      new Matchers.GridTemplateMatcher(),
+      new Matchers.LinearGradientMatcher(),
+      new Matchers.AnchorFunctionMatcher(),
+      new Matchers.PositionAnchorMatcher(),
+      new Matchers.FlexGridMatcher(),
+      new Matchers.PositionTryMatcher(),
+      new Matchers.LengthMatcher(),
+      new Matchers.MathFunctionMatcher(),
+      new Matchers.AutoBaseMatcher(),
+      new Matchers.BinOpMatcher(),
+    ];
+  }
+}

@@ -1,0 +1,242 @@
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import {Text} from '#models/text_utils/Text.ts';
+import {TextRange} from '#models/text_utils/TextRange.ts';
+import type {ComputedStyles, CSSMatchedStyles} from './CSSMatchedStyles.ts';
+import {cssMetadata} from './CSSMetadata.ts';
+import {type BottomUpTreeMatching, matchDeclaration} from './CSSPropertyParser.ts';
+import {CSSWideKeywordMatcher, FontMatcher} from './CSSPropertyParserMatchers.ts';
+import type {CSSStyleDeclaration} from './CSSStyleDeclaration.ts';
+import {formatStyle} from './formatStyle.ts';
+import type {StyleSheetEdit} from './StyleSheetEdit.ts';
+
+export const Events = Object.freeze({LOCAL_VALUE_UPDATED: 'localValueUpdated'});
+
+export interface EventTypes {
+  localValueUpdated: undefined;
+}
+
+const IMPORTANT = /\s*!\s*important\s*$/i;
+const STRING_OR_COMMENT = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^)"']*\)|(\/\*.*?\*\/)/gs;
+
+const withSemicolon = (text: string) => (text.endsWith(';') ? text : `${text};`);
+
+/** Comments don't nest: those of the declaration move behind it, and what only looks like an end is escaped. */
+function commentOut(declaration: string): string {
+  const comments: string[] = [];
+  const bare = declaration.replace(STRING_OR_COMMENT, (text, comment?: string) => {
+    if (comment) {
+      comments.push(comment);
+    }
+    return comment ? ' ' : text;
+  });
+  return [`/* ${withSemicolon(bare.trim()).replaceAll('*/', '*\\/')} */`, ...comments].join(' ');
+}
+
+/** One declaration of a style. An edit goes to the page; the style then makes its declarations anew from the reply. */
+export class CSSProperty extends ObjectWrapper<EventTypes> {
+  static readonly formatStyle = formatStyle;
+
+  readonly ownerStyle: CSSStyleDeclaration;
+  index: number;
+  readonly name: string;
+  /** As the page reports it: where the source has `!important`, that may be part of it. */
+  value: string;
+  readonly important: boolean;
+  /** Commented out. */
+  readonly disabled: boolean;
+  readonly parsedOk: boolean;
+  /** Derived from a shorthand, not written. */
+  readonly implicit: boolean;
+  readonly text: string | undefined;
+  range: TextRange | null;
+  readonly #longhands: CSSProperty[];
+  #active = true;
+  #invalidString?: string;
+
+  constructor(ownerStyle: CSSStyleDeclaration, index: number, payload: Protocol.CSS.CSSProperty) {
+    super();
+    const {name, value, important = false, disabled = false, parsedOk = true} = payload;
+    this.ownerStyle = ownerStyle;
+    this.index = index;
+    this.name = name;
+    this.value = value;
+    this.important = important;
+    this.disabled = disabled;
+    this.parsedOk = parsedOk;
+    this.implicit = Boolean(payload.implicit);
+    this.text = payload.text;
+    this.range = payload.range ? TextRange.fromObject(payload.range) : null;
+
+    // An empty list says that the engine knows no longhands, whatever the standards say.
+    const longhands =
+      payload.longhandProperties ??
+      cssMetadata()
+        .getLonghands(name)
+        ?.map(longhand => ({name: longhand, value: ''})) ??
+      [];
+    const shared = {important, disabled, parsedOk, implicit: true, longhandProperties: []};
+    this.#longhands = longhands.map(
+      (longhand, i) =>
+        new CSSProperty(ownerStyle, index + i + 1, {name: longhand.name, value: longhand.value, ...shared}),
+    );
+  }
+
+  static parsePayload(ownerStyle: CSSStyleDeclaration, index: number, payload: Protocol.CSS.CSSProperty): CSSProperty {
+    return new CSSProperty(ownerStyle, index, payload);
+  }
+
+  /** The white space that the second line starts with. */
+  static detectIndentation(text: string): string {
+    return /\n([ \t]*)/.exec(text)?.[1] ?? '';
+  }
+
+  get propertyText(): string {
+    return this.text ?? (this.name && this.#textWithValue(this.value));
+  }
+
+  #textWithValue(value: string): string {
+    return `${this.name}: ${value}${this.important && !IMPORTANT.test(value) ? ' !important' : ''};`;
+  }
+
+  valueWithoutImportant(): string {
+    return this.value.replace(IMPORTANT, '');
+  }
+
+  getLonghandProperties(): CSSProperty[] {
+    return this.#longhands;
+  }
+
+  /** Whether it wins inside its own style. */
+  activeInStyle(): boolean {
+    return this.#active;
+  }
+
+  setActive(active: boolean): void {
+    this.#active = active;
+  }
+
+  parseValue(matchedStyles: CSSMatchedStyles, computedStyles: ComputedStyles): BottomUpTreeMatching | null {
+    return this.parseExpression(this.value, matchedStyles, computedStyles);
+  }
+
+  /** Matches a text as if it were this declaration's value. */
+  parseExpression(
+    expression: string,
+    matchedStyles: CSSMatchedStyles,
+    computedStyles: ComputedStyles,
+  ): BottomUpTreeMatching | null {
+    if (!this.parsedOk) {
+      return null;
+    }
+    return matchDeclaration(this.name, expression, [
+      ...matchedStyles.propertyMatchers(this.ownerStyle, computedStyles),
+      new CSSWideKeywordMatcher(this, matchedStyles),
+      ...(experiments.isEnabled('font-editor') ? [new FontMatcher()] : []),
+    ]);
+  }
+
+  /** In the style sheet. */
+  nameRange(): TextRange | null {
+    return this.#ranges()?.[0] ?? null;
+  }
+
+  valueRange(): TextRange | null {
+    return this.#ranges()?.[1] ?? null;
+  }
+
+  #ranges(): [name: TextRange, value: TextRange] | null {
+    const {range, text = '', name, value} = this;
+    const nameOffset = text.indexOf(name);
+    const valueOffset = text.lastIndexOf(value);
+    if (!range || !text || nameOffset === -1 || nameOffset > valueOffset) {
+      return null;
+    }
+    const rangeOf = (offset: number, {length}: string) =>
+      new Text(text).toTextRange({offset, length}).relativeFrom(range.startLine, range.startColumn);
+    return [rangeOf(nameOffset, name), rangeOf(valueOffset, value)];
+  }
+
+  rebase(edit: StyleSheetEdit): void {
+    if (this.range && edit.styleSheetId === this.ownerStyle.styleSheetId) {
+      this.range = edit.move(this.range);
+    }
+  }
+
+  /** Replaces the declaration by a text that may hold none or several. Fails for a style without source. */
+  async setText(text: string, majorChange: boolean, overwrite = false): Promise<boolean> {
+    const style = this.ownerStyle;
+    if (!style) {
+      throw new Error('No ownerStyle for property');
+    }
+    if (!style.styleSheetId) {
+      throw new Error('No owner style id');
+    }
+    if (!this.range || !style.range) {
+      throw new Error('Style not editable');
+    }
+    if (majorChange) {
+      userMetrics.actionTaken(Action.StyleRuleEdited);
+      if (style.parentRule?.isKeyframeRule()) {
+        userMetrics.actionTaken(Action.StylePropertyInsideKeyframeEdited);
+      }
+      if (this.name.startsWith('--')) {
+        userMetrics.actionTaken(Action.CustomPropertyEdited);
+      }
+    }
+    if (overwrite && text === this.propertyText) {
+      style.cssModel().domModel().markUndoableState(!majorChange);
+      return true;
+    }
+
+    const {cssText = '', range} = style;
+    const indentation = cssText
+      ? CSSProperty.detectIndentation(cssText)
+      : moduleSetting<string>('text-editor-indent').get();
+    const endIndentation = cssText ? indentation.slice(0, range.endColumn) : '';
+    // The neighbours may lack their semicolons; the spare ones go with the formatting.
+    const edited = new Text(cssText).replaceRange(
+      this.range.relativeTo(range.startLine, range.startColumn),
+      `;${text};`,
+    );
+    let formatted = await formatStyle(edited, indentation, endIndentation);
+    // Next to a nested rule the white space lies outside the style; adding it again would add a line with every edit.
+    formatted = /^\S/.test(cssText) ? formatted.trimStart() : formatted;
+    formatted = /\S$/.test(cssText) ? formatted.trimEnd() : formatted;
+    return style.setText(formatted, majorChange);
+  }
+
+  /** Keeps `!important`. */
+  setValue(value: string, majorChange: boolean, overwrite: boolean, callback?: (success: boolean) => void): void {
+    void this.setText(this.#textWithValue(value), majorChange, overwrite).then(callback);
+  }
+
+  /** Changes what is shown, as for a value that is being animated, and nothing in the page. */
+  setLocalValue(value: string): void {
+    this.value = value;
+    this.dispatchEventToListeners('localValueUpdated');
+  }
+
+  async setDisabled(disabled: boolean): Promise<boolean> {
+    if (!this.ownerStyle) {
+      return false;
+    }
+    const text = this.text?.trim();
+    if (disabled === this.disabled || !text) {
+      return true;
+    }
+    const newText = disabled ? commentOut(text) : withSemicolon(text.slice(2, -2).trim().replaceAll('*\\/', '*/'));
+    return this.setText(newText, true, true);
+  }
+
+  setDisplayedStringForInvalidProperty(text: string): void {
+    this.#invalidString = text;
+  }
+
+  getInvalidStringForInvalidProperty(): string | undefined {
+    return this.#invalidString;
+  }
+}

@@ -1,0 +1,258 @@
+import * as ASTUtils from '#core/sdk/css/ASTUtils.ts';
+import {CSSMetadata, cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
+import {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
+import {BottomUpTreeMatching, tokenizeDeclaration} from '#core/sdk/css/CSSPropertyParser.ts';
+import {BaseVariableMatcher, substitutableValue} from '#core/sdk/css/CSSPropertyParserMatchers.ts';
+import type {CSSRegisteredProperty} from '#core/sdk/css/CSSRegisteredProperty.ts';
+import type {CSSStyleDeclaration} from '#core/sdk/css/CSSStyleDeclaration.ts';
+import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
+import {type CSSVariableValue, DeclarationSource} from '#core/sdk/css/DeclarationSource.ts';
+import {inSameLayer, type NodeStylesCascade, type PropertyState} from './NodeStylesCascade.ts';
+import {type SCCEntry, SCCTracker} from './SCCTracker.ts';
+
+/** Null for a variable that is invalid, part of a cycle, or registered without an initial value. */
+type Variables = Map<string, CSSVariableValue | null>;
+
+function firstDeclarationIn(styles: CSSStyleDeclaration[], name: string): CSSProperty | null {
+  return styles.find(style => style.hasActiveProperty(name))?.getActiveProperty(name) ?? null;
+}
+
+/** The cascades of a node and its ancestors, nearest first. States and variables are worked out on the first question. */
+export class InheritanceCascade {
+  readonly #nodeCascades: NodeStylesCascade[];
+  readonly #registeredProperties: CSSRegisteredProperty[];
+  readonly #cascadeOfStyle = new Map<CSSStyleDeclaration, NodeStylesCascade>();
+  readonly #states = new Map<CSSProperty, PropertyState>();
+  /** What is visible at each node: its own variables as written, the inherited ones computed. */
+  readonly #available = new Map<NodeStylesCascade, Variables>();
+  readonly #computed = new Map<NodeStylesCascade, Variables>();
+  #isInitialized = false;
+
+  constructor(nodeCascades: NodeStylesCascade[], registeredProperties: CSSRegisteredProperty[]) {
+    this.#nodeCascades = nodeCascades;
+    this.#registeredProperties = registeredProperties;
+    for (const cascade of nodeCascades) {
+      for (const style of cascade.styles) {
+        this.#cascadeOfStyle.set(style, cascade);
+      }
+    }
+  }
+
+  styles(): CSSStyleDeclaration[] {
+    return [...this.#cascadeOfStyle.keys()];
+  }
+
+  reset(): void {
+    this.#isInitialized = false;
+    this.#states.clear();
+    this.#available.clear();
+    this.#computed.clear();
+  }
+
+  #ensureInitialized(): void {
+    if (!this.#isInitialized) {
+      this.#isInitialized = true;
+      this.#computeStates();
+      this.#computeVariables();
+    }
+  }
+
+  // Which declarations win.
+
+  propertyState(property: CSSProperty): PropertyState | null {
+    this.#ensureInitialized();
+    return this.#states.get(property) ?? null;
+  }
+
+  #computeStates(): void {
+    const keyOf = ({name}: CSSProperty) => cssMetadata().canonicalPropertyName(name);
+    const winners = new Map<string, CSSProperty>();
+    for (const cascade of this.#nodeCascades) {
+      cascade.computeActiveProperties();
+      for (const [property, state] of cascade.propertiesState) {
+        const wins = state === 'Active' && !winners.has(keyOf(property));
+        this.#states.set(property, wins ? 'Active' : 'Overloaded');
+        if (wins) {
+          winners.set(keyOf(property), property);
+        }
+      }
+    }
+    for (const winner of winners.values()) {
+      const longhands = winner.getLonghandProperties();
+      if (
+        longhands.length &&
+        !longhands.some(longhand => winners.get(keyOf(longhand))?.ownerStyle === winner.ownerStyle)
+      ) {
+        this.#states.set(winner, 'Overloaded');
+      }
+    }
+  }
+
+  // Custom properties.
+
+  availableCSSVariables(style: CSSStyleDeclaration): string[] {
+    this.#ensureInitialized();
+    const cascade = this.#cascadeOfStyle.get(style);
+    return [...((cascade && this.#available.get(cascade)?.keys()) ?? [])];
+  }
+
+  computeCSSVariable(style: CSSStyleDeclaration, name: string): CSSVariableValue | null {
+    this.#ensureInitialized();
+    const cascade = this.#cascadeOfStyle.get(style);
+    return cascade ? this.#computeVariable(cascade, name, new SCCTracker()) : null;
+  }
+
+  #computeVariables(): void {
+    const visible: Variables = new Map();
+    const put = (declaration: DeclarationSource) => {
+      const {name, value} = declaration;
+      visible.set(name, value === null ? null : {value, declaration});
+    };
+    for (const registration of this.#registeredProperties) {
+      put(new DeclarationSource(registration));
+    }
+    for (const cascade of this.#nodeCascades.toReversed()) {
+      const declared = [...cascade.activeProperties.values()].filter(({name}) => name.startsWith('--'));
+      for (const property of declared) {
+        put(new DeclarationSource(property));
+      }
+      this.#available.set(cascade, new Map(visible));
+      this.#computed.set(cascade, new Map());
+      for (const {name} of declared) {
+        const written = visible.get(name);
+        const computed = this.#computeVariable(cascade, name, new SCCTracker());
+        if (computed && computed.value === written?.value) {
+          computed.declaration = written.declaration;
+        }
+        visible.delete(name);
+        visible.set(name, computed);
+      }
+    }
+  }
+
+  #computeVariable(cascade: NodeStylesCascade, name: string, tracker: SCCTracker): CSSVariableValue | null {
+    const computed = this.#computed.get(cascade);
+    let variable = this.#available.get(cascade)?.get(name);
+    if (!computed || !variable || computed.has(name)) {
+      return computed?.get(name) ?? null;
+    }
+    while (CSSMetadata.isCSSWideKeyword(variable.value) && variable.declaration.declaration instanceof CSSProperty) {
+      const declaration: DeclarationSource | null = this.resolveGlobalKeyword(
+        variable.declaration.declaration,
+        variable.value,
+      );
+      if (!declaration?.value) {
+        return variable;
+      }
+      variable = {value: declaration.value, declaration};
+    }
+    const ast = tokenizeDeclaration(name, variable.value);
+    if (!ast) {
+      return null;
+    }
+
+    const entry = tracker.add(cascade, name);
+    // References are resolved where the value was declared, not where it is used.
+    const home = this.#cascadeOfStyle.get(variable.declaration.style) ?? cascade;
+    const matcher = new BaseVariableMatcher(match => {
+      const value = this.#resolveReference(home, match.name, entry, tracker);
+      return value === 'cycle' ? null : (substitutableValue(value) ?? match.fallbackValue());
+    });
+    const matching = BottomUpTreeMatching.walk(ast, [matcher]);
+
+    const component = entry.isRootEntry ? tracker.finishSCC(entry) : [];
+    if (component.length > 1) {
+      for (const member of component) {
+        console.assert(member.cascade === cascade, 'Circles should be within the cascade');
+        computed.set(member.name, null);
+      }
+      return null;
+    }
+    const value = ASTUtils.declValue(ast.tree) ? matching.getComputedPropertyValueText() : '';
+    const result = matching.hasUnresolvedVars(ast.tree) ? null : {value, declaration: variable.declaration};
+    computed.set(name, result);
+    return result;
+  }
+
+  #resolveReference(
+    cascade: NodeStylesCascade,
+    name: string,
+    from: SCCEntry,
+    tracker: SCCTracker,
+  ): CSSVariableValue | null | 'cycle' {
+    const begun = tracker.get(cascade, name);
+    const value = begun && tracker.isInInProgressSCC(begun) ? null : this.#computeVariable(cascade, name, tracker);
+    const entry = tracker.get(cascade, name);
+    if (entry && tracker.isInInProgressSCC(entry)) {
+      from.updateRoot(entry);
+      return 'cycle';
+    }
+    return value;
+  }
+
+  // What a CSS-wide keyword refers back to.
+
+  /** The styles of the same node that this one outranks. */
+  #stylesBelow(style: CSSStyleDeclaration): CSSStyleDeclaration[] {
+    const cascade = this.#cascadeOfStyle.get(style);
+    const below = new Set(cascade?.styles.slice(cascade.styles.indexOf(style) + 1));
+    return cascade?.applyingStyles().filter(candidate => below.has(candidate)) ?? [];
+  }
+
+  #inAncestors(name: string, style: CSSStyleDeclaration): CSSProperty | null {
+    const index = this.#nodeCascades.findIndex(cascade => cascade.styles.includes(style));
+    return firstDeclarationIn(
+      this.#nodeCascades.slice(index + 1).flatMap(cascade => cascade.applyingStyles()),
+      name,
+    );
+  }
+
+  #registration(name: string): CSSRegisteredProperty | null {
+    return this.#registeredProperties.find(registration => registration.propertyName() === name) ?? null;
+  }
+
+  #inherited(name: string, style: CSSStyleDeclaration): CSSProperty | null {
+    const inherits = cssMetadata().isPropertyInherited(name) && this.#registration(name)?.inherits() !== false;
+    return inherits ? this.#inAncestors(name, style) : null;
+  }
+
+  resolveProperty(name: string, style: CSSStyleDeclaration): CSSProperty | null {
+    return firstDeclarationIn([style, ...this.#stylesBelow(style)], name) ?? this.#inherited(name, style);
+  }
+
+  resolveGlobalKeyword(property: CSSProperty, keyword: string): DeclarationSource | null {
+    const source = this.#sourceOfKeyword(property, keyword);
+    return source && new DeclarationSource(source);
+  }
+
+  #sourceOfKeyword(property: CSSProperty, keyword: string): CSSProperty | CSSRegisteredProperty | null {
+    const {name, ownerStyle: style} = property;
+    const rule = style.parentRule;
+    const below = (test: (other: CSSStyleDeclaration['parentRule']) => boolean) =>
+      firstDeclarationIn(
+        this.#stylesBelow(style).filter(({parentRule}) => test(parentRule)),
+        name,
+      );
+    const isInOtherLayer = (other: unknown) =>
+      other instanceof CSSStyleRule &&
+      (style.type === 'Inline' || (rule instanceof CSSStyleRule && other.isRegular() && !inSameLayer(rule, other)));
+
+    switch (keyword) {
+      case 'initial':
+        return this.#registration(name);
+      case 'inherit':
+        return this.#inAncestors(name, style) ?? this.#registration(name);
+      case 'unset':
+        return this.#inherited(name, style) ?? this.#registration(name);
+      case 'revert':
+        return (
+          below(other => other !== null && other.origin !== (rule?.origin ?? 'regular')) ??
+          this.#sourceOfKeyword(property, 'unset')
+        );
+      case 'revert-layer':
+        return below(isInOtherLayer) ?? this.#sourceOfKeyword(property, 'revert');
+      default:
+        return null;
+    }
+  }
+}
