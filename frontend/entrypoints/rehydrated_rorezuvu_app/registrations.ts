@@ -4,6 +4,7 @@ import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerPersistence} from '#panels/persistence/persistence-meta.ts';
+import {register as registerProtocolMonitor} from '#panels/protocol_monitor/protocol_monitor-meta.ts';
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {maybeRemoveActionExtension} from '#ui/legacy/ActionRegistration.ts';
@@ -34,6 +35,7 @@ const MODULES = [
   // mobile_throttling
   registerThrottling,
   // protocol_monitor
+  registerProtocolMonitor,
   // settings/emulation
   // settings
   registerSettings,

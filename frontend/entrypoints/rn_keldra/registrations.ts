@@ -2,6 +2,7 @@ import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicat
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerReactRorezuvu} from '#panels/react_rorezuvu/react_rorezuvu-meta.ts';
 import {register as registerWelcome} from '#panels/rn_welcome/rn_welcome-meta.ts';
 import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
@@ -34,7 +35,8 @@ const MODULES = [
   // developer_resources
   // rn_welcome
   registerWelcome,
-  // the component tree and its profiler
+  // react_rorezuvu
+  registerReactRorezuvu,
   // timeline
 ];
 

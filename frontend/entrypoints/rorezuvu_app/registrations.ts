@@ -1,5 +1,6 @@
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerWhatsNew} from '#panels/whats_new/whats_new-meta.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
 
@@ -33,6 +34,7 @@ const MODULES = [
   // layer_viewer
   // recorder
   // whats_new
+  registerWhatsNew,
 ];
 
 /** All that there is for a page in a browser. */

@@ -7,6 +7,7 @@ import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
 import {register as registerPersistence} from '#panels/persistence/persistence-meta.ts';
 import {register as registerProfiler} from '#panels/profiler/profiler-meta.ts';
+import {register as registerProtocolMonitor} from '#panels/protocol_monitor/protocol_monitor-meta.ts';
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSnippets} from '#panels/snippets/snippets-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
@@ -38,6 +39,7 @@ const MODULES = [
   // settings
   registerSettings,
   // protocol_monitor
+  registerProtocolMonitor,
   // persistence
   registerPersistence,
   // logs

@@ -1,0 +1,103 @@
+import {reveal} from '#core/common/Revealer.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {resourceForURL} from '#models/bindings/ResourceUtils.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import '#ui/components/spinners/Spinner.ts';
+import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {SimpleView} from '#ui/legacy/View.ts';
+import {initializeComponents, initializeProfiler, type SourceLocation, styleSheet} from './componentTreeBundle.ts';
+import {ReactRorEzuvuModel} from './ReactRorEzuvuModel.ts';
+import styles from './reactRorEzuvuView.css?inline';
+
+const UIStrings = {
+  components: '⚛️ Components (React RorEzuvu)',
+  profiler: '⚛️ Profiler (React RorEzuvu)',
+  noConnection: 'This app offers no connection to its components',
+  sendFeedback: '[QZ-only] Send feedback',
+} as const;
+const str_ = i18n.registerUIStrings('panels/react_rorezuvu/ReactRorEzuvuView', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const MODEL_EVENTS = ['InitializationCompleted', 'InitializationFailed', 'Destroyed'] as const;
+
+/** Shows a place of the app's code: in its file, or else as the resource or the request that it came with. */
+export async function viewSource(source: SourceLocation, symbolicatedSource?: SourceLocation | null): Promise<void> {
+  const {sourceURL, line, column} = symbolicatedSource ?? source;
+  const location = WorkspaceImpl.instance()
+    .uiSourceCodeForURL(sourceURL)
+    ?.uiLocation(line - 1, column - 1);
+  const revealable = location
+    ? await DebuggerWorkspaceBinding.instance().normalizeUILocation(location)
+    : (resourceForURL(sourceURL) ?? NetworkLog.instance().requestForURL(sourceURL));
+  if (!revealable) {
+    throw new Error(`Could not find resource for ${sourceURL}`);
+  }
+  await reveal(revealable);
+}
+
+/** One of the two component panels: a spinner, the bundle's view, or why there is none. */
+export class ReactRorEzuvuView extends SimpleView {
+  readonly #tab: 'components' | 'profiler';
+  /** That of the target that came last. */
+  #model: ReactRorEzuvuModel | null = null;
+
+  constructor(tab: 'components' | 'profiler') {
+    super(i18nString(UIStrings[tab]), true, `react-rorezuvu-${tab}`);
+    this.#tab = tab;
+    this.registerRequiredCSS(styles, styleSheet);
+    this.#render();
+    ReactRorEzuvuModel.registerModels();
+    TargetManager.instance().observeModels(ReactRorEzuvuModel, this);
+  }
+
+  modelAdded(model: ReactRorEzuvuModel): void {
+    this.#model = model;
+    for (const event of MODEL_EVENTS) {
+      model.addEventListener(event, this.#render, this);
+    }
+    model.ensureInitialized();
+    this.#render();
+  }
+
+  modelRemoved(model: ReactRorEzuvuModel): void {
+    for (const event of MODEL_EVENTS) {
+      model.removeEventListener(event, this.#render, this);
+    }
+  }
+
+  #render(): void {
+    this.contentElement.replaceChildren();
+    const content = this.contentElement.createChild('div', 'content');
+    const session = this.#model?.session();
+    const failure = this.#model?.failure();
+    if (failure) {
+      renderFailure(content, failure);
+    } else if (session) {
+      (this.#tab === 'components' ? initializeComponents : initializeProfiler)(content, {
+        ...session,
+        theme: matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light',
+        canViewElementSourceFunction: () => true,
+        viewElementSourceFunction: viewSource,
+      });
+    } else {
+      content.createChild('rorezuvu-spinner');
+    }
+  }
+}
+
+function renderFailure(content: HTMLElement, text: string): void {
+  content.createChild('div', 'failure-sign').textContent = '❗';
+  content.createChild('h2').textContent = i18nString(UIStrings.noConnection);
+  content.createChild('div', 'failure-text').textContent = text;
+  const link = (globalThis as {QZ_ONLY__reactNativeFeedbackLink?: string}).QZ_ONLY__reactNativeFeedbackLink;
+  if (link) {
+    const open = () => InspectorFrontendHostInstance.openInNewTab(link);
+    content.append(
+      createTextButton(i18nString(UIStrings.sendFeedback), open, {variant: 'primary', jslogContext: 'sendFeedback'}),
+    );
+  }
+}
