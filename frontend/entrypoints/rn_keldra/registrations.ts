@@ -1,5 +1,6 @@
 import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerReactRorezuvu} from '#panels/react_rorezuvu/react_rorezuvu-meta.ts';
@@ -33,6 +34,7 @@ const MODULES = [
   // sensors
   // issues
   // developer_resources
+  registerDeveloperResources,
   // rn_welcome
   registerWelcome,
   // react_rorezuvu

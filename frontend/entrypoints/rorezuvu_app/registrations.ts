@@ -1,3 +1,4 @@
+import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerWhatsNew} from '#panels/whats_new/whats_new-meta.ts';
@@ -17,6 +18,7 @@ const MODULES = [
   // accessibility
   // animation
   // developer_resources
+  registerDeveloperResources,
   // autofill
   // inspector_main
   registerInspectorMain,

@@ -3,8 +3,11 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
 import {Capability} from '#core/sdk/target/Target.ts';
 import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
+import {register as registerChanges} from '#panels/changes/changes-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
+import {register as registerCoverage} from '#panels/coverage/coverage-meta.ts';
+import {register as registerLinearMemoryInspector} from '#panels/linear_memory_inspector/linear_memory_inspector-meta.ts';
 import {register as registerPersistence} from '#panels/persistence/persistence-meta.ts';
 import {register as registerProfiler} from '#panels/profiler/profiler-meta.ts';
 import {register as registerProtocolMonitor} from '#panels/protocol_monitor/protocol_monitor-meta.ts';
@@ -33,8 +36,11 @@ const MODULES = [
   // console
   registerConsole,
   // coverage
+  registerCoverage,
   // changes
+  registerChanges,
   // linear_memory_inspector
+  registerLinearMemoryInspector,
   // settings/emulation
   // settings
   registerSettings,

@@ -1,3 +1,4 @@
+import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
@@ -6,6 +7,7 @@ const MODULES = [
   registerShell,
   // browser_debugger
   // developer_resources
+  registerDeveloperResources,
   // issues
   // mobile_throttling
   registerThrottling,

@@ -138,7 +138,9 @@ export class CoverageDecorationManager {
         column: columnNumber - (isFirstLine ? startColumn : 0),
       });
     };
-    for (const raw of type.hasScripts() ? await this.#debuggerBinding.uiLocationToRawLocations(file, line, column) : []) {
+    for (const raw of type.hasScripts()
+      ? await this.#debuggerBinding.uiLocationToRawLocations(file, line, column)
+      : []) {
       const script = raw.script();
       if (script) {
         const isInDocument = script.isInlineScript() && type.isDocument();

@@ -73,9 +73,7 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
     const address = object instanceof ExtensionRemoteObject ? object.linearMemoryAddress : undefined;
     // A language plugin's object lies in the memory of the paused module.
     const owner =
-      object instanceof ExtensionRemoteObject && address !== undefined
-        ? await memoryOfFrame(object.callFrame)
-        : object;
+      object instanceof ExtensionRemoteObject && address !== undefined ? await memoryOfFrame(object.callFrame) : object;
     if (!owner) {
       Console.instance().error(i18nString(UIStrings.couldNotOpenLinearMemory));
       return;
@@ -110,7 +108,8 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
     const object = old?.name && callFrame ? await evaluateExpression(callFrame, old.name) : undefined;
     const current = object && extractHighlightInfo(object, old?.name);
     if (view.highlightInfo === old) {
-      view.highlightInfo = current?.type === old?.type && current?.startAddress === old?.startAddress ? current : undefined;
+      view.highlightInfo =
+        current?.type === old?.type && current?.startAddress === old?.startAddress ? current : undefined;
     }
     if (this.#buffers.has(tabId)) {
       view.refreshData();
@@ -151,7 +150,9 @@ async function evaluateExpression(callFrame: CallFrame, expression: string): Pro
     return undefined;
   }
   if (result.exceptionDetails) {
-    console.error(`Tried to evaluate the expression '${expression}' but got an exception: ${result.exceptionDetails.text}`);
+    console.error(
+      `Tried to evaluate the expression '${expression}' but got an exception: ${result.exceptionDetails.text}`,
+    );
     return undefined;
   }
   return result.object;

@@ -18,7 +18,7 @@ import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {ConfirmDialog} from '#ui/legacy/ConfirmDialog.ts';
 import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
+import {isViewRegistered} from '#ui/legacy/ViewRegistration.ts';
 import {areOverridesOffered, askForOverridesFolder} from './overridesSetup.ts';
 
 const UIStrings = {
@@ -81,10 +81,7 @@ function appendOverrideItems(menu: ContextMenu, target: MenuTarget, file: UISour
     disabled: !override,
     jslogContext: 'override-content',
   });
-  if (
-    target instanceof NetworkRequest &&
-    getRegisteredViewExtensions().some(view => view.viewId() === OVERRIDES_VIEW)
-  ) {
+  if (target instanceof NetworkRequest && isViewRegistered(OVERRIDES_VIEW)) {
     const show = (): void => {
       void ViewManager.instance().showView(OVERRIDES_VIEW);
       userMetrics.actionTaken(Action.ShowAllOverridesFromNetworkContextMenu);

@@ -158,6 +158,11 @@ export function maybeRemoveViewExtension(id: string): boolean {
   return registeredViews.delete(id);
 }
 
+/** False on pages that never had the view, or have withdrawn it. */
+export function isViewRegistered(id: string): boolean {
+  return registeredViews.has(id);
+}
+
 /** The views that are offered now, in the order of their registration. */
 export function getRegisteredViewExtensions(): PreRegisteredView[] {
   return [...registeredViews.values()].filter(view =>

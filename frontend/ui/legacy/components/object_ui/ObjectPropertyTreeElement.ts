@@ -449,6 +449,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
     }
     if (value) {
       contextMenu.appendApplicableItems(value);
+      appendMemoryItem(contextMenu, value, this.path());
       if (isLocal) {
         appendCopyValueItem(contextMenu, value);
       }

@@ -5,8 +5,10 @@ import {LinearMemoryInspectable} from '#core/sdk/runtime/LinearMemoryInspectable
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import {isViewRegistered} from '#ui/legacy/ViewRegistration.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ExpandableTextPropertyValue} from './ExpandableTextPropertyValue.ts';
 import {valueElementForFunctionDescription} from './functionValue.ts';
@@ -131,9 +133,23 @@ function createNode(node: RemoteObject, title: string): ObjectPropertyValue {
   return new ObjectPropertyValue(element);
 }
 
+function canInspectMemory(object: RemoteObject): boolean {
+  return object.isLinearMemoryInspectable() && isViewRegistered('linear-memory-inspector');
+}
+
+/** The menu's counterpart of the memory icon. */
+export function appendMemoryItem(menu: ContextMenu, object: RemoteObject, expression?: string): void {
+  if (canInspectMemory(object)) {
+    const open = () => void reveal(new LinearMemoryInspectable(object, expression));
+    menu
+      .debugSection()
+      .appendItem(i18nString(UIStrings.openInMemoryInpector), open, {jslogContext: 'reveal-in-memory-inspector'});
+  }
+}
+
 /** Leads to the bytes of a value that has some, and adds nothing to others. */
 export function appendMemoryIcon(element: Element, object: RemoteObject, expression?: string): void {
-  if (!object.isLinearMemoryInspectable()) {
+  if (!canInspectMemory(object)) {
     return;
   }
   const icon = new Icon();
