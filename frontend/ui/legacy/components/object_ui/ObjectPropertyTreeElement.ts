@@ -21,7 +21,7 @@ import {ObjectPropertyPrompt} from './ObjectPropertyPrompt.ts';
 import type {ObjectPropertyValue} from './ObjectPropertyValue.ts';
 import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
 import {compareProperties, isDisplayableProperty} from './propertyOrder.ts';
-import {appendMemoryIcon} from './propertyValue.ts';
+import {appendMemoryIcon, appendMemoryItem} from './propertyValue.ts';
 
 const UIStrings = {
   noProperties: 'No properties',
