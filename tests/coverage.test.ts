@@ -1,0 +1,65 @@
+import {readFile} from 'node:fs/promises';
+import {expect, test} from 'vitest';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+const UNUSED = ['function never() { return 1; }', '{ blocked(); }', 'function late() { return 2; }'];
+const SCRIPT = `${UNUSED[0]}\nfunction run(flag) { if (flag) ${UNUSED[1]} }\nrun(false);\n${UNUSED[2]}\n`;
+// Lines 1 to 3 come from first.ts, line 4 from second.ts.
+const MAP = {version: 3, sources: ['first.ts', 'second.ts'], mappings: 'AAAA;AACA;AACA;ACFA'};
+
+test('coverage marks exactly the unused functions, blocks and rules, by source too, and exports them', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<!doctype html>\n<style>p { top: 0 }\nb { top: 1px }</style><p><script src="a.js"></script>',
+    'a.js': `${SCRIPT}//# sourceMappingURL=a.js.map`,
+    'a.js.map': JSON.stringify(MAP),
+  });
+  const {page, problems, showView, runAction} = await workbench.open('rorezuvu_app', site, {
+    settings: {'coverage-view-coverage-type': 1},
+  });
+  await showView('coverage');
+  await page.getByRole('button', {name: 'Reload page', exact: true}).last().click();
+  const row = (name: string) => page.locator('.coverage-results tr', {hasText: name});
+  const unused = async (name: string) => Number.parseInt(await row(name).locator('.unused-size-column').innerText(), 10);
+  await expect.poll(() => unused('/a.js'), {timeout: 20_000}).toBe(UNUSED.join('').length);
+  await row('/a.js').click();
+  await page.keyboard.press('ArrowRight');
+  await expect.poll(() => unused('/first.ts'), {timeout: 20_000}).toBe(UNUSED[0].length + UNUSED[1].length);
+  expect(await unused('/second.ts')).toBe(UNUSED[2].length);
+  await site.evaluate('late()');
+  await expect.poll(() => unused('/second.ts'), {timeout: 20_000}).toBe(0);
+  await runAction('coverage.toggle-recording');
+
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', {name: 'Export coverage'}).click();
+  const report: Array<{text: string; ranges: Array<{start: number; end: number}>}> = JSON.parse(
+    await readFile(await (await download).path(), 'utf8'),
+  );
+  expect(report.map(({text, ranges}) => ranges.map(({start, end}) => text.slice(start, end)))).toEqual([
+    ['p { top: 0 }'],
+    ['\nfunction run(flag) { if (flag) ', ` }\nrun(false);\n${UNUSED[2]}\n//# sourceMappingURL=a.js.map`],
+  ]);
+
+  await showView('developer-resources');
+  await page.locator('tr', {hasText: 'a.js.map'}).filter({hasText: 'success'}).waitFor();
+  expect(problems).toEqual([]);
+});
+
+test("the bytes of a program's buffer are read and interpreted, in one tab for all its views", async () => {
+  const program = 'globalThis.numbers = new Uint32Array(2000); numbers[500] = 123456; setInterval(() => {}, 1000);';
+  const node = await workbench.startNode(program, {waits: false});
+  const {page, problems} = await workbench.open('js_app', node, {panel: 'console'});
+  await page.locator('#console-prompt .cm-content').click();
+  await page.keyboard.insertText('({numbers, view: new DataView(numbers.buffer)})');
+  await page.keyboard.press('Control+Enter');
+  await page.locator('.console-user-command-result .object-properties-section-root-element').click();
+  for (const index of [0, 1]) {
+    await page.getByLabel('Open in Memory inspector panel').nth(index).click();
+    await page.getByRole('tab', {name: 'ArrayBuffer(8000)'}).waitFor();
+  }
+  await page.locator('rorezuvu-linear-memory-inspector-navigator input').fill('0x7D0');
+  await page.keyboard.press('Enter');
+  await page.locator('rorezuvu-linear-memory-inspector-interpreter').getByText('123456', {exact: true}).first().waitFor();
+  expect(problems).toEqual([]);
+});
