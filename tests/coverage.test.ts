@@ -21,7 +21,8 @@ test('coverage marks exactly the unused functions, blocks and rules, by source t
   await showView('coverage');
   await page.getByRole('button', {name: 'Reload page', exact: true}).last().click();
   const row = (name: string) => page.locator('.coverage-results tr', {hasText: name});
-  const unused = async (name: string) => Number.parseInt(await row(name).locator('.unused-size-column').innerText(), 10);
+  const unused = async (name: string) =>
+    Number.parseInt(await row(name).locator('.unused-size-column').innerText(), 10);
   await expect.poll(() => unused('/a.js'), {timeout: 20_000}).toBe(UNUSED.join('').length);
   await row('/a.js').click();
   await page.keyboard.press('ArrowRight');
@@ -60,6 +61,10 @@ test("the bytes of a program's buffer are read and interpreted, in one tab for a
   }
   await page.locator('rorezuvu-linear-memory-inspector-navigator input').fill('0x7D0');
   await page.keyboard.press('Enter');
-  await page.locator('rorezuvu-linear-memory-inspector-interpreter').getByText('123456', {exact: true}).first().waitFor();
+  await page
+    .locator('rorezuvu-linear-memory-inspector-interpreter')
+    .getByText('123456', {exact: true})
+    .first()
+    .waitFor();
   expect(problems).toEqual([]);
 });

@@ -30,7 +30,9 @@ test('merged deltas agree with counting every offset, on random nested ranges', 
         }
       }
     }
-    const exported = info.rangesForExport().flatMap(({start, end}) => Array.from({length: end - start}, (_, i) => start + i));
+    const exported = info
+      .rangesForExport()
+      .flatMap(({start, end}) => Array.from({length: end - start}, (_, i) => start + i));
     expect(new Set(exported)).toEqual(used);
     expect(info.getUsedSize()).toBe(used.size);
     const offset = random(100);
