@@ -22,7 +22,11 @@ test('coverage marks exactly the unused functions, blocks and rules, by source t
   await page.getByRole('button', {name: 'Reload page', exact: true}).last().click();
   const row = (name: string) => page.locator('.coverage-results tr', {hasText: name});
   const unused = async (name: string) =>
-    Number.parseInt(await row(name).locator('.unused-size-column').innerText(), 10);
+    Number(
+      await row(name)
+        .locator('.unused-size-column')
+        .evaluate(cell => cell.firstChild?.textContent),
+    );
   await expect.poll(() => unused('/a.js'), {timeout: 20_000}).toBe(UNUSED.join('').length);
   await row('/a.js').click();
   await page.keyboard.press('ArrowRight');
