@@ -1,6 +1,7 @@
 import {Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {GenAiEnterprisePolicyValue, hostConfig} from '#core/root/HostConfig.ts';
+import {GenAiEnterprisePolicyValue} from '#core/root/HostConfig.ts';
+import {hostConfig} from '#core/root/Runtime.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
 import '#ui/components/spinners/Spinner.ts';

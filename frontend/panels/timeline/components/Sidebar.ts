@@ -1,0 +1,92 @@
+import {Settings} from '#core/common/Settings.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import type {Event} from '#models/trace/types/Events.ts';
+import type {Annotation, MetaData} from '#models/trace/types/File.ts';
+import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import {AnnotationsTab} from './AnnotationsTab.ts';
+import {PerformanceSignalsTab} from './PerformanceSignalsTab.ts';
+
+const UIStrings = {
+  annotations: 'Annotations',
+  performanceSignals: 'Performance Signals',
+} as const;
+const str_ = i18n.registerUIStrings('panels/timeline/components/Sidebar', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+export const DEFAULT_SIDEBAR_WIDTH = 240;
+const MIN_SIDEBAR_WIDTH = 170;
+
+function widgetAround(element: HTMLElement): VBox {
+  const widget = new VBox();
+  widget.element.append(element);
+  return widget;
+}
+
+/** The tabs beside the charts. What the user asks for in them bubbles up to its element. */
+export class PerformanceSidebar extends VBox {
+  readonly #tabbedPane = new TabbedPane();
+  readonly #annotationsTab = new AnnotationsTab();
+  readonly #signalsTab = new PerformanceSignalsTab();
+  readonly #signalsWidget = widgetAround(this.#signalsTab);
+  readonly #isMobileRuntime = experiments.isEnabled('react-native-specific-ui');
+  readonly #openedOnce = Settings.instance().createSetting('timeline-user-has-opened-sidebar-once', false);
+
+  constructor() {
+    super();
+    this.setMinimumSize(MIN_SIDEBAR_WIDTH, 0);
+    this.#tabbedPane.appendTab(
+      'annotations',
+      i18nString(UIStrings.annotations),
+      widgetAround(this.#annotationsTab),
+      undefined,
+      false,
+      false,
+      false,
+      undefined,
+      'timeline.annotations-tab',
+    );
+    this.#tabbedPane.selectTab('annotations');
+    this.#tabbedPane.show(this.element);
+  }
+
+  override wasShown(): void {
+    this.#openedOnce.set(true);
+  }
+
+  userHasOpenedSidebarOnce(): boolean {
+    return this.#openedOnce.get();
+  }
+
+  setAnnotations(annotations: readonly Annotation[], entryColors: ReadonlyMap<Event, string>): void {
+    this.#annotationsTab.annotationEntryToColorMap = entryColors;
+    this.#annotationsTab.annotations = annotations;
+    const count = this.#annotationsTab.deduplicatedAnnotations().length;
+    this.#tabbedPane.setBadge('annotations', count ? String(count) : null);
+  }
+
+  setParsedTrace(parsedTrace: ParsedTrace | null, _metadata: MetaData | null): void {
+    if (!this.#isMobileRuntime) {
+      return;
+    }
+    this.#signalsTab.parsedTrace = parsedTrace;
+    const hasTab = this.#tabbedPane.hasTab('perf-signals');
+    if (this.#signalsTab.hasIssues() && !hasTab) {
+      const title = i18nString(UIStrings.performanceSignals);
+      this.#tabbedPane.appendTab('perf-signals', title, this.#signalsWidget, undefined, false, false, true);
+      this.#tabbedPane.selectTab('perf-signals');
+    } else if (!this.#signalsTab.hasIssues() && hasTab) {
+      this.#tabbedPane.closeTab('perf-signals');
+    }
+  }
+
+  hasSignals(): boolean {
+    return this.#signalsTab.hasIssues();
+  }
+
+  setSelectTimelineEventCallback(callback: (event: Event) => void): void {
+    this.#signalsTab.setSelectTimelineEventCallback(callback);
+  }
+}

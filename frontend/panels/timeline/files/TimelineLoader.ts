@@ -1,0 +1,182 @@
+import {Console} from '#core/common/Console.ts';
+import {Settings} from '#core/common/Settings.ts';
+import type {OutputStream} from '#core/common/StringOutputStream.ts';
+import {loadAsStream} from '#core/host/ResourceLoader.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {NoThrottlingConditions} from '#core/sdk/network/NetworkConditions.ts';
+import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
+import type {TraceFilter} from '#models/trace/extras/TraceFilter.ts';
+import {SamplesIntegrator} from '#models/trace/helpers/SamplesIntegrator.ts';
+import type {Event} from '#models/trace/types/Events.ts';
+import type {MetaData, TraceFile} from '#models/trace/types/File.ts';
+import {TraceJSONReader} from './TraceJSONReader.ts';
+
+const UIStrings = {
+  malformedTimelineDataS: 'Malformed timeline data: {PH1}',
+  notATrace: 'this is neither a trace nor a CPU profile',
+  tooLarge: 'The file is too large to be loaded.',
+} as const;
+const str_ = i18n.registerUIStrings('panels/timeline/files/TimelineLoader', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const CHUNK_SIZE = 8_000_000;
+const PROFILE_THREAD_ID = 1;
+
+export interface TimelineLoaderClient {
+  loadingStarted(): void;
+  /** From 0 to 1. */
+  loadingProgress(fraction: number): void;
+  processingStarted(): void;
+  /** The last call of every load. Without events nothing was loaded. */
+  loadingComplete(events: readonly Event[], exclusiveFilter: TraceFilter | null, metadata: MetaData | null): Promise<void>;
+}
+
+/** Its message is shown as it is. */
+class LoadError extends Error {}
+
+function traceOfProfile(profile: Protocol.Profiler.Profile): TraceFile {
+  const {traceEvents} = SamplesIntegrator.createFakeTraceFromCpuProfile(profile, PROFILE_THREAD_ID);
+  return {traceEvents, metadata: {dataOrigin: 'CPUProfile'}};
+}
+
+function normalized(metadata: unknown): MetaData {
+  const result: MetaData = typeof metadata === 'object' ? {...metadata} : {};
+  const {title} = NoThrottlingConditions;
+  if (result.cpuThrottling === 1) {
+    delete result.cpuThrottling;
+  }
+  if (['No throttling', typeof title === 'function' ? title() : title].includes(result.networkThrottling ?? '')) {
+    delete result.networkThrottling;
+  }
+  return result;
+}
+
+/** A document is a list of events, an object with one, or a CPU profile. */
+function traceOfDocument(value: unknown): TraceFile {
+  if (Array.isArray(value)) {
+    return {traceEvents: value, metadata: {}};
+  }
+  const document = (value ?? {}) as {traceEvents?: unknown; nodes?: unknown; metadata?: unknown};
+  if (Array.isArray(document.traceEvents)) {
+    return {traceEvents: document.traceEvents, metadata: normalized(document.metadata)};
+  }
+  if (!Array.isArray(document.nodes)) {
+    throw new LoadError(i18nString(UIStrings.malformedTimelineDataS, {PH1: i18nString(UIStrings.notATrace)}));
+  }
+  const {traceEvents, metadata} = traceOfProfile(document as Protocol.Profiler.Profile);
+  return {traceEvents, metadata: {...normalized(document.metadata), ...metadata}};
+}
+
+/** Names and types of files lie; the first two bytes don't. */
+async function withTrueType(file: Blob): Promise<Blob> {
+  const [first, second] = new Uint8Array(await file.slice(0, 2).arrayBuffer());
+  return file.slice(0, file.size, first === 0x1f && second === 0x8b ? 'application/gzip' : '');
+}
+
+/** Gets the events and the metadata of one trace from somewhere and hands them to its client. It never throws. */
+export class TimelineLoader {
+  /** Settles when the client has dealt with the outcome. */
+  readonly finalized: Promise<void>;
+  #client: TimelineLoaderClient | null;
+  #cancelReading?: () => void;
+
+  private constructor(client: TimelineLoaderClient, load: (loader: TimelineLoader) => Promise<TraceFile>) {
+    this.#client = client;
+    this.finalized = this.#run(load);
+  }
+
+  static loadFromFile(file: Blob, client: TimelineLoaderClient): TimelineLoader {
+    return new TimelineLoader(client, loader => loader.#readFile(file));
+  }
+
+  static loadFromURL(url: string, client: TimelineLoaderClient): TimelineLoader {
+    return new TimelineLoader(client, loader => loader.#readURL(url));
+  }
+
+  static loadFromEvents(events: readonly Event[], client: TimelineLoaderClient, metadata: MetaData = {}): TimelineLoader {
+    return new TimelineLoader(client, async () => ({traceEvents: events, metadata: normalized(metadata)}));
+  }
+
+  static loadFromCpuProfile(profile: Protocol.Profiler.Profile, client: TimelineLoaderClient): TimelineLoader {
+    return new TimelineLoader(client, async () => traceOfProfile(profile));
+  }
+
+  async #run(load: (loader: TimelineLoader) => Promise<TraceFile>): Promise<void> {
+    // The caller holds the loader, and can cancel it, before the client hears of it.
+    await Promise.resolve();
+    this.#client?.loadingStarted();
+    let trace: TraceFile;
+    try {
+      trace = await load(this);
+    } catch (error) {
+      await this.reportErrorAndCancelLoading(
+        error instanceof LoadError
+          ? error.message
+          : error instanceof RangeError
+            ? i18nString(UIStrings.tooLarge)
+            : i18nString(UIStrings.malformedTimelineDataS, {PH1: String(error)}),
+      );
+      return;
+    }
+    const client = this.#client;
+    this.#client = null;
+    client?.loadingProgress(1);
+    client?.processingStarted();
+    await client?.loadingComplete(trace.traceEvents, null, trace.metadata);
+  }
+
+  async #readFile(file: Blob): Promise<TraceFile> {
+    const json = new TraceJSONReader();
+    const reader = new ChunkedFileReader(await withTrueType(file), CHUNK_SIZE);
+    this.#cancelReading = () => reader.cancel();
+    let length = 0;
+    const output: OutputStream = {
+      write: async text => {
+        json.write(text);
+        length += text.length;
+        // How long a compressed file is can't be known, so there the bar starts over.
+        this.#client?.loadingProgress(length > file.size ? (length / file.size) % 1 : length / file.size);
+      },
+      close: async () => {},
+    };
+    if (!this.#client || !(await reader.read(output))) {
+      throw new LoadError(reader.error()?.message);
+    }
+    return traceOfDocument(json.finish());
+  }
+
+  async #readURL(url: string): Promise<TraceFile> {
+    const chunks: string[] = [];
+    const output: OutputStream = {write: async text => void chunks.push(text), close: async () => {}};
+    const allowsRemoteFiles = Settings.instance().moduleSetting<boolean>('network.enable-remote-file-loading').get();
+    await new Promise<void>((resolve, reject) =>
+      loadAsStream(
+        url,
+        null,
+        output,
+        (success, _headers, {message}) => (success ? resolve() : reject(new LoadError(message))),
+        allowsRemoteFiles,
+      ),
+    );
+    const json = new TraceJSONReader();
+    for (const chunk of chunks) {
+      json.write(chunk);
+    }
+    return traceOfDocument(json.finish());
+  }
+
+  async reportErrorAndCancelLoading(message: string): Promise<void> {
+    if (message && this.#client) {
+      Console.instance().error(message);
+    }
+    await this.cancel();
+  }
+
+  async cancel(): Promise<void> {
+    const client = this.#client;
+    this.#client = null;
+    this.#cancelReading?.();
+    await client?.loadingComplete([], null, null);
+  }
+}

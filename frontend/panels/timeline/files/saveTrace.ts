@@ -1,0 +1,75 @@
+import {Console} from '#core/common/Console.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {toISO8601Compact} from '#core/platform/DateUtilities.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import {FileOutputStream} from '#models/bindings/FileUtils.ts';
+import {type Event, isSyntheticCpuProfile} from '#models/trace/types/Events.ts';
+import type {MetaData, Modifications} from '#models/trace/types/File.ts';
+import {includesCategory} from '#models/trace/types/RuntimeCategories.ts';
+import {cpuprofileJsonGenerator, traceJsonGenerator} from './SaveFileFormatter.ts';
+
+const UIStrings = {failedToSaveTimelineSS: 'Failed to save timeline: {PH1} ({PH2})'} as const;
+const str_ = i18n.registerUIStrings('panels/timeline/files/saveTrace', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+export const ENHANCED_TRACE_VERSION = 1;
+const SOURCES_CATEGORY = 'disabled-by-default-rorezuvu.v8-source-rundown-sources';
+
+export interface SaveOptions {
+  /** With the source maps, and with the scripts' sources if they were recorded. */
+  isEnhanced: boolean;
+  modifications?: Modifications;
+}
+
+export interface SavedFile {
+  name: string;
+  pieces: Iterable<string>;
+}
+
+/** What a trace is saved as. The trace itself is left as it is. */
+export function fileForTrace(events: readonly Event[], metadata: MetaData, options: SaveOptions): SavedFile {
+  const stamp = toISO8601Compact(new Date());
+  const profile = metadata.dataOrigin === 'CPUProfile' && events.find(isSyntheticCpuProfile)?.args.data.cpuProfile;
+  if (profile) {
+    // A profile has no place for annotations but the one that the loader reads them from in any document.
+    const {modifications} = options;
+    const content = modifications ? {...profile, metadata: {modifications}} : {...profile, metadata: undefined};
+    return {name: `CPU-${stamp}.cpuprofile`, pieces: cpuprofileJsonGenerator(content)};
+  }
+  const {isEnhanced, modifications} = options;
+  const keepsSources = isEnhanced && experiments.isEnabled('timeline-compiled-sources');
+  const saved = keepsSources ? events : events.values().filter(event => !includesCategory(event?.cat, SOURCES_CATEGORY));
+  return {
+    name: `${isEnhanced ? 'EnhancedTraces' : 'Trace'}-${stamp}.json`,
+    pieces: traceJsonGenerator(saved, {
+      ...metadata,
+      modifications,
+      enhancedTraceVersion: isEnhanced ? ENHANCED_TRACE_VERSION : undefined,
+      sourceMaps: isEnhanced ? metadata.sourceMaps : undefined,
+    }),
+  };
+}
+
+/** For events that could not be parsed. */
+export function fileForFailedLoad(events: readonly Event[]): SavedFile {
+  return {name: `Trace-Load-Error-${toISO8601Compact(new Date())}.json`, pieces: traceJsonGenerator(events, {})};
+}
+
+/** Asks the user where to. A failure is reported in the console. */
+export async function saveFile({name, pieces}: SavedFile): Promise<void> {
+  const stream = new FileOutputStream();
+  try {
+    if (await stream.open(name)) {
+      for (const piece of pieces) {
+        await stream.write(piece);
+      }
+      await stream.close();
+    }
+  } catch (caught) {
+    const error = caught instanceof Error ? caught : new Error(String(caught));
+    if (error.name !== 'AbortError') {
+      console.error(error.stack);
+      Console.instance().error(i18nString(UIStrings.failedToSaveTimelineSS, {PH1: error.message, PH2: error.name}));
+    }
+  }
+}
