@@ -87,8 +87,8 @@ export class TracingManager extends SDKModel<void> implements TracingDispatcher 
     }
   }
 
-  /** The recording is over when the client's `tracingComplete` is called. */
-  stop(): void {
+  /** The recording is over when the client's `tracingComplete` is called. Resolves to the error if that is refused. */
+  stop(): Promise<string | undefined> {
     if (!this.#client) {
       throw new Error('Tracing is not started');
     }
@@ -96,7 +96,7 @@ export class TracingManager extends SDKModel<void> implements TracingDispatcher 
       throw new Error('Tracing is already being stopped');
     }
     this.#stopping = true;
-    void this.#end();
+    return this.#end();
   }
 
   /** Abandons a recording. */
@@ -107,11 +107,11 @@ export class TracingManager extends SDKModel<void> implements TracingDispatcher 
     this.#forgetRecording();
   }
 
-  async #end(): Promise<void> {
+  async #end(): Promise<string | undefined> {
     if (this.#preparing) {
       await this.#preparing;
     }
-    await this.#agent.invoke_end();
+    return (await this.#agent.invoke_end()).getError();
   }
 
   #forgetRecording(): void {

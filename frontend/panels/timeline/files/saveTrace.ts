@@ -18,7 +18,8 @@ const SOURCES_CATEGORY = 'disabled-by-default-rorezuvu.v8-source-rundown-sources
 export interface SaveOptions {
   /** With the source maps, and with the scripts' sources if they were recorded. */
   isEnhanced: boolean;
-  modifications?: Modifications;
+  /** Gives the annotations for a file of the events that pass the test. Without it none are saved. */
+  serializeModifications?(isSaved: (event: Event) => boolean): Modifications;
 }
 
 export interface SavedFile {
@@ -29,19 +30,19 @@ export interface SavedFile {
 /** What a trace is saved as. The trace itself is left as it is. */
 export function fileForTrace(events: readonly Event[], metadata: MetaData, options: SaveOptions): SavedFile {
   const stamp = toISO8601Compact(new Date());
+  const {isEnhanced} = options;
+  const keepsSources = isEnhanced && experiments.isEnabled('timeline-compiled-sources');
+  const isSaved = (event: Event): boolean => keepsSources || !includesCategory(event?.cat, SOURCES_CATEGORY);
+  const modifications = options.serializeModifications?.(isSaved);
   const profile = metadata.dataOrigin === 'CPUProfile' && events.find(isSyntheticCpuProfile)?.args.data.cpuProfile;
   if (profile) {
-    // A profile has no place for annotations but the one that the loader reads them from in any document.
-    const {modifications} = options;
-    const content = modifications ? {...profile, metadata: {modifications}} : {...profile, metadata: undefined};
+    // Other readers of profiles pass over this member.
+    const content = {...profile, metadata: modifications && {modifications}};
     return {name: `CPU-${stamp}.cpuprofile`, pieces: cpuprofileJsonGenerator(content)};
   }
-  const {isEnhanced, modifications} = options;
-  const keepsSources = isEnhanced && experiments.isEnabled('timeline-compiled-sources');
-  const saved = keepsSources ? events : events.values().filter(event => !includesCategory(event?.cat, SOURCES_CATEGORY));
   return {
     name: `${isEnhanced ? 'EnhancedTraces' : 'Trace'}-${stamp}.json`,
-    pieces: traceJsonGenerator(saved, {
+    pieces: traceJsonGenerator(events.values().filter(isSaved), {
       ...metadata,
       modifications,
       enhancedTraceVersion: isEnhanced ? ENHANCED_TRACE_VERSION : undefined,

@@ -19,6 +19,7 @@ import {ChartKeyboard} from './flame_chart/ChartKeyboard.ts';
 import {ChartPainter, type DrawnTrack} from './flame_chart/ChartPainter.ts';
 import {ChartPointer} from './flame_chart/ChartPointer.ts';
 import {ChartPopover} from './flame_chart/ChartPopover.ts';
+import {Dimming} from './flame_chart/Dimming.ts';
 import {entryAt, type GroupHit, groupAt} from './flame_chart/hitTesting.ts';
 import {updateElementPosition} from './flame_chart/placeOverEntry.ts';
 import {type Metrics, Scene} from './flame_chart/Scene.ts';
@@ -65,6 +66,7 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
   readonly #canvas: HTMLCanvasElement;
   readonly #context: CanvasRenderingContext2D;
   readonly #painter = new ChartPainter();
+  readonly #dimming = new Dimming();
   readonly #popover: ChartPopover;
   readonly #pointer: ChartPointer;
   readonly #selectedElement?: HTMLElement;
@@ -168,6 +170,7 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
   processTimelineData(data: FlameChartTimelineData | null): void {
     if (!data) {
       this.#scene = null;
+      this.#dimming.disable();
       this.#selectedGroup = -1;
       this.#keyboardFocusedGroup = -1;
       this.#delegate.updateSelectedGroup(this, null);
@@ -177,7 +180,7 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
       group.expanded = this.#expansionState.get(group.name) ?? group.expanded;
       group.hidden = this.#hiddenState.get(group.name) ?? group.hidden;
     }
-    this.#scene = new Scene(data, this.#provider, this.#viewport, this.#metrics, this.#scene?.tree);
+    this.#scene = new Scene(data, this.#provider, this.#viewport, this.#metrics, this.#dimming, this.#scene?.tree);
     this.#themeOfColors = ThemeSupport.instance().themeName();
     this.#viewport.setBoundaries(this.#provider.minimumBoundary(), this.#provider.totalTime());
     this.#viewport.setContentHeight(this.#scene.layout.totalHeight);
@@ -193,6 +196,7 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
     this.setTrackConfigurationMode(false);
     this.#pointer.reset();
     this.#scene = null;
+    this.#dimming.disable();
     this.#selectedEntry = -1;
     this.#selectedGroup = -1;
     this.#keyboardFocusedGroup = -1;
@@ -227,23 +231,22 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
 
   /**
    * Dims the entries, or with `inclusive` off all others. `outline` says which of the undimmed ones get an outline:
-   * all, none or those listed. New data ends the dimming.
+   * all, none or those listed. It lasts over new data, by index.
    */
   enableDimming(entries: Iterable<number>, inclusive: boolean, outline: boolean | Iterable<number>): void {
-    const scene = this.#currentScene();
-    scene?.dimming.enable(scene.index.entryCount, entries, inclusive, outline);
+    this.#dimming.enable(this.#currentScene()?.index.entryCount ?? 0, entries, inclusive, outline);
     this.scheduleUpdate();
   }
 
   disableDimming(): void {
     if (this.isDimming()) {
-      this.#scene?.dimming.disable();
+      this.#dimming.disable();
       this.scheduleUpdate();
     }
   }
 
   isDimming(): boolean {
-    return this.#scene?.dimming.isEnabled() ?? false;
+    return this.#dimming.isEnabled();
   }
 
   // The viewport

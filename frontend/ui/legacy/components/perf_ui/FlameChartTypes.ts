@@ -36,7 +36,8 @@ export interface FlameChartGroup {
   /** Shown while the pointer is over the header. */
   description?: string;
   style: FlameChartGroupStyle;
-  /** For the owner; the chart ignores it. */
+  /** These two are for the owner; the chart ignores them. */
+  jslogContext?: string;
   showStackContextMenu?: boolean;
 }
 

@@ -45,6 +45,10 @@ export class BarPainter {
     const isRowUsed = new Uint8Array(levelOfRow.length);
 
     for (const {color, outline, indexes} of batches) {
+      if (!color) {
+        // Such entries are drawn by their provider alone.
+        continue;
+      }
       const [full, edge] = getWithDefault(this.#pixels, color, () => [pixelOf(color, 1), pixelOf(color, GAP)]);
       context.beginPath();
       for (const entry of indexes) {

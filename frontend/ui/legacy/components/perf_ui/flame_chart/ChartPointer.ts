@@ -244,8 +244,12 @@ export class ChartPointer {
   #onClick(event: MouseEvent): void {
     const {chart, viewport} = this.#host;
     const scene = this.#host.scene();
-    chart.focus();
-    if (!scene || this.#dragDistance > MAX_CLICK_DRAG) {
+    const endsDrag = this.#dragDistance > MAX_CLICK_DRAG;
+    // A range that has just been drawn keeps the focus, for its label.
+    if (!endsDrag || !event.shiftKey) {
+      chart.focus();
+    }
+    if (!scene || endsDrag) {
       return;
     }
     this.updateMouseOffset(event.offsetX, event.offsetY);

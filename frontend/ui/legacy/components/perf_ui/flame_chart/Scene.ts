@@ -3,7 +3,7 @@ import type {ChartViewport} from '../ChartViewport.ts';
 import type {FlameChartTimelineData} from '../FlameChartTimelineData.ts';
 import type {DrawnPosition, FlameChartDataProvider} from '../FlameChartTypes.ts';
 import {ChartLayout, type LayoutOptions} from './ChartLayout.ts';
-import {Dimming} from './Dimming.ts';
+import type {Dimming} from './Dimming.ts';
 import {EntryIndex} from './EntryIndex.ts';
 import {buildGroupTree, type GroupTreeNode, updateGroupTree} from './GroupTree.ts';
 
@@ -25,7 +25,7 @@ export class Scene {
   readonly index: EntryIndex;
   readonly tree: GroupTreeNode;
   readonly depth: number;
-  readonly dimming = new Dimming();
+  readonly dimming: Dimming;
   layout!: ChartLayout;
   /** From the last draw; the custom-drawn entries are ordered topmost first. */
   readonly markerPositions = new Map<number, DrawnPosition>();
@@ -37,8 +37,10 @@ export class Scene {
     provider: FlameChartDataProvider,
     viewport: ChartViewport,
     metrics: Readonly<Metrics>,
+    dimming: Dimming,
     previousTree?: GroupTreeNode,
   ) {
+    this.dimming = dimming;
     this.data = data;
     this.provider = provider;
     this.viewport = viewport;

@@ -59,13 +59,18 @@ export function getDrawBatches(scene: Scene, context: CanvasRenderingContext2D):
   /** Three slots for each colour: plain, dimmed, outlined. */
   const slots = new Array<DrawBatch | undefined>(index.palette.length * 3);
 
+  const hasOverrides = index.drawOverrides.size > 0;
+
   const addBar = (entry: number): void => {
+    if (hasOverrides && index.drawOverrides.has(entry)) {
+      return;
+    }
     const variant = dimming.isDimmed(entry) ? 1 : dimming.isOutlined(entry) ? 2 : 0;
     const slot = index.colorIds[entry] * 3 + variant;
     let batch = slots[slot];
     if (!batch) {
       const color = index.color(entry);
-      batch = {color: variant === 1 ? dimColor(color) : color, outline: variant === 2, indexes: []};
+      batch = {color: variant === 1 && color ? dimColor(color) : color, outline: variant === 2, indexes: []};
       slots[slot] = batch;
       result.drawBatches.push(batch);
     }

@@ -104,6 +104,9 @@ function drawCollapsedOverviewForGroup(
   const visit = (entry: number): void => {
     const x = scene.barX(entry);
     const barWidth = scene.barWidth(entry);
+    if (!index.color(entry)) {
+      return;
+    }
     if (!useDecoratorsForOverview || !index.isForced[entry]) {
       columns.fill(index.colorIds[entry] * 2 + Number(dimming.isDimmed(entry)), x, x + barWidth);
       return;
