@@ -35,7 +35,7 @@ export interface TimelineLoaderClient {
 /** Its message is shown as it is. */
 class LoadError extends Error {}
 
-function traceOfProfile(profile: Protocol.Profiler.Profile): TraceFile {
+export function traceOfProfile(profile: Protocol.Profiler.Profile): TraceFile {
   const {traceEvents} = SamplesIntegrator.createFakeTraceFromCpuProfile(profile, PROFILE_THREAD_ID);
   return {traceEvents, metadata: {dataOrigin: 'CPUProfile'}};
 }

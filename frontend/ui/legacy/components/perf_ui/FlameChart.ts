@@ -455,15 +455,13 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
     return this.#selectedEntry;
   }
 
-  setSelectedEntry(entry: number): void {
-    if (this.#pointer.isOverRevealArrow(entry)) {
-      this.#provider.modifyTree?.('RESET_CHILDREN', entry);
-    }
+  /** -1 clears the selection. Not to reveal is for an entry that merely has another index now. */
+  setSelectedEntry(entry: number, reveals = true): void {
     if (entry === this.#selectedEntry) {
       return;
     }
     this.#selectedEntry = entry;
-    if (entry !== -1) {
+    if (entry !== -1 && reveals) {
       this.#viewport.hideRangeSelection();
       this.revealEntry(entry);
     }

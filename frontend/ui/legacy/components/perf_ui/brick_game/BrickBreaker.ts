@@ -92,6 +92,7 @@ export class BrickBreaker extends HTMLElement {
 
   disconnectedCallback(): void {
     this.#session.abort();
+    this.dispatchEvent(new Event('gameclosed'));
   }
 
   #listen(): void {

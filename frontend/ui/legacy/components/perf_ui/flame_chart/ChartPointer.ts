@@ -281,7 +281,11 @@ export class ChartPointer {
           viewport.setRangeSelection(start, start + (scene.data.entryTotalTimes[entry] || 0));
         } else {
           viewport.onClick(event);
+          const isOnArrow = this.isOverRevealArrow(entry);
           chart.dispatchEventToListeners('EntryInvoked', entry);
+          if (isOnArrow) {
+            scene.provider.modifyTree?.('RESET_CHILDREN', entry);
+          }
         }
         break;
       }
@@ -327,8 +331,6 @@ export class ChartPointer {
     }
     const groupIndex = scene.groupIndexOfLevel(scene.data.entryLevels[entry]);
     if (!isFromKeyboard) {
-      // A right click on the reveal arrow asks for the menu, not for the children.
-      this.updateMouseOffset(-1, -1);
       chart.dispatchEventToListeners('EntryInvoked', entry);
       chart.setSelectedEntry(entry);
       chart.selectGroup(groupIndex, false);

@@ -1,0 +1,132 @@
+import {DebuggerModel, ResourceTreeModel} from '#core/sdk/ids.ts';
+import {experiments} from '#core/root/Runtime.ts';
+import {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
+import {tryLoadSourceMap} from '#core/sdk/source_maps/SourceMapManager.ts';
+import type {SourceMapPayload} from '#core/sdk/source_maps/SourceMapPayload.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import type {TraceFilter} from '#models/trace/extras/TraceFilter.ts';
+import type {ResolveSourceMapParams} from '#models/trace/handlers/Handler.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import type {SyntheticEventsManager} from '#models/trace/helpers/SyntheticEvents.ts';
+import type {TraceInsightSets} from '#models/trace/insights/InsightSets.ts';
+import {Model, ModelUpdateEvent} from '#models/trace/ModelImpl.ts';
+import {defaults} from '#models/trace/types/Configuration.ts';
+import type {Event} from '#models/trace/types/Events.ts';
+import type {MetaData, MetadataSourceMap, TraceFile} from '#models/trace/types/File.ts';
+import {ModificationsManager} from './annotations/ModificationsManager.ts';
+import {registerFreshRecording} from './FreshRecording.ts';
+import {EntityMapper} from './utils/EntityMapper.ts';
+
+/** All that the panel keeps of one trace. Nothing else holds on to it, so dropping this frees the trace. */
+export interface LoadedTrace {
+  readonly rawEvents: readonly Event[];
+  readonly metadata: MetaData;
+  readonly parsedTrace: ParsedTrace;
+  readonly insights: TraceInsightSets | null;
+  readonly syntheticEvents: SyntheticEventsManager;
+  readonly entityMapper: EntityMapper;
+  readonly modifications: ModificationsManager;
+  readonly exclusiveFilter: TraceFilter | null;
+  /** Settles when the metadata of a fresh recording has its source maps. */
+  readonly sourceMapsCollected: Promise<void>;
+}
+
+export interface ParseOptions {
+  isFresh: boolean;
+  exclusiveFilter?: TraceFilter | null;
+  /** From 0 to 1. */
+  onProgress?(fraction: number): void;
+}
+
+function fetchSourceMap(url: string, frameId: string, scriptUrl: string): Promise<SourceMapPayload | null> {
+  return tryLoadSourceMap(url, {target: null, frameId, initiatorUrl: scriptUrl});
+}
+
+/** What the debugger has for the script, if that is still the one in the trace. */
+function liveSourceMap({frame, scriptId, scriptUrl}: ResolveSourceMapParams): SourceMap | undefined {
+  const tree = TargetManager.instance()
+    .models(ResourceTreeModel)
+    .find(model => model.frameForId(frame));
+  const debuggerModel = tree?.target().model(DebuggerModel);
+  const script = debuggerModel?.scriptForId(scriptId);
+  return script && (!scriptUrl || script.sourceURL === scriptUrl)
+    ? debuggerModel?.sourceMapManager().sourceMapForClient(script)
+    : undefined;
+}
+
+/** A trace from a file makes no requests: it has the maps that were saved with it or written into its scripts. */
+async function resolveSourceMap(params: ResolveSourceMapParams, metadata: MetaData, isFresh: boolean): Promise<SourceMap | null> {
+  const {scriptUrl, sourceMapUrl, frame, cachedRawSourceMap} = params;
+  const live = isFresh && !cachedRawSourceMap && liveSourceMap(params);
+  if (live) {
+    return live;
+  }
+  const mayLoad = Boolean(scriptUrl) && (isFresh || sourceMapUrl.startsWith('data:'));
+  const payload =
+    cachedRawSourceMap ??
+    (mayLoad
+      ? await fetchSourceMap(sourceMapUrl, frame, scriptUrl)
+      : metadata.sourceMaps?.find(stored => stored.sourceMapUrl === sourceMapUrl)?.sourceMap);
+  return payload ? new SourceMap(scriptUrl, sourceMapUrl, payload) : null;
+}
+
+async function collectSourceMaps({Scripts}: ParsedTrace): Promise<MetadataSourceMap[]> {
+  const scripts = Scripts.scripts.filter(({url, sourceMapUrl}) => url && sourceMapUrl && !sourceMapUrl.startsWith('data:'));
+  const maps = Map.groupBy(scripts, script => URL.parse(script.sourceMapUrl!, script.url)?.href ?? script.sourceMapUrl!)
+    .entries()
+    .map(async ([sourceMapUrl, [{url = '', frame, sourceMap: own}]]) => {
+      const sourceMap = own?.json() ?? (await fetchSourceMap(sourceMapUrl, frame, url));
+      return sourceMap ? [{url, sourceMapUrl, sourceMap}] : [];
+    });
+  return (await Promise.all(maps)).flat();
+}
+
+/** Throws when the events can't be parsed. */
+export async function parseTrace({traceEvents, metadata}: TraceFile, options: ParseOptions): Promise<LoadedTrace> {
+  const {isFresh, exclusiveFilter = null, onProgress} = options;
+  const model = Model.createWithAllHandlers({
+    ...defaults(),
+    showAllEvents: experiments.isEnabled('timeline-show-all-events'),
+    includeRuntimeCallStats: experiments.isEnabled('timeline-v8-runtime-call-stats'),
+    debugMode: experiments.isEnabled('timeline-debug-mode'),
+  });
+  model.addEventListener(ModelUpdateEvent.eventName, event => {
+    const {data} = event as ModelUpdateEvent;
+    if (data.type === 'PROGRESS_UPDATE') {
+      onProgress?.(data.data.percent);
+    }
+  });
+  try {
+    await model.parse(traceEvents, {
+      metadata,
+      isFreshRecording: isFresh,
+      resolveSourceMap: experiments.isEnabled('timeline-experimental-insights')
+        ? params => resolveSourceMap(params, metadata, isFresh)
+        : undefined,
+    });
+  } finally {
+    // The handlers hold on to a trace until they are reset.
+    model.resetProcessor();
+  }
+  const parsedTrace = model.parsedTrace()!;
+  const syntheticEvents = model.syntheticTraceEventsManager()!;
+  let sourceMapsCollected = Promise.resolve();
+  if (isFresh) {
+    registerFreshRecording(parsedTrace);
+    // Only saving needs them, so a slow server doesn't keep the trace from showing.
+    sourceMapsCollected = collectSourceMaps(parsedTrace).then(maps => {
+      metadata.sourceMaps = maps;
+    });
+  }
+  return {
+    rawEvents: traceEvents,
+    metadata,
+    parsedTrace,
+    insights: model.traceInsights(),
+    syntheticEvents,
+    entityMapper: new EntityMapper(parsedTrace),
+    modifications: new ModificationsManager(parsedTrace, syntheticEvents, metadata.modifications),
+    exclusiveFilter,
+    sourceMapsCollected,
+  };
+}

@@ -1,0 +1,209 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import type {Event} from '#models/trace/types/Events.ts';
+import type {TraceFile} from '#models/trace/types/File.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {traceOfProfile} from '../files/TimelineLoader.ts';
+import {
+  type RecordingOptions,
+  SUSPEND_REASON,
+  TimelineController,
+  type TimelineControllerClient,
+} from './TimelineController.ts';
+import {UIRorezuvuController} from './UIRorezuvuController.ts';
+import {isUiRorEzuvu} from './UIRorezuvuUtils.ts';
+
+const UIStrings = {
+  noRootTarget: 'Could not load root target.',
+  noPrimaryPageTarget: 'Could not load primary page target.',
+  noResourceModel: 'Could not load resourceModel',
+  unexpectedNavigation: 'Unexpected navigation to {PH1}',
+  noNodeTarget: 'Could not load any Node target.',
+  noProfile: 'The target did not return a profile.',
+} as const;
+const str_ = i18n.registerUIStrings('panels/timeline/recording/Recordings', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const BLANK_PAGE = 'about:blank';
+/** In milliseconds. */
+const RECORDING_AFTER_LOAD = 5000;
+
+/** One recording from its start to its trace. Both may throw; `dispose` leaves the targets as they were in any case. */
+export interface Recording {
+  /** Whether the ids in its trace are those of the live targets. */
+  readonly isFresh: boolean;
+  start(): Promise<void>;
+  stop(): Promise<TraceFile>;
+  /** What there is to rescue after a failure. */
+  eventsSoFar(): readonly Event[];
+  /** `isTakenOver` tells that the target is sending another trace, which must not be cut off. */
+  dispose(isTakenOver?: boolean): Promise<void>;
+}
+
+function tracedTargets(): [root: Target, page: Target] {
+  const manager = TargetManager.instance();
+  const [root, page] = [manager.rootTarget(), manager.primaryPageTarget()];
+  if (!root || !page) {
+    throw new Error(i18nString(root ? UIStrings.noPrimaryPageTarget : UIStrings.noRootTarget));
+  }
+  return [root, page];
+}
+
+/** A trace of the page. With `onLoaded` the page is loaded anew from a blank one, and that is called once it has settled. */
+export class TraceRecording implements Recording {
+  readonly isFresh = true;
+  readonly #page: Target;
+  readonly #controller: TimelineController;
+  readonly #options: RecordingOptions;
+  readonly #onLoaded?: () => void;
+  /** Where the page has to go back to, while it is away. */
+  #returnAddress: string | null = null;
+  #stopTimer?: ReturnType<typeof setTimeout>;
+
+  constructor(client: TimelineControllerClient, options: RecordingOptions, onLoaded?: () => void) {
+    const [root, page] = tracedTargets();
+    this.#page = page;
+    this.#controller = new (isUiRorEzuvu() ? UIRorezuvuController : TimelineController)(root, page, client);
+    this.#options = options;
+    this.#onLoaded = onLoaded;
+  }
+
+  async start(): Promise<void> {
+    if (this.#onLoaded) {
+      await this.#leavePage();
+    }
+    await this.#controller.startRecording(this.#options);
+    if (this.#onLoaded) {
+      this.#page.model(ResourceTreeModel)?.addEventListener('Load', this.#onLoad);
+      this.#returnToPage();
+    }
+  }
+
+  /** So that nothing of the old document's end is in the trace. */
+  async #leavePage(): Promise<void> {
+    const tree = this.#page.model(ResourceTreeModel);
+    if (!tree) {
+      throw new Error(i18nString(UIStrings.noResourceModel));
+    }
+    const {mainFrame} = tree;
+    const address = mainFrame ? mainFrame.url + mainFrame.urlFragment() : this.#page.inspectedURL();
+    const arrival = Promise.withResolvers<string>();
+    const listener = tree.addEventListener('PrimaryPageChanged', ({data}) => arrival.resolve(data.frame.url));
+    try {
+      const response = await tree.navigate(BLANK_PAGE);
+      const error = response.getError() ?? response.errorText;
+      if (error) {
+        throw new Error(error);
+      }
+      this.#returnAddress = address;
+      const url = await arrival.promise;
+      if (url !== BLANK_PAGE) {
+        throw new Error(i18nString(UIStrings.unexpectedNavigation, {PH1: url}));
+      }
+    } finally {
+      tree.removeEventListener('PrimaryPageChanged', listener.listener);
+    }
+  }
+
+  #returnToPage(): void {
+    if (this.#returnAddress !== null) {
+      void this.#page.model(ResourceTreeModel)?.navigate(this.#returnAddress);
+      this.#returnAddress = null;
+    }
+  }
+
+  /** A page that goes on to another gets the full time from that one's load. */
+  readonly #onLoad = (): void => {
+    clearTimeout(this.#stopTimer);
+    this.#stopTimer = setTimeout(this.#onLoaded!, RECORDING_AFTER_LOAD);
+  };
+
+  stop(): Promise<TraceFile> {
+    return this.#controller.stopRecording();
+  }
+
+  eventsSoFar(): readonly Event[] {
+    return this.#controller.events;
+  }
+
+  async dispose(isTakenOver = false): Promise<void> {
+    clearTimeout(this.#stopTimer);
+    this.#page.model(ResourceTreeModel)?.removeEventListener('Load', this.#onLoad);
+    this.#returnToPage();
+    await this.#controller.dispose(!isTakenOver);
+  }
+}
+
+/** A trace that the mobile runtime has recorded by itself, and sends from now on. */
+export class BackgroundRecording implements Recording {
+  readonly isFresh = true;
+  readonly #controller: TimelineController;
+  readonly #trace: Promise<TraceFile>;
+
+  constructor(client: TimelineControllerClient) {
+    this.#controller = new TimelineController(...tracedTargets(), client);
+    this.#trace = this.#controller.rnPrepareForTraceCapturedInBackground();
+    // A failure is heard of through `stop`, which may come later.
+    this.#trace.catch(() => {});
+  }
+
+  async start(): Promise<void> {}
+
+  stop(): Promise<TraceFile> {
+    return this.#trace;
+  }
+
+  eventsSoFar(): readonly Event[] {
+    return this.#controller.events;
+  }
+
+  dispose(isTakenOver = false): Promise<void> {
+    return this.#controller.dispose(!isTakenOver);
+  }
+}
+
+/** A CPU profile of the chosen VM, or else of the first Node target. */
+export class CPUProfileRecording implements Recording {
+  readonly isFresh = false;
+  readonly #profiler: CPUProfilerModel;
+
+  constructor() {
+    const profiler =
+      Context.instance().flavor(CPUProfilerModel) ??
+      TargetManager.instance()
+        .targets()
+        .find(target => target.type() === 'node')
+        ?.model(CPUProfilerModel);
+    if (!profiler) {
+      throw new Error(i18nString(UIStrings.noNodeTarget));
+    }
+    this.#profiler = profiler;
+  }
+
+  async start(): Promise<void> {
+    await TargetManager.instance().suspendAllTargets(SUSPEND_REASON);
+    const error = (await this.#profiler.startRecording()).getError();
+    if (error) {
+      throw new Error(error);
+    }
+  }
+
+  async stop(): Promise<TraceFile> {
+    const profile = await this.#profiler.stopRecording();
+    if (!profile) {
+      throw new Error(i18nString(UIStrings.noProfile));
+    }
+    return traceOfProfile(profile);
+  }
+
+  eventsSoFar(): readonly Event[] {
+    return [];
+  }
+
+  dispose(): Promise<void> {
+    return TargetManager.instance().resumeAllTargets();
+  }
+}

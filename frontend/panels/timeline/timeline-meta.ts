@@ -1,0 +1,122 @@
+import {registerLinkifier} from '#core/common/Linkifier.ts';
+import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
+import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {RevealableEvent, TraceObject} from '#core/sdk/profiling/TraceObject.ts';
+import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {registerItem} from '#ui/legacy/ContextMenu.ts';
+import {registerViewExtension, type ViewRegistration} from '#ui/legacy/ViewRegistration.ts';
+
+const UIStrings = {
+  performance: 'Performance',
+  showPerformance: 'Show Performance',
+  record: 'Record',
+  stop: 'Stop',
+  recordAndReload: 'Record and reload',
+  saveProfile: 'Save profile…',
+  loadProfile: 'Load profile…',
+  previousFrame: 'Previous frame',
+  nextFrame: 'Next frame',
+  showRecentTimelineSessions: 'Show recent timeline sessions',
+  previousRecording: 'Previous recording',
+  nextRecording: 'Next recording',
+  hideFrameInLayersView: 'Hide `vavezo` frame in Layers view',
+} as const;
+const str_ = i18n.registerUIStrings('panels/timeline/timeline-meta', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+type PanelModule = typeof import('./timeline.ts');
+let panelModule: PanelModule | undefined;
+
+async function loadPanelModule(): Promise<PanelModule> {
+  panelModule ??= await import('./timeline.ts');
+  return panelModule;
+}
+
+/** With one binding it holds everywhere; of two the second is for macOS. */
+function registerAction(actionId: string, keys: [string, string?], more: Partial<ActionRegistration>): void {
+  const [shortcut, macShortcut] = keys;
+  registerActionExtension({
+    actionId,
+    category: 'PERFORMANCE',
+    contextTypes: () => (panelModule ? [panelModule.TimelinePanel] : []),
+    loadActionDelegate: async () => new (await loadPanelModule()).ActionDelegate(),
+    bindings: macShortcut
+      ? [
+          {platform: 'windows,linux', shortcut},
+          {platform: 'mac', shortcut: macShortcut},
+        ]
+      : [{shortcut}],
+    ...more,
+  });
+}
+
+/** What the panel needs in each of its flavours. */
+export function registerPanel(isNode: boolean, view: Partial<ViewRegistration>): void {
+  registerViewExtension({
+    location: 'panel',
+    id: 'timeline',
+    title: text(UIStrings.performance),
+    commandPrompt: text(UIStrings.showPerformance),
+    loadView: async () => (await loadPanelModule()).TimelinePanel.instance({isNode}),
+    ...view,
+  });
+  registerAction('timeline.toggle-recording', ['Ctrl+E', 'Meta+E'], {
+    iconClass: 'record-start',
+    toggledIconClass: 'record-stop',
+    toggleable: true,
+    toggleWithRedColor: true,
+    options: [
+      {value: true, title: text(UIStrings.record)},
+      {value: false, title: text(UIStrings.stop)},
+    ],
+  });
+  registerAction('timeline.record-reload', ['Ctrl+Shift+E', 'Meta+Shift+E'], {
+    title: text(UIStrings.recordAndReload),
+    iconClass: 'refresh',
+    experiment: isNode ? undefined : '!react-native-specific-ui',
+  });
+  registerAction('timeline.show-history', ['Ctrl+H', 'Meta+Y'], {title: text(UIStrings.showRecentTimelineSessions)});
+  registerSettingExtension({
+    category: 'PERFORMANCE',
+    storageType: 'Synced',
+    settingName: 'annotations-hidden',
+    settingType: 'boolean',
+    defaultValue: isNode,
+  });
+}
+
+/** The Performance panel for pages and apps. */
+export function register(): void {
+  registerPanel(false, {order: 50});
+  registerAction('timeline.save-to-file', ['Ctrl+S', 'Meta+S'], {title: text(UIStrings.saveProfile)});
+  registerAction('timeline.load-from-file', ['Ctrl+O', 'Meta+O'], {title: text(UIStrings.loadProfile)});
+  registerAction('timeline.jump-to-previous-frame', ['['], {title: text(UIStrings.previousFrame)});
+  registerAction('timeline.jump-to-next-frame', [']'], {title: text(UIStrings.nextFrame)});
+  registerAction('timeline.previous-recording', ['Alt+Left', 'Meta+Left'], {title: text(UIStrings.previousRecording)});
+  registerAction('timeline.next-recording', ['Alt+Right', 'Meta+Right'], {title: text(UIStrings.nextRecording)});
+  registerSettingExtension({
+    category: 'PERFORMANCE',
+    storageType: 'Synced',
+    title: text(UIStrings.hideFrameInLayersView),
+    settingName: 'frame-viewer-hide-vavezo-window',
+    settingType: 'boolean',
+    defaultValue: false,
+  });
+  registerLinkifier({
+    contextTypes: () => (panelModule ? [panelModule.CLSRect] : []),
+    loadLinkifier: async () => new (await loadPanelModule()).CLSLinkifier(),
+  });
+  registerItem({location: 'timelineMenu/open', actionId: 'timeline.load-from-file', order: 10});
+  registerItem({location: 'timelineMenu/open', actionId: 'timeline.save-to-file', order: 15});
+  registerRevealer({
+    contextTypes: () => [TraceObject],
+    destination: RevealerDestination.TIMELINE_PANEL,
+    loadRevealer: async () => new (await loadPanelModule()).TraceRevealer(),
+  });
+  registerRevealer({
+    contextTypes: () => [RevealableEvent],
+    destination: RevealerDestination.TIMELINE_PANEL,
+    loadRevealer: async () => new (await loadPanelModule()).EventRevealer(),
+  });
+}
