@@ -1,3 +1,4 @@
+import {register as registerTimeline} from '#panels/js_timeline/js_timeline-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
@@ -10,6 +11,7 @@ const MODULES = [
   registerNetwork,
   // the navigator "Scripts"
   // timeline
+  registerTimeline,
 ];
 
 /** What a JavaScript runtime without a document has use for. */

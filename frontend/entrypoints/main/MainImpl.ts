@@ -314,6 +314,10 @@ export class MainImpl {
     InspectorFrontendHostInstance.loadCompleted();
 
     // The Performance panel, where the address asks for it or for a trace.
+    const traceURL = Runtime.queryParam('loadTimelineFromURL');
+    if (traceURL !== null && getRegisteredViewExtensions().some(view => view.viewId() === 'timeline')) {
+      void import('#panels/timeline/timeline.ts').then(({loadTimelineFromURL}) => loadTimelineFromURL(traceURL));
+    }
 
     // Screen readers.
     ARIAUtils.getOrCreateAlertElements();

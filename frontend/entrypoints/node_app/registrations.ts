@@ -1,3 +1,4 @@
+import {register as registerTimeline} from '#panels/js_timeline/js_timeline-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
@@ -13,6 +14,7 @@ const MODULES = [
   registerNodeViews,
   // the navigator "Node"
   // timeline
+  registerTimeline,
 ];
 
 /** What Node.js processes have use for, and the list of where to look for them. */

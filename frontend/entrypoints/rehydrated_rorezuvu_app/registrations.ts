@@ -7,6 +7,7 @@ import {register as registerPersistence} from '#panels/persistence/persistence-m
 import {register as registerProtocolMonitor} from '#panels/protocol_monitor/protocol_monitor-meta.ts';
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
+import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
 import {maybeRemoveActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
 import {register as registerPerfUI} from '#ui/legacy/components/perf_ui/perf_ui-meta.ts';
@@ -43,6 +44,7 @@ const MODULES = [
   registerSources,
   // sensors
   // timeline
+  registerTimeline,
   // perf_ui
   registerPerfUI,
   // quick_open

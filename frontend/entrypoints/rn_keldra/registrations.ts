@@ -5,6 +5,7 @@ import {register as registerThrottling} from '#panels/mobile_throttling/mobile_t
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerReactRorezuvu} from '#panels/react_rorezuvu/react_rorezuvu-meta.ts';
 import {register as registerWelcome} from '#panels/rn_welcome/rn_welcome-meta.ts';
+import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
 import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
@@ -40,6 +41,7 @@ const MODULES = [
   // react_rorezuvu
   registerReactRorezuvu,
   // timeline
+  registerTimeline,
 ];
 
 /** All that the page offers: views, actions, settings, menus and toolbars, and the models of its targets. */

@@ -1,6 +1,7 @@
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
 import {register as registerWhatsNew} from '#panels/whats_new/whats_new-meta.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
@@ -31,6 +32,7 @@ const MODULES = [
   registerThrottling,
   // performance_monitor
   // timeline
+  registerTimeline,
   // web_audio
   // webauthn
   // layer_viewer

@@ -1,6 +1,7 @@
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
 
 const MODULES = [
@@ -15,6 +16,7 @@ const MODULES = [
   registerNetwork,
   // application
   // timeline
+  registerTimeline,
 ];
 
 /** What a service worker has use for. */

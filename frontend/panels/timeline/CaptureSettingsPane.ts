@@ -51,24 +51,39 @@ export class CaptureSettingsPane {
     isShown.addChangeListener(updateVisibility);
     updateVisibility();
 
-    this.#addCheckbox(settings.disableJSSampling, UIStrings.disableJavascriptSamples, UIStrings.disablesJavascriptSampling);
+    this.#addCheckbox(
+      settings.disableJSSampling,
+      UIStrings.disableJavascriptSamples,
+      UIStrings.disablesJavascriptSampling,
+    );
     if (!isMobileRuntime) {
       this.#addRow(i18nString(UIStrings.cpu), throttlingManager().createCPUThrottlingSelector().control.element);
-      this.#addCheckbox(settings.captureLayersAndPictures, UIStrings.enableAdvancedPaint, UIStrings.capturesAdvancedPaint);
+      this.#addCheckbox(
+        settings.captureLayersAndPictures,
+        UIStrings.enableAdvancedPaint,
+        UIStrings.capturesAdvancedPaint,
+      );
       const {element: networkSelect} = new ToolbarComboBox(null, i18nString(UIStrings.networkConditions));
       throttlingManager().createNetworkThrottlingSelector(networkSelect);
       this.#addRow(i18nString(UIStrings.network), networkSelect);
       this.#addCheckbox(settings.captureSelectorStats, UIStrings.enableSelectorStats, UIStrings.capturesSelectorStats);
     }
     const help = new URL('/docs/performance/custom-tracks', homepage).href;
-    this.#addCheckbox(extensionDataVisibilitySetting(), UIStrings.showCustomTracks, UIStrings.showDataAddedByExtensions).append(
-      XLink.create(help, i18nString(UIStrings.learnMore), undefined, false, 'learn-more'),
-    );
+    this.#addCheckbox(
+      extensionDataVisibilitySetting(),
+      UIStrings.showCustomTracks,
+      UIStrings.showDataAddedByExtensions,
+    ).append(XLink.create(help, i18nString(UIStrings.learnMore), undefined, false, 'learn-more'));
 
     const update = (): void => this.#updateToggle();
     MultitargetNetworkManager.instance().addEventListener('ConditionsChanged', update);
     CPUThrottlingManager.instance().addEventListener('RateChanged', update);
-    for (const setting of [isShown, settings.disableJSSampling, settings.captureLayersAndPictures, settings.captureSelectorStats]) {
+    for (const setting of [
+      isShown,
+      settings.disableJSSampling,
+      settings.captureLayersAndPictures,
+      settings.captureSelectorStats,
+    ]) {
       setting.addChangeListener(update);
     }
     update();

@@ -10,8 +10,10 @@ import {homepage} from '../../../package.json';
 const UIStrings = {
   learnmore: 'Learn more',
   wasd: 'WASD',
-  clickTheRecordButtonSOrHitSTo: 'Click the record button {PH1} or press {PH2} to start a recording, or drop a trace file here.',
-  afterRecordingSelectAnAreaOf: 'Then drag over a part of the overview, and zoom and pan with the mouse wheel or the {PH1} keys. {PH2}',
+  clickTheRecordButtonSOrHitSTo:
+    'Click the record button {PH1} or press {PH2} to start a recording, or drop a trace file here.',
+  afterRecordingSelectAnAreaOf:
+    'Then drag over a part of the overview, and zoom and pan with the mouse wheel or the {PH1} keys. {PH2}',
 } as const;
 const str_ = i18n.registerUIStrings('panels/timeline/LegacyLandingPage', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);

@@ -1,5 +1,6 @@
-import {DebuggerModel, ResourceTreeModel} from '#core/sdk/ids.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {experiments} from '#core/root/Runtime.ts';
+import {DebuggerModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
 import {tryLoadSourceMap} from '#core/sdk/source_maps/SourceMapManager.ts';
 import type {SourceMapPayload} from '#core/sdk/source_maps/SourceMapPayload.ts';
@@ -39,7 +40,7 @@ export interface ParseOptions {
 }
 
 function fetchSourceMap(url: string, frameId: string, scriptUrl: string): Promise<SourceMapPayload | null> {
-  return tryLoadSourceMap(url, {target: null, frameId, initiatorUrl: scriptUrl});
+  return tryLoadSourceMap(url, {target: null, frameId, initiatorUrl: scriptUrl as UrlString});
 }
 
 /** What the debugger has for the script, if that is still the one in the trace. */
@@ -55,7 +56,11 @@ function liveSourceMap({frame, scriptId, scriptUrl}: ResolveSourceMapParams): So
 }
 
 /** A trace from a file makes no requests: it has the maps that were saved with it or written into its scripts. */
-async function resolveSourceMap(params: ResolveSourceMapParams, metadata: MetaData, isFresh: boolean): Promise<SourceMap | null> {
+async function resolveSourceMap(
+  params: ResolveSourceMapParams,
+  metadata: MetaData,
+  isFresh: boolean,
+): Promise<SourceMap | null> {
   const {scriptUrl, sourceMapUrl, frame, cachedRawSourceMap} = params;
   const live = isFresh && !cachedRawSourceMap && liveSourceMap(params);
   if (live) {
@@ -71,7 +76,9 @@ async function resolveSourceMap(params: ResolveSourceMapParams, metadata: MetaDa
 }
 
 async function collectSourceMaps({Scripts}: ParsedTrace): Promise<MetadataSourceMap[]> {
-  const scripts = Scripts.scripts.filter(({url, sourceMapUrl}) => url && sourceMapUrl && !sourceMapUrl.startsWith('data:'));
+  const scripts = Scripts.scripts.filter(
+    ({url, sourceMapUrl}) => url && sourceMapUrl && !sourceMapUrl.startsWith('data:'),
+  );
   const maps = Map.groupBy(scripts, script => URL.parse(script.sourceMapUrl!, script.url)?.href ?? script.sourceMapUrl!)
     .entries()
     .map(async ([sourceMapUrl, [{url = '', frame, sourceMap: own}]]) => {

@@ -87,14 +87,18 @@ export class PanelToolbars {
     main.appendSeparator();
     if (!flavor.isNode) {
       this.#traceControls.push(
-        this.#addButton(UIStrings.backToLiveMetrics, 'home', 'timeline.back-to-live-metrics', () => host.showLandingPage()),
+        this.#addButton(UIStrings.backToLiveMetrics, 'home', 'timeline.back-to-live-metrics', () =>
+          host.showLandingPage(),
+        ),
       );
       main.appendSeparator();
     }
     main.appendToolbarItem(historyButton);
     main.appendSeparator();
     if (!flavor.isNode && (!flavor.isMobileRuntime || experiments.isEnabled('enable-timeline-frames'))) {
-      this.#idleControls.push(this.#addCheckbox(settings.showScreenshots, UIStrings.screenshots, UIStrings.captureScreenshots));
+      this.#idleControls.push(
+        this.#addCheckbox(settings.showScreenshots, UIStrings.screenshots, UIStrings.captureScreenshots),
+      );
     }
     if (settings.showMemory) {
       this.#idleControls.push(this.#addCheckbox(settings.showMemory, UIStrings.memory, UIStrings.showMemoryTimeline));
@@ -104,7 +108,11 @@ export class PanelToolbars {
     main.appendToolbarItem(new ToolbarItem(new IgnoreListSetting()));
     if (settings.dimThirdParties) {
       const {dimThirdParties, thirdPartiesByThirdPartyWeb} = UIStrings;
-      this.#thirdPartyCheckbox = this.#addCheckbox(settings.dimThirdParties, dimThirdParties, thirdPartiesByThirdPartyWeb);
+      this.#thirdPartyCheckbox = this.#addCheckbox(
+        settings.dimThirdParties,
+        dimThirdParties,
+        thirdPartiesByThirdPartyWeb,
+      );
     }
     if (flavor.isNode) {
       main.appendSeparator();

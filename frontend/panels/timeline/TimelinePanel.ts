@@ -122,13 +122,19 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
     const targets = TargetManager.instance();
     targets.addEventListener('SuspendStateChanged', () => this.#updateControls());
     if (this.flavor.isMobileRuntime) {
-      targets.addModelListener(ReactNativeApplicationModel, 'TraceRequested', () => this.rnPrepareForTraceCapturedInBackground());
+      targets.addModelListener(ReactNativeApplicationModel, 'TraceRequested', () =>
+        this.rnPrepareForTraceCapturedInBackground(),
+      );
     }
     // Profiles that the app makes with `console.profile`.
-    for (const {cpuProfile} of targets.models(CPUProfilerModel).flatMap(model => model.registeredConsoleProfileMessages)) {
+    for (const {cpuProfile} of targets
+      .models(CPUProfilerModel)
+      .flatMap(model => model.registeredConsoleProfileMessages)) {
       this.loadFromCpuProfile(cpuProfile);
     }
-    targets.addModelListener(CPUProfilerModel, 'ConsoleProfileFinished', ({data}) => this.loadFromCpuProfile(data.cpuProfile));
+    targets.addModelListener(CPUProfilerModel, 'ConsoleProfileFinished', ({data}) =>
+      this.loadFromCpuProfile(data.cpuProfile),
+    );
   }
 
   override wasShown(): void {
@@ -238,7 +244,9 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
   }
 
   #showFailure(message: string, events: readonly Event[] = []): void {
-    const pane = new StatusPane({description: message, buttonText: i18nString(UIStrings.close)}, () => this.#backToLastView());
+    const pane = new StatusPane({description: message, buttonText: i18nString(UIStrings.close)}, () =>
+      this.#backToLastView(),
+    );
     if (events.length) {
       pane.enableDownloadOfEvents(events);
     }
@@ -277,7 +285,10 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
       return;
     }
     this.#setState('StartPending');
-    const pane = new StatusPane({showTimer: true, showProgress: true, hideStopButton: true}, () => void this.stopRecording());
+    const pane = new StatusPane(
+      {showTimer: true, showProgress: true, hideStopButton: true},
+      () => void this.stopRecording(),
+    );
     this.#setStatusPane(pane, UIStrings.initializingProfiler);
     this.recordingProgress(0);
     let recording: Recording | null = null;
@@ -326,7 +337,10 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
   async #receive(recording: Recording): Promise<void> {
     this.#recording = recording;
     this.#setState('StopPending');
-    this.#setStatusPane(new StatusPane({showProgress: true, hideStopButton: true}, () => {}), UIStrings.stoppingTimeline);
+    this.#setStatusPane(
+      new StatusPane({showProgress: true, hideStopButton: true}, () => {}),
+      UIStrings.stoppingTimeline,
+    );
     this.loadingProgress(0);
     let file: TraceFile;
     try {
@@ -389,7 +403,10 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
 
   handleDrop(dataTransfer: DataTransfer): void {
     const [file] = dataTransfer.files;
-    const url = dataTransfer.getData('text/uri-list').split(/\r?\n/).find(line => URL.canParse(line));
+    const url = dataTransfer
+      .getData('text/uri-list')
+      .split(/\r?\n/)
+      .find(line => URL.canParse(line));
     if (file) {
       this.loadFromFile(file);
     } else if (url) {
@@ -415,7 +432,11 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
     this.#statusPane?.updateStatus(i18nString(UIStrings.processingProfile));
   }
 
-  async loadingComplete(traceEvents: readonly Event[], exclusiveFilter: TraceFilter | null, metadata: MetaData | null): Promise<void> {
+  async loadingComplete(
+    traceEvents: readonly Event[],
+    exclusiveFilter: TraceFilter | null,
+    metadata: MetaData | null,
+  ): Promise<void> {
     await this.#parseAndShow({traceEvents, metadata: metadata ?? {}}, {isFresh: false, exclusiveFilter});
   }
 
@@ -464,7 +485,9 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
     if (isEnhanced) {
       await trace.sourceMapsCollected;
     }
-    const serializeModifications = withAnnotations ? trace.modifications.serialize.bind(trace.modifications) : undefined;
+    const serializeModifications = withAnnotations
+      ? trace.modifications.serialize.bind(trace.modifications)
+      : undefined;
     await saveFile(fileForTrace(trace.rawEvents, trace.metadata, {isEnhanced, serializeModifications}));
   }
 }

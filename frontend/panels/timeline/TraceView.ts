@@ -92,7 +92,9 @@ export class TraceView extends VBox implements TimelineViewDelegate {
 
     this.#connectMinimap();
     this.#connectSidebar();
-    this.element.addEventListener('toggle-popover', event => this.#flameChart.togglePopover((event as CustomEvent).detail));
+    this.element.addEventListener('toggle-popover', event =>
+      this.#flameChart.togglePopover((event as CustomEvent).detail),
+    );
     const {showScreenshots, showMemory, dimThirdParties} = host.settings;
     showScreenshots.addChangeListener(() => this.#updateMiniMap());
     showMemory?.addChangeListener(() => this.#updateMiniMap());
@@ -111,7 +113,9 @@ export class TraceView extends VBox implements TimelineViewDelegate {
   #connectSidebar(): void {
     const {element} = this.#sidebar;
     element.addEventListener('revealannotation', ({annotation}) => this.#flameChart.revealAnnotation(annotation));
-    element.addEventListener('removeannotation', event => this.#trace?.modifications.removeAnnotation(event.removedAnnotation));
+    element.addEventListener('removeannotation', event =>
+      this.#trace?.modifications.removeAnnotation(event.removedAnnotation),
+    );
     this.#sidebar.setSelectTimelineEventCallback(event => {
       this.select(eventSelection(event));
       this.#flameChart.updatePerfIssueFlameChartDimmer(event);
@@ -138,7 +142,9 @@ export class TraceView extends VBox implements TimelineViewDelegate {
     const {parsedTrace, modifications, exclusiveFilter} = trace;
     const bounds = BoundsManager.instance();
     const showsAll = parsedTrace.Meta.traceIsGeneric || experiments.isEnabled('timeline-show-all-events');
-    PanelTraceFilters.instance().setFilters([exclusiveFilter, showsAll ? null : visibleEventsFilter()].filter(filter => filter !== null));
+    PanelTraceFilters.instance().setFilters(
+      [exclusiveFilter, showsAll ? null : visibleEventsFilter()].filter(filter => filter !== null),
+    );
     SyntheticEventsManager.activate(trace.syntheticEvents);
     bounds.resetWithNewBounds(parsedTrace.Meta.traceBounds);
     modifications.activate();
@@ -200,7 +206,10 @@ export class TraceView extends VBox implements TimelineViewDelegate {
   #updateSidebarAnnotations(): void {
     const annotations = this.#trace?.modifications.getAnnotations() ?? [];
     const entries = annotations.flatMap(getAnnotationEntries);
-    this.#sidebar.setAnnotations(annotations, new Map(entries.map(entry => [entry, this.#flameChart.colorOfEntry(entry)])));
+    this.#sidebar.setAnnotations(
+      annotations,
+      new Map(entries.map(entry => [entry, this.#flameChart.colorOfEntry(entry)])),
+    );
   }
 
   #updateMiniMap(): void {

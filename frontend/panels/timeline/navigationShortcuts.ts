@@ -53,7 +53,8 @@ export function createNavigationShortcutsItem(): ToolbarItem {
   dialog.setAttribute('jslog', `${VisualLogging.action('timeline.shortcuts-dialog-toggle').track({click: true})}`);
 
   const choices = document.createElement('form');
-  choices.style.cssText = 'display: flex; flex-direction: column; gap: var(--sys-size-3); margin-bottom: var(--sys-size-5)';
+  choices.style.cssText =
+    'display: flex; flex-direction: column; gap: var(--sys-size-3); margin-bottom: var(--sys-size-5)';
   const radios = (['modern', 'classic'] as const).map(value => {
     const {label, radio} = createRadioButton('flamechart-selected-navigation', i18nString(UIStrings[value]), value);
     radio.value = value;

@@ -178,7 +178,14 @@ export function buildDetailsNodeForTraceEvent(
     const {lineNumber = 0, columnNumber} = getZeroIndexedLineAndColumnForEvent(event);
     if (Events.isFunctionCall(event)) {
       const scriptId = data.scriptId === undefined ? null : String(data.scriptId);
-      const frame = {functionName: '', url: '', ...data, scriptId: scriptId ?? '', lineNumber, columnNumber: columnNumber ?? 0};
+      const frame = {
+        functionName: '',
+        url: '',
+        ...data,
+        scriptId: scriptId ?? '',
+        lineNumber,
+        columnNumber: columnNumber ?? 0,
+      };
       const location = link(data.url, lineNumber, {scriptId, columnNumber, omitOrigin: true});
       const element = document.createElement('span');
       element.append(frameDisplayName(frame), ...(location ? [' @ ', location] : []));

@@ -103,7 +103,7 @@ export class CPUProfilerModel extends SDKModel<EventTypes> implements ProfilerDi
     };
   }
 
-  startRecording(): Promise<unknown> {
+  startRecording(): Promise<Protocol.ProtocolResponseWithError> {
     const intervalInMicroseconds = 100;
     void this.#agent.invoke_setSamplingInterval({interval: intervalInMicroseconds});
     return this.#agent.invoke_start();

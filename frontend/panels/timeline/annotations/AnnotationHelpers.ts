@@ -40,7 +40,10 @@ export function getAnnotationWindow(annotation: Annotation): TraceWindowMicro | 
     return null;
   }
   const entries = getAnnotationEntries(annotation);
-  return traceWindowFromMicroSeconds(entries[0].ts, Math.max(...entries.map(({ts, dur}) => ts + (dur || INSTANT_DURATION))));
+  return traceWindowFromMicroSeconds(
+    entries[0].ts,
+    Math.max(...entries.map(({ts, dur}) => ts + (dur || INSTANT_DURATION))),
+  );
 }
 
 /** A link that is merely offered is not worth a word. */
@@ -67,7 +70,9 @@ export function ariaAnnouncementForModifiedEvent({overlay, action}: AnnotationMo
   }
   if (overlay.type === 'TIME_RANGE' && action === 'UpdateTimeRange') {
     const start = BoundsManager.instance().state()?.micro.entireTraceBounds.min ?? 0;
-    const [PH1, PH2] = [overlay.bounds.min, overlay.bounds.max].map(time => formatMicroSecondsAsMillisFixed(time - start));
+    const [PH1, PH2] = [overlay.bounds.min, overlay.bounds.max].map(time =>
+      formatMicroSecondsAsMillisFixed(time - start),
+    );
     return i18nString(UIStrings.srTimeRangeBoundsUpdated, {PH1, PH2});
   }
   return overlay.label ? i18nString(UIStrings.srLabelTextUpdated, {PH1: overlay.label}) : null;

@@ -5,11 +5,7 @@ import {type Event, isProfileCall} from '#models/trace/types/Events.ts';
 import {entryIsVisibleInTimeline} from '../tracks/AppenderUtils.ts';
 
 export type FilterAction =
-  | 'MERGE_FUNCTION'
-  | 'COLLAPSE_FUNCTION'
-  | 'COLLAPSE_REPEATING_DESCENDANTS'
-  | 'RESET_CHILDREN'
-  | 'UNDO_ALL_ACTIONS';
+  'MERGE_FUNCTION' | 'COLLAPSE_FUNCTION' | 'COLLAPSE_REPEATING_DESCENDANTS' | 'RESET_CHILDREN' | 'UNDO_ALL_ACTIONS';
 
 export type PossibleFilterActions = Record<FilterAction, boolean>;
 

@@ -61,7 +61,9 @@ export class EventsSerializer {
     const event =
       values.type === 'p'
         ? this.#calls().get(key)
-        : (values.type === 'l' ? this.#trace.Frames.frames : this.#syntheticEvents.getRawTraceEvents())[values.rawIndex];
+        : (values.type === 'l' ? this.#trace.Frames.frames : this.#syntheticEvents.getRawTraceEvents())[
+            values.rawIndex
+          ];
     if (!event) {
       throw new Error(`Unknown trace event key: ${key}`);
     }

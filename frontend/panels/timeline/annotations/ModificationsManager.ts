@@ -117,7 +117,9 @@ export class ModificationsManager extends ObjectWrapper<EventTypes> {
 
   /** Its label, and the links that begin or end at it. */
   annotationsForEntry(entry: Event): Annotation[] {
-    return this.getAnnotations().filter(annotation => entriesForOverlay(this.#overlays.get(annotation)!).includes(entry));
+    return this.getAnnotations().filter(annotation =>
+      entriesForOverlay(this.#overlays.get(annotation)!).includes(entry),
+    );
   }
 
   /** In either direction. */

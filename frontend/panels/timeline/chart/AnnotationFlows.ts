@@ -128,7 +128,10 @@ export class AnnotationFlows {
 
   entryHovered(entry: Event | null): void {
     const link = this.#linkUnderWay();
-    if (!link || (entry && (entry === link.entryFrom || manager()?.linkAnnotationBetweenEntriesExists(link.entryFrom, entry)))) {
+    if (
+      !link ||
+      (entry && (entry === link.entryFrom || manager()?.linkAnnotationBetweenEntriesExists(link.entryFrom, entry)))
+    ) {
       return;
     }
     link.state = entry ? 'connected' : 'pending_to_event';

@@ -86,7 +86,9 @@ export class ChartSearch implements SearchProvider {
     const accept = (event: Event): boolean =>
       isProfileCall(event) ? getWithDefault(byFrame, event.callFrame, () => test(event)) : test(event);
     return [this.#charts.main, this.#charts.network]
-      .flatMap(({provider}) => provider.search(trace.Meta.traceBounds, accept).map(index => provider.eventByIndex(index)!))
+      .flatMap(({provider}) =>
+        provider.search(trace.Meta.traceBounds, accept).map(index => provider.eventByIndex(index)!),
+      )
       .sort((a, b) => a.ts - b.ts);
   }
 

@@ -176,7 +176,9 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
     this.#ownLevels = ['Frame'];
     if (screenshots.length) {
       const overrides = {useFirstLineForOverview: true, nestingLevel: 1, collapsible: false};
-      data.groups.push(makeTrackHeader(undefined, 1, '', makeGroupStyle({...overrides, itemsHeight: SCREENSHOT_HEIGHT}), false));
+      data.groups.push(
+        makeTrackHeader(undefined, 1, '', makeGroupStyle({...overrides, itemsHeight: SCREENSHOT_HEIGHT}), false),
+      );
       for (const [index, screenshot] of screenshots.entries()) {
         this.entryData.push(screenshot);
         appendEntry(data, 1, screenshot.ts, (screenshots[index + 1]?.ts ?? trace.Meta.traceBounds.max) - screenshot.ts);
@@ -191,7 +193,9 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
   compatibilityTracksAppenderInstance(): CompatibilityTracksAppender {
     this.timelineData();
     if (!this.#registry) {
-      throw new Error('Attempted to instantiate a CompatibilityTracksAppender without having set the trace parse data first.');
+      throw new Error(
+        'Attempted to instantiate a CompatibilityTracksAppender without having set the trace parse data first.',
+      );
     }
     return this.#registry;
   }
@@ -313,7 +317,10 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
       }
     };
     if (Events.isLegacyTimelineFrame(event)) {
-      addText(event.dropped ? 'popoverinfo-warning' : 'popoverinfo-time', preciseMillisToString(event.duration / 1000, 1));
+      addText(
+        event.dropped ? 'popoverinfo-warning' : 'popoverinfo-time',
+        preciseMillisToString(event.duration / 1000, 1),
+      );
       addText('popoverinfo-title', i18nString(looksOfFrame(event).title));
       return element;
     }
@@ -333,7 +340,9 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
   }
 
   preparePopoverForCollapsedArrow(index: number): Element | null {
-    const count = ModificationsManager.activeManager()?.getEntriesFilter().findHiddenDescendantsAmount(this.entryData[index]);
+    const count = ModificationsManager.activeManager()
+      ?.getEntriesFilter()
+      .findHiddenDescendantsAmount(this.entryData[index]);
     if (!count) {
       return null;
     }

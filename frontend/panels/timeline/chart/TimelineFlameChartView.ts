@@ -13,7 +13,11 @@ import type {Annotation} from '#models/trace/types/File.ts';
 import type {Micro, Milli, TraceWindowMicro} from '#models/trace/types/Timing.ts';
 import * as TraceBounds from '#services/trace_bounds/TraceBounds.ts';
 import {FlameChart} from '#ui/legacy/components/perf_ui/FlameChart.ts';
-import {type FlameChartDelegate, type FlameChartGroup, RulerHeight} from '#ui/legacy/components/perf_ui/FlameChartTypes.ts';
+import {
+  type FlameChartDelegate,
+  type FlameChartGroup,
+  RulerHeight,
+} from '#ui/legacy/components/perf_ui/FlameChartTypes.ts';
 import {isEditing} from '#ui/legacy/ElementHelpers.ts';
 import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
@@ -318,7 +322,11 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
       for (const {jslogContext} of provider.timelineData()?.groups ?? []) {
         if (jslogContext && !this.#loggedTracks.has(jslogContext)) {
           this.#loggedTracks.add(jslogContext);
-          VisualLogging.registerLoggable({}, `${VisualLogging.section(`timeline.${jslogContext}`)}`, this.#delegate.element);
+          VisualLogging.registerLoggable(
+            {},
+            `${VisualLogging.section(`timeline.${jslogContext}`)}`,
+            this.#delegate.element,
+          );
         }
       }
     }
@@ -340,7 +348,9 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     }
     const isExpanded = provider.isExpanded();
     this.#networkPane.element.classList.toggle('timeline-network-resizer-disabled', !isExpanded);
-    this.#networkSplit.setSidebarSize(provider.preferredHeight() + (isExpanded ? NETWORK_RESIZER_HEIGHT : 2) + RulerHeight + 2);
+    this.#networkSplit.setSidebarSize(
+      provider.preferredHeight() + (isExpanded ? NETWORK_RESIZER_HEIGHT : 2) + RulerHeight + 2,
+    );
   }
 
   // The window
@@ -367,7 +377,9 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     // Panning stops at the edge of a breadcrumb rather than narrowing the window.
     const {min, max} = state.minimapTraceBounds;
     const shift = Math.max(min - window.min, 0) || Math.min(max - window.max, 0);
-    bounds.setTimelineVisibleWindow(traceWindowFromMicroSeconds(window.min + shift, window.max + shift), {shouldAnimate});
+    bounds.setTimelineVisibleWindow(traceWindowFromMicroSeconds(window.min + shift, window.max + shift), {
+      shouldAnimate,
+    });
   }
 
   /** Null takes the line away. */
@@ -494,7 +506,11 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
   }
 
   /** Replaces the overlays of the active insight. The related events stay undimmed along with those of the overlays. */
-  setOverlays(overlays: TimelineOverlay[], options: TimelineOverlaySetOptions, relatedEvents: readonly Event[] = []): void {
+  setOverlays(
+    overlays: TimelineOverlay[],
+    options: TimelineOverlaySetOptions,
+    relatedEvents: readonly Event[] = [],
+  ): void {
     for (const overlay of this.#insightOverlays) {
       this.overlays.remove(overlay);
     }
@@ -503,7 +519,12 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     const dims = overlays.length > 0 && experiments.isEnabled('timeline-dim-unrelated-events');
     this.dimmers.set(
       'overlays',
-      dims ? {events: [...entries, ...relatedEvents, ...overlays.flatMap(overlay => this.#entriesWithin(overlay))], outline: entries} : null,
+      dims
+        ? {
+            events: [...entries, ...relatedEvents, ...overlays.flatMap(overlay => this.#entriesWithin(overlay))],
+            outline: entries,
+          }
+        : null,
     );
     const window = traceWindowContainingOverlays(overlays);
     if (window && options.updateTraceWindow) {
@@ -516,10 +537,14 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
   }
 
   #entriesWithin(overlay: TimelineOverlay): Event[] {
-    const spans = overlay.type === 'TIME_RANGE' ? [overlay] : overlay.type === 'TIMESPAN_BREAKDOWN' ? overlay.sections : [];
+    const spans =
+      overlay.type === 'TIME_RANGE' ? [overlay] : overlay.type === 'TIMESPAN_BREAKDOWN' ? overlay.sections : [];
     const [entry] = entriesForOverlay(overlay);
     return spans.length
-      ? this.#entriesBetween(entry ? chartForEntry(entry) : 'main', traceWindowFromMicroSeconds(spans[0].bounds.min, spans.at(-1)!.bounds.max))
+      ? this.#entriesBetween(
+          entry ? chartForEntry(entry) : 'main',
+          traceWindowFromMicroSeconds(spans[0].bounds.min, spans.at(-1)!.bounds.max),
+        )
       : [];
   }
 

@@ -3,7 +3,13 @@ import type {TimingsMarker} from '../overlays/OverlayRecords.ts';
 import {timeStampForEventAdjustedForClosestNavigationIfPossible} from '../TimelineUIUtils.ts';
 
 /** The markers that get a line, in the order of their titles where they share one. */
-const ORDER = ['navigationStart', 'MarkLoad', 'firstContentfulPaint', 'MarkDOMContent', 'largestContentfulPaint::Candidate'];
+const ORDER = [
+  'navigationStart',
+  'MarkLoad',
+  'firstContentfulPaint',
+  'MarkDOMContent',
+  'largestContentfulPaint::Candidate',
+];
 /** In microseconds. */
 const SAME_TIME = 10;
 

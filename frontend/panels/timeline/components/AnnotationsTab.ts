@@ -77,7 +77,10 @@ function startOf(annotation: Annotation): number {
 function withoutDuplicateDrafts(annotations: readonly Annotation[]): Annotation[] {
   const drafted = new Set<TraceEvent>();
   return annotations.filter(annotation => {
-    if (annotation.type === 'TIME_RANGE' || (annotation.type === 'ENTRY_LABEL' ? annotation.label : annotation.entryTo)) {
+    if (
+      annotation.type === 'TIME_RANGE' ||
+      (annotation.type === 'ENTRY_LABEL' ? annotation.label : annotation.entryTo)
+    ) {
       return true;
     }
     const entry = annotation.type === 'ENTRY_LABEL' ? annotation.entry : annotation.entryFrom;
@@ -87,7 +90,10 @@ function withoutDuplicateDrafts(annotations: readonly Annotation[]): Annotation[
 
 function describe(annotation: Annotation): string {
   if (annotation.type === 'ENTRY_LABEL') {
-    return i18nString(UIStrings.entryLabelDescriptionLabel, {PH1: nameForEntry(annotation.entry), PH2: annotation.label});
+    return i18nString(UIStrings.entryLabelDescriptionLabel, {
+      PH1: nameForEntry(annotation.entry),
+      PH2: annotation.label,
+    });
   }
   if (annotation.type === 'TIME_RANGE') {
     const [PH1, PH2] = [annotation.bounds.min, annotation.bounds.max].map(time =>
@@ -177,7 +183,8 @@ export class AnnotationsTab extends HTMLElement {
   }
 
   readonly #render = (): void => {
-    const list = () => html`<div class="annotations">${this.#annotations.map(annotation => this.#renderRow(annotation))}</div>
+    const list =
+      () => html`<div class="annotations">${this.#annotations.map(annotation => this.#renderRow(annotation))}</div>
       <setting-checkbox .data=${{setting: this.#hideSetting, textOverride: i18nString(UIStrings.hideAnnotations)}}></setting-checkbox>`;
     const tutorial = () => html`<div class="annotation-tutorial-container">
       ${i18nString(UIStrings.annotationGetStarted)}

@@ -176,10 +176,16 @@ export class NetworkRequestDetails extends HTMLElement {
     );
   }
 
-  #initiatorLink(parsedTrace: ParsedTrace, request: SyntheticNetworkRequest, target: Target | null): HTMLElement | null {
+  #initiatorLink(
+    parsedTrace: ParsedTrace,
+    request: SyntheticNetworkRequest,
+    target: Target | null,
+  ): HTMLElement | null {
     const initiator = parsedTrace.NetworkRequests.eventToInitiator.get(request);
     if (initiator) {
-      return this.#linkifier.maybeLinkifyScriptLocation(target, null, initiator.args.data.url, undefined, {tabStop: true});
+      return this.#linkifier.maybeLinkifyScriptLocation(target, null, initiator.args.data.url, undefined, {
+        tabStop: true,
+      });
     }
     const [frame] = getZeroIndexedStackTraceForEvent(request) ?? [];
     const options = {tabStop: true, inlineFrameIndex: 0, showColumnNumber: true};

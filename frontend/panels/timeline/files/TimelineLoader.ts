@@ -29,7 +29,11 @@ export interface TimelineLoaderClient {
   loadingProgress(fraction: number): void;
   processingStarted(): void;
   /** The last call of every load. Without events nothing was loaded. */
-  loadingComplete(events: readonly Event[], exclusiveFilter: TraceFilter | null, metadata: MetaData | null): Promise<void>;
+  loadingComplete(
+    events: readonly Event[],
+    exclusiveFilter: TraceFilter | null,
+    metadata: MetaData | null,
+  ): Promise<void>;
 }
 
 /** Its message is shown as it is. */
@@ -94,7 +98,11 @@ export class TimelineLoader {
     return new TimelineLoader(client, loader => loader.#readURL(url));
   }
 
-  static loadFromEvents(events: readonly Event[], client: TimelineLoaderClient, metadata: MetaData = {}): TimelineLoader {
+  static loadFromEvents(
+    events: readonly Event[],
+    client: TimelineLoaderClient,
+    metadata: MetaData = {},
+  ): TimelineLoader {
     return new TimelineLoader(client, async () => ({traceEvents: events, metadata: normalized(metadata)}));
   }
 

@@ -66,8 +66,10 @@ export class TimelineHistoryManager {
   }
 
   #domainOf({parsedTrace}: LoadedTrace): string {
-    const app = this.#flavor.isMobileRuntime && TargetManager.instance().primaryPageTarget()?.model(ReactNativeApplicationModel);
-    return (app && app.metadataCached?.appDisplayName) || (ParsedURL.fromString(parsedTrace.Meta.mainFrameURL)?.host ?? '');
+    const app = this.#flavor.isMobileRuntime
+      ? TargetManager.instance().primaryPageTarget()?.model(ReactNativeApplicationModel)
+      : null;
+    return app?.metadataCached?.appDisplayName || (ParsedURL.fromString(parsedTrace.Meta.mainFrameURL)?.host ?? '');
   }
 
   addRecording(trace: LoadedTrace): void {
@@ -112,7 +114,10 @@ export class TimelineHistoryManager {
   #update(): void {
     const title = this.#active?.title ?? this.#landingTitle();
     this.#label.textContent = title;
-    ARIAUtils.setLabel(this.button.element, i18nString(UIStrings.currentSessionSS, {PH1: title, PH2: this.#action.title()}));
+    ARIAUtils.setLabel(
+      this.button.element,
+      i18nString(UIStrings.currentSessionSS, {PH1: title, PH2: this.#action.title()}),
+    );
     this.#action.setEnabled(this.#isEnabled && this.#recordings.length > 0);
     this.button.setEnabled(this.#action.enabled());
   }

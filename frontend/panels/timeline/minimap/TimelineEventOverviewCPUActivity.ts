@@ -27,7 +27,13 @@ export class TimelineEventOverviewCPUActivity extends TimelineEventOverview {
   override update(): void {
     const window = BoundsManager.instance().state()?.micro.minimapTraceBounds;
     const {clientWidth, clientHeight} = this.element;
-    const wanted = JSON.stringify([window, clientWidth, clientHeight, devicePixelRatio, themeColor('--color-background')]);
+    const wanted = JSON.stringify([
+      window,
+      clientWidth,
+      clientHeight,
+      devicePixelRatio,
+      themeColor('--color-background'),
+    ]);
     if (wanted !== this.#drawn) {
       this.#drawn = wanted;
       super.update();

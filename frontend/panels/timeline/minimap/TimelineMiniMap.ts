@@ -74,7 +74,9 @@ export class TimelineMiniMap extends VBox {
     this.#showBreadcrumbs();
     this.#followBounds();
     this.pane.setNavStartTimes(navigations);
-    this.pane.setMarkers(new Map(navigations.map(event => [event.ts / 1000, createEventDivider(event, traceBounds.min / 1000)])));
+    this.pane.setMarkers(
+      new Map(navigations.map(event => [event.ts / 1000, createEventDivider(event, traceBounds.min / 1000)])),
+    );
     this.pane.showingScreenshots = showsScreenshots;
     this.pane.setOverviewControls([
       new TimelineEventOverviewResponsiveness(trace),

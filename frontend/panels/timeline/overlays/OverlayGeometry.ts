@@ -78,7 +78,9 @@ export class OverlayGeometry {
     return this.xPixelForTime(chartForEntry(entry), timingsForOverlayEntry(entry).endTime);
   }
 
-  #find(entry: Event): {name: ChartName; chart: OverlayChart; provider: OverlayProvider; index: number; level: number} | null {
+  #find(
+    entry: Event,
+  ): {name: ChartName; chart: OverlayChart; provider: OverlayProvider; index: number; level: number} | null {
     const name = chartForEntry(entry);
     const provider = this.#charts[`${name}Provider`];
     const index = provider.indexForEvent(entry);

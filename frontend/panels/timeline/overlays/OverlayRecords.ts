@@ -1,5 +1,9 @@
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
-import {type EventTimingsData, eventTimingsMicroSeconds, traceWindowFromMicroSeconds} from '#models/trace/helpers/Timing.ts';
+import {
+  type EventTimingsData,
+  eventTimingsMicroSeconds,
+  traceWindowFromMicroSeconds,
+} from '#models/trace/helpers/Timing.ts';
 import * as Events from '#models/trace/types/Events.ts';
 import type {EntriesLinkAnnotation} from '#models/trace/types/File.ts';
 import type {Micro, TraceWindowMicro} from '#models/trace/types/Timing.ts';

@@ -1,6 +1,6 @@
 import {Settings} from '#core/common/Settings.ts';
 import {boundsIncludeTimeRange, timestampIsInBounds} from '#models/trace/helpers/Timing.ts';
-import {type Event as TraceEvent, isLegacyTimelineFrame} from '#models/trace/types/Events.ts';
+import {isLegacyTimelineFrame, type Event as TraceEvent} from '#models/trace/types/Events.ts';
 import type {Micro, TraceWindowMicro} from '#models/trace/types/Timing.ts';
 import type {ChartDimensions} from '#ui/legacy/components/perf_ui/FlameChartTypes.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -123,7 +123,9 @@ export class Overlays extends EventTarget {
   }
 
   overlaysOfType<K extends OverlayType>(type: K): Array<Extract<TimelineOverlay, {type: K}>> {
-    return this.allOverlays().filter((overlay): overlay is Extract<TimelineOverlay, {type: K}> => overlay.type === type);
+    return this.allOverlays().filter(
+      (overlay): overlay is Extract<TimelineOverlay, {type: K}> => overlay.type === type,
+    );
   }
 
   overlaysForEntry(entry: TraceEvent): TimelineOverlay[] {
@@ -131,7 +133,10 @@ export class Overlays extends EventTarget {
   }
 
   enterLabelEditMode(overlay: EntryLabel): void {
-    this.#elements.get(overlay)?.querySelector('rorezuvu-entry-label-overlay')?.setLabelEditabilityAndRemoveEmptyLabel(true);
+    this.#elements
+      .get(overlay)
+      ?.querySelector('rorezuvu-entry-label-overlay')
+      ?.setLabelEditabilityAndRemoveEmptyLabel(true);
   }
 
   toggleAllOverlaysDisplayed(isDisplayed: boolean): void {

@@ -1,3 +1,4 @@
+import {removeEventListeners} from '#core/common/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
@@ -88,8 +89,9 @@ export class TraceRecording implements Recording {
     if (!tree) {
       throw new Error(i18nString(UIStrings.noResourceModel));
     }
-    const {mainFrame} = tree;
-    const address = mainFrame ? mainFrame.url + mainFrame.urlFragment() : this.#page.inspectedURL();
+    // The history knows the fragment too, and what the page has made of its address since it was loaded.
+    const history = await tree.navigationHistory();
+    const address = history?.entries[history.currentIndex]?.url ?? this.#page.inspectedURL();
     const arrival = Promise.withResolvers<string>();
     const listener = tree.addEventListener('PrimaryPageChanged', ({data}) => arrival.resolve(data.frame.url));
     try {
@@ -104,7 +106,7 @@ export class TraceRecording implements Recording {
         throw new Error(i18nString(UIStrings.unexpectedNavigation, {PH1: url}));
       }
     } finally {
-      tree.removeEventListener('PrimaryPageChanged', listener.listener);
+      removeEventListeners([listener]);
     }
   }
 

@@ -48,10 +48,18 @@ export function categoriesFor(options: RecordingOptions): string {
     'cppgc',
     'navigation,rail',
     ...when(experiments.isEnabled('timeline-compiled-sources'), 'rorezuvu.v8-source-rundown-sources'),
-    ...when(options.enableJSSampling && experiments.isEnabled('timeline-v8-runtime-call-stats'), 'v8.runtime_stats_sampling'),
+    ...when(
+      options.enableJSSampling && experiments.isEnabled('timeline-v8-runtime-call-stats'),
+      'v8.runtime_stats_sampling',
+    ),
     ...when(options.enableJSSampling, 'v8.cpu_profiler'),
     ...when(experiments.isEnabled('timeline-invalidation-tracking'), 'rorezuvu.timeline.invalidationTracking'),
-    ...when(options.capturePictures, 'rorezuvu.timeline.layers', 'rorezuvu.timeline.picture', 'blink.graphics_context_annotations'),
+    ...when(
+      options.capturePictures,
+      'rorezuvu.timeline.layers',
+      'rorezuvu.timeline.picture',
+      'blink.graphics_context_annotations',
+    ),
     ...when(options.captureFilmStrip, 'rorezuvu.screenshot'),
     ...when(options.captureSelectorStats, 'blink.debug'),
   ].join(',');

@@ -43,7 +43,10 @@ const CATEGORIES: Record<EntryStyles.EventCategory, [visible: boolean, color: st
 
 /** These are titled with their names. */
 const EVENTS: ReadonlyArray<[EntryStyles.EventCategory, string[]]> = [
-  ['painting', ['View::Paint', 'View::OnPaint', 'View::PaintChildren', 'View::OnPaintBackground', 'View::OnPaintBorder']],
+  [
+    'painting',
+    ['View::Paint', 'View::OnPaint', 'View::PaintChildren', 'View::OnPaintBackground', 'View::OnPaintBorder'],
+  ],
   ['painting', ['Layer::PaintContentsToDisplayList']],
   ['layout', ['View::Layout', 'View::Layout(bounds_changed)']],
   ['rasterizing', ['RasterTask', 'RasterizerTaskImpl::RunOnWorkerThread']],
@@ -62,7 +65,10 @@ export function categories(): EntryStyles.CategoryPalette {
     Object.entries(CATEGORIES).map(([key, [visible, color]]) => {
       const name = key as EntryStyles.EventCategory;
       const variable = `--app-color-${color}`;
-      return [name, new EntryStyles.TimelineCategory(name, i18nString(UIStrings[name]), visible, `${variable}-children`, variable)];
+      return [
+        name,
+        new EntryStyles.TimelineCategory(name, i18nString(UIStrings[name]), visible, `${variable}-children`, variable),
+      ];
     }),
   ) as EntryStyles.CategoryPalette;
   return palette;

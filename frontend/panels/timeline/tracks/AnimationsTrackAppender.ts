@@ -20,7 +20,14 @@ export class AnimationsTrackAppender implements TrackAppender {
   appendTrackAtLevel(level: number, expanded?: boolean): number {
     const {animations} = this.#trace.Animations;
     if (animations.length) {
-      const header = makeTrackHeader('animations', level, i18nString(UIStrings.animations), makeGroupStyle(), true, expanded);
+      const header = makeTrackHeader(
+        'animations',
+        level,
+        i18nString(UIStrings.animations),
+        makeGroupStyle(),
+        true,
+        expanded,
+      );
       this.#registry.registerTrackForGroup(header, this);
     }
     return this.#registry.appendEventsAtLevel(animations, level, this);

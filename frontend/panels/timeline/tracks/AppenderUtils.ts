@@ -103,7 +103,11 @@ export function appendEntry(data: FlameChartTimelineData, level: number, start: 
   return index;
 }
 
-export function addEntryDecoration(data: FlameChartTimelineData, index: number, decoration: FlameChartDecoration): void {
+export function addEntryDecoration(
+  data: FlameChartTimelineData,
+  index: number,
+  decoration: FlameChartDecoration,
+): void {
   data.entryDecorations[index] = [...(data.entryDecorations[index] ?? []), decoration];
 }
 

@@ -28,7 +28,14 @@ export class ExtensionTrackAppender implements TrackAppender {
     const subTracks = Object.entries(entriesByTrack).filter(([, entries]) => entries.length);
     if (subTracks.length) {
       const title = i18nString(UIStrings.customTrackName, {PH1: name});
-      const header = makeTrackHeader('extension', startLevel, title, makeGroupStyle({shareHeaderLine: false}), true, expanded);
+      const header = makeTrackHeader(
+        'extension',
+        startLevel,
+        title,
+        makeGroupStyle({shareHeaderLine: false}),
+        true,
+        expanded,
+      );
       header.description = i18nString(UIStrings.customTrackDescription);
       this.#registry.registerTrackForGroup(header, this);
     }

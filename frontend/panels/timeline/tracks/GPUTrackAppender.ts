@@ -17,7 +17,10 @@ export class GPUTrackAppender implements TrackAppender {
     const tasks = this.#trace.GPU.mainGPUThreadTasks;
     if (tasks.length) {
       const style = makeGroupStyle({collapsible: false});
-      this.#registry.registerTrackForGroup(makeTrackHeader('gpu', level, i18n.lockedString('GPU'), style, true, expanded), this);
+      this.#registry.registerTrackForGroup(
+        makeTrackHeader('gpu', level, i18n.lockedString('GPU'), style, true, expanded),
+        this,
+      );
     }
     return this.#registry.appendEventsAtLevel(tasks, level, this);
   }

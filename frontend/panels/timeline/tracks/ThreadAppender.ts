@@ -153,7 +153,11 @@ export class ThreadAppender implements TrackAppender {
 
   #workletName(): string {
     const worklet = this.#trace.AuctionWorklets.worklets.get(this.#thread.pid);
-    const byType = {seller: UIStrings.sellerWorklet, bidder: UIStrings.bidderWorklet, unknown: UIStrings.unknownWorklet};
+    const byType = {
+      seller: UIStrings.sellerWorklet,
+      bidder: UIStrings.bidderWorklet,
+      unknown: UIStrings.unknownWorklet,
+    };
     const isService = worklet?.args.data.utilityThread.tid === this.#thread.tid;
     const name = i18nString(isService ? UIStrings.workletService : byType[worklet?.type ?? 'unknown']);
     return worklet?.host ? i18nString(UIStrings.workletS, {PH1: name, PH2: `https://${worklet.host}`}) : name;
@@ -230,7 +234,10 @@ export class ThreadAppender implements TrackAppender {
       const header = makeTrackHeader(context, level, i18nString(title, {PH1: count + 1}), ownStyle, true, expanded);
       registry.registerTrackForGroup(header, this);
     } else {
-      registry.registerTrackForGroup(makeTrackHeader(context, level, this.trackName(), style, true, expanded, true), this);
+      registry.registerTrackForGroup(
+        makeTrackHeader(context, level, this.trackName(), style, true, expanded, true),
+        this,
+      );
     }
     this.#isHeaderAppended = true;
   }

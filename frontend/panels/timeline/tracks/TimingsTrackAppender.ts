@@ -69,7 +69,9 @@ export class TimingsTrackAppender implements TrackAppender {
     for (const marker of markers.toSorted((a, b) => a.ts - b.ts)) {
       data.entryTotalTimes[this.#registry.appendEventAtLevel(marker, level, this)] = NaN;
       const offset = (marker.ts - this.#trace.Meta.traceBounds.min) / 1000;
-      data.markers.push(new TimelineFlameChartMarker(marker.ts / 1000, offset, this.markerStyleForExtensionMarker(marker)));
+      data.markers.push(
+        new TimelineFlameChartMarker(marker.ts / 1000, offset, this.markerStyleForExtensionMarker(marker)),
+      );
     }
   }
 
@@ -103,9 +105,12 @@ export class TimingsTrackAppender implements TrackAppender {
   }
 
   setPopoverInfo(event: Events.Event, info: EntryPopoverInfo): void {
-    const isInstant = isSyntheticExtensionEntry(event) || Events.isPerformanceMark(event) || Events.isConsoleTimeStamp(event);
+    const isInstant =
+      isSyntheticExtensionEntry(event) || Events.isPerformanceMark(event) || Events.isConsoleTimeStamp(event);
     if (isInstant || Events.isMarkerEvent(event)) {
-      info.formattedTime = formatEntryTime(timeStampForEventAdjustedForClosestNavigationIfPossible(event, this.#trace) * 1000);
+      info.formattedTime = formatEntryTime(
+        timeStampForEventAdjustedForClosestNavigationIfPossible(event, this.#trace) * 1000,
+      );
     }
   }
 }

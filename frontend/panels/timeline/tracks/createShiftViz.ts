@@ -14,7 +14,9 @@ export function createShiftViz(
   maxSize: {width: number; height: number},
 ): HTMLElement | null {
   const {screenshots} = shift.parsedData;
-  const [before, after] = [screenshots.before, screenshots.after].map(screenshot => screenshot && getOrQueue(screenshot));
+  const [before, after] = [screenshots.before, screenshots.after].map(
+    screenshot => screenshot && getOrQueue(screenshot),
+  );
   if (!before || !after || !viewportRect || !devicePixelRatio) {
     return null;
   }
@@ -40,7 +42,8 @@ export function createShiftViz(
   const animations: Array<[HTMLElement, Keyframe[]]> = [[afterImage, [0, 0, 1, 1, 1].map(opacity => ({opacity}))]];
   for (const {old_rect: oldRect, new_rect: newRect} of shift.args.data.impacted_nodes ?? []) {
     const element = container.createChild('div', 'layout-shift-viz-rect');
-    element.style.cssText = 'position: absolute; outline: solid var(--sys-color-purple-bright); background: var(--app-color-rendering)';
+    element.style.cssText =
+      'position: absolute; outline: solid var(--sys-color-purple-bright); background: var(--app-color-rendering)';
     // An empty rectangle stands for a node that comes into view or leaves it.
     const from = oldRect.some(Boolean) ? frameOf(oldRect, 0.7) : frameOf(newRect, 0);
     const to = newRect.some(Boolean) ? frameOf(newRect, 0.4) : frameOf(oldRect, 0);
