@@ -1,0 +1,287 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {findUnclosedCssQuote} from '#core/platform/StringUtilities.ts';
+import {cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {CSSPropertyPrompt} from './CSSPropertyPrompt.ts';
+import {holdKeys} from './holdKeys.ts';
+import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
+
+const UIStrings = {
+  togglePropertyAndContinueEditing: 'Toggle property and continue editing',
+  openInSourcesPanel: 'Open in Sources panel',
+} as const;
+const str_ = i18n.registerUIStrings('panels/elements/styles/DeclarationEditor', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+export type MoveDirection = 'forward' | 'backward' | '';
+
+/** One edit in place of the name or the value of a declaration. It starts when it is made. */
+export class DeclarationEditor {
+  readonly #row: StylePropertyTreeElement;
+  readonly #isName: boolean;
+  readonly #element: HTMLElement;
+  readonly #prompt: CSSPropertyPrompt;
+  readonly #previousContent: string;
+  /** The declaration as it was; previews replace that of the row. */
+  readonly #original: {name: string; value: string};
+  readonly #wasExpandable: boolean;
+  readonly #wasExpanded: boolean;
+  #hasEnded = false;
+
+  constructor(row: StylePropertyTreeElement, isName: boolean) {
+    const {property} = row;
+    this.#row = row;
+    this.#isName = isName;
+    this.#element = isName ? row.nameElement : row.valueElement;
+    this.#original = {
+      name: row.nameElement.textContent.trim(),
+      value: row.newProperty ? row.valueElement.textContent : property.value,
+    };
+    this.#previousContent = isName ? this.#original.name : editableValue(this.#original);
+    this.#wasExpandable = row.isExpandable();
+    this.#wasExpanded = row.expanded;
+
+    row.setExpandable(false);
+    row.listItemElement.classList.add('child-editing');
+    row.parentPane().setEditingStyle(true);
+    this.#element.textContent = this.#previousContent;
+    this.#element.scrollIntoView({block: 'nearest'});
+    const problem = property.getInvalidStringForInvalidProperty();
+    if (problem) {
+      ARIAUtils.alert(problem);
+    }
+
+    this.#prompt = new CSSPropertyPrompt(row, isName);
+    this.#prompt.setAutocompletionTimeout(0);
+    this.#prompt.addEventListener('TextChanged', this.#preview, this);
+    const proxy = this.#prompt.attachAndStartEditing(this.#element, () => void this.#commit(''));
+    proxy.addEventListener('keydown', event => this.#onKeyDown(event));
+    proxy.addEventListener('keypress', event => this.#onKeyPress(event));
+    if (isName) {
+      proxy.addEventListener('paste', event => this.#onPaste(event));
+    }
+    proxy.addEventListener('contextmenu', event => this.#showContextMenu(event));
+    this.#element.getComponentSelection()?.selectAllChildren(this.#element);
+    row.navigateToSource(this.#element, true);
+  }
+
+  #textBeforeCaret(): string | null {
+    const selection = this.#element.getComponentSelection();
+    if (!selection?.rangeCount) {
+      return null;
+    }
+    const range = selection.getRangeAt(0).cloneRange();
+    range.collapse(true);
+    range.setStart(this.#element, 0);
+    return range.toString();
+  }
+
+  #onKeyDown(event: KeyboardEvent): void {
+    const {key, shiftKey} = event;
+    if (event.isComposing) {
+      return;
+    }
+    if (key === 'Escape') {
+      void this.cancel();
+    } else if (key === 'Tab') {
+      void this.#commit(shiftKey ? 'backward' : 'forward');
+    } else if ((key === 'Enter' && !shiftKey) || (key === ' ' && this.#isName)) {
+      void this.#commit('forward');
+    } else if (
+      key === 'Backspace' &&
+      !this.#isName &&
+      this.#row.newProperty &&
+      this.#textBeforeCaret() === '' &&
+      !this.#element.hasSelection()
+    ) {
+      void this.#commit('backward');
+    } else {
+      return;
+    }
+    event.consume(true);
+  }
+
+  #onKeyPress(event: KeyboardEvent): void {
+    const before = this.#textBeforeCaret();
+    // A semicolon may be part of a string, or of a url() such as a data URL.
+    const endsValue =
+      event.key === ';' && before !== null && !findUnclosedCssQuote(before) && !/url\([^)]*$/i.test(before);
+    if (this.#isName ? event.key === ':' : endsValue) {
+      event.consume(true);
+      void this.#commit('forward');
+    }
+  }
+
+  /** Whole declarations pasted into a name are taken as they are. */
+  #onPaste(event: ClipboardEvent): void {
+    const text = event.clipboardData?.getData('text/plain') ?? '';
+    if (text.includes(':')) {
+      event.preventDefault();
+      void this.#commit('forward', text);
+    }
+  }
+
+  #showContextMenu(event: Event): void {
+    const row = this.#row;
+    if (!this.#isName) {
+      event.stopPropagation();
+      return;
+    }
+    const menu = new ContextMenu(event);
+    const section = row.section();
+    const index = section.rows().indexOf(row);
+    const toggle = async (): Promise<void> => {
+      await this.cancel();
+      await section.rows()[index]?.toggleDisabled(!row.property.disabled);
+      section.closestPropertyForEditing(index)?.startEditingName();
+    };
+    if (row.property.parsedOk && !row.newProperty) {
+      menu
+        .defaultSection()
+        .appendCheckboxItem(i18nString(UIStrings.togglePropertyAndContinueEditing), () => void toggle(), {
+          checked: !row.property.disabled,
+          jslogContext: 'toggle-property-and-continue-editing',
+        });
+    }
+    menu
+      .defaultSection()
+      .appendItem(i18nString(UIStrings.openInSourcesPanel), () => row.navigateToSource(row.valueElement), {
+        jslogContext: 'reveal-in-sources-panel',
+      });
+    void menu.show();
+  }
+
+  #preview(): void {
+    const row = this.#row;
+    if (this.#isName && this.#prompt.text().includes(':')) {
+      void this.#commit('forward');
+      return;
+    }
+    const typed = this.#prompt.textWithCurrentSuggestion();
+    const text = this.#isName ? typed : `${this.#original.name}: ${typed}`;
+    // These would remove the very pseudo-element that is selected.
+    const removesNode = row.node()?.pseudoType() && /^\s*(content\s*:|display:\s*none\s*$)/i.test(text);
+    if (typed.includes(';') || removesNode) {
+      return;
+    }
+    if (/:\s*\S/.test(text)) {
+      void row.applyStyleText(text, false);
+    } else if (row.writer.isDirty()) {
+      void row.writer.restore();
+    }
+  }
+
+  /** False when the edit has ended before. */
+  #end(): boolean {
+    if (this.#hasEnded) {
+      return false;
+    }
+    this.#hasEnded = true;
+    const row = this.#row;
+    const hadFocus = this.#element.hasFocus();
+    this.#prompt.removeEventListener('TextChanged', this.#preview, this);
+    this.#prompt.detach();
+    if (hadFocus) {
+      row.section().element.focus({preventScroll: true});
+    }
+    if (this.#element.hasSelection()) {
+      this.#element.getComponentSelection()?.removeAllRanges();
+    }
+    row.setExpandable(this.#wasExpandable);
+    if (this.#wasExpanded) {
+      row.expand();
+    }
+    row.listItemElement.classList.remove('child-editing');
+    row.parentPane().setEditingStyle(false);
+    return true;
+  }
+
+  async cancel(): Promise<void> {
+    if (this.#end()) {
+      await this.#discard();
+    }
+  }
+
+  async #discard(): Promise<void> {
+    const row = this.#row;
+    if (row.writer.isDirty()) {
+      await row.writer.restore();
+    }
+    if (row.newProperty) {
+      row.parent?.removeChild(row);
+    } else {
+      row.updateTitle();
+    }
+  }
+
+  async #commit(direction: MoveDirection, pasted?: string): Promise<void> {
+    const input = (pasted ?? this.#prompt.text()).trim();
+    if (!this.#end()) {
+      return;
+    }
+    const replayKeys = direction ? holdKeys(this.#row.section().element) : null;
+    await this.#writeAndMove(input, direction, pasted !== undefined).finally(replayKeys);
+  }
+
+  async #writeAndMove(input: string, direction: MoveDirection, isPasted: boolean): Promise<void> {
+    const row = this.#row;
+    const section = row.section();
+    const pane = row.parentPane();
+    const isName = this.#isName;
+    const isWhole = isName && input.includes(':');
+    const staysInRow = direction === (isName ? 'forward' : 'backward') && !isPasted;
+
+    // A new declaration is written only when it is left. Until then its two halves are just text in the row.
+    if (row.newProperty && staysInRow && !isWhole && (input || !isName)) {
+      this.#element.textContent = input;
+      if (isName) {
+        row.startEditingValue();
+      } else {
+        row.startEditingName();
+      }
+      return;
+    }
+
+    const index = section.rows().indexOf(row);
+    const {ownerStyle: style} = row.property;
+    const othersCount = style.leadingProperties().length - Number(row.writer.isInStyle());
+    const {name, value} = isName ? {...this.#original, name: input} : {...this.#original, value: input};
+    const isIncomplete = !isWhole && (!input || (row.newProperty && !value.trim()));
+    if (row.newProperty ? isIncomplete : input === this.#previousContent.trim()) {
+      await this.#discard();
+    } else {
+      await row.applyStyleText(isIncomplete ? '' : isWhole ? input : `${name}: ${value}`, true);
+    }
+    if (!direction || pane.isEditingStyle || !section.element.isConnected) {
+      pane.resetFocus();
+      return;
+    }
+
+    const ownCount = style.leadingProperties().length - othersCount;
+    const rows = section.rows();
+    if (staysInRow && ownCount > 0) {
+      rows[index]?.[isName ? 'startEditingValue' : 'startEditingName']();
+    } else if (direction === 'backward') {
+      const previous = rows.slice(0, index).findLast(each => !each.inherited());
+      previous ? previous.startEditingValue() : section.header.moveInto('backward');
+    } else {
+      const next = rows.slice(index + Math.max(ownCount, 0)).find(each => !each.inherited());
+      if (next) {
+        next.startEditingName();
+      } else if (row.newProperty && ownCount <= 0) {
+        section.editableSibling(true)?.header.moveInto('forward');
+      } else {
+        section.addNewBlankProperty().startEditingName();
+      }
+    }
+  }
+}
+
+/** The rows of a grid template are edited on a line each. */
+function editableValue({name, value}: {name: string; value: string}): string {
+  if (!cssMetadata().isGridAreaDefiningProperty(name)) {
+    return value;
+  }
+  return value.replace(/\s*((?:\[[^\]]*\]\s*)?(?:"[^"]*"|'[^']*'))/g, '\n$1').trim();
+}

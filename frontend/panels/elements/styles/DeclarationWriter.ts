@@ -1,0 +1,90 @@
+import {Throttler} from '#core/common/Throttler.ts';
+import {completeDeclaration} from './cssText.ts';
+import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
+
+/**
+ * Writes the text of one declaration into its style, and can put the style back exactly as it was before an edit.
+ * Of the texts that arrive while one is being written, only the latest is written next.
+ */
+export class DeclarationWriter {
+  readonly #row: StylePropertyTreeElement;
+  readonly #throttler = new Throttler(0);
+  /** Whether the style holds the declaration; not so for a new one before its first preview. */
+  #isInStyle: boolean;
+  /** The state before the first preview of the current edit. */
+  #before: {cssText: string; isInStyle: boolean} | null = null;
+  #isDirty = false;
+
+  constructor(row: StylePropertyTreeElement, isInStyle: boolean) {
+    this.#row = row;
+    this.#isInStyle = isInStyle;
+  }
+
+  isInStyle(): boolean {
+    return this.#isInStyle;
+  }
+
+  /** Whether a preview was asked for since the last commit or restore. */
+  isDirty(): boolean {
+    return this.#isDirty;
+  }
+
+  /** A major change ends the edit and is one undo step; a minor one is a preview. The empty text removes the declaration. */
+  apply(text: string, majorChange: boolean): Promise<void> {
+    this.#isDirty = !majorChange;
+    return this.#schedule(() => this.#write(completeDeclaration(text.replace(/[\u00A0\t]/g, ' ').trim()), majorChange));
+  }
+
+  /** Takes back all previews. */
+  restore(): Promise<void> {
+    this.#isDirty = false;
+    return this.#schedule(() => this.#restore());
+  }
+
+  #schedule(operation: () => Promise<void>): Promise<void> {
+    const row = this.#row;
+    return this.#throttler.schedule(async () => {
+      await row.parentPane().runUserOperation(operation);
+      row.section().refreshUpdate(row);
+    });
+  }
+
+  async #write(text: string, majorChange: boolean): Promise<void> {
+    const {ownerStyle: style} = this.#row.property;
+    if (!style.range || (!text && !this.#isInStyle && !this.#before)) {
+      return;
+    }
+    this.#before ??= {cssText: style.cssText ?? '', isInStyle: this.#isInStyle};
+    const expectedGrowth = Number(Boolean(text)) - Number(this.#isInStyle);
+    const growth = await this.#measure(() => this.#row.property.setText(text, majorChange, this.#isInStyle));
+    // A half-typed text may swallow its neighbours or count as none. The next preview must start from solid ground.
+    if (majorChange ? growth === null : growth !== null && growth !== expectedGrowth) {
+      await this.#restore();
+    } else if (majorChange) {
+      this.#before = null;
+    }
+  }
+
+  async #restore(): Promise<void> {
+    const before = this.#before;
+    const {ownerStyle: style} = this.#row.property;
+    this.#before = null;
+    if (before && before.cssText !== style.cssText) {
+      await this.#measure(() => style.setText(before.cssText, false), before.isInStyle);
+    }
+  }
+
+  /** Runs a write and gives the rows the new declarations. Tells how many were added; null when the page refused. */
+  async #measure(write: () => Promise<boolean>, isInStyle?: boolean): Promise<number | null> {
+    const row = this.#row;
+    const {ownerStyle: style} = row.property;
+    const count = style.leadingProperties().length;
+    if (!(await write())) {
+      return null;
+    }
+    const growth = style.leadingProperties().length - count;
+    this.#isInStyle = isInStyle ?? Number(this.#isInStyle) + growth > 0;
+    row.section().followStyle(style, row, growth);
+    return growth;
+  }
+}

@@ -1,0 +1,209 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {collapseWhitespace} from '#core/platform/StringUtilities.ts';
+import {CSSContainerQuery} from '#core/sdk/css/CSSContainerQuery.ts';
+import type {CSSQuery} from '#core/sdk/css/CSSQuery.ts';
+import {CSSScope} from '#core/sdk/css/CSSScope.ts';
+import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
+import {CSSSupports} from '#core/sdk/css/CSSSupports.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
+import {span} from '#panels/elements/values/Renderer.ts';
+import {isBeingEdited} from '#ui/legacy/ElementHelpers.ts';
+import {Config as EditingConfig, InplaceEditor} from '#ui/legacy/InplaceEditor.ts';
+import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {holdKeys} from './holdKeys.ts';
+import {attachLazyTooltip} from './lazyTooltip.ts';
+import {cssLocation, revealCSSLocation, ruleLocation} from './ruleOrigin.ts';
+import type {StylePropertiesSection} from './StylePropertiesSection.ts';
+
+const UIStrings = {
+  cssSelector: '`CSS` selector',
+  /** @example {(0,1,0)} PH1 */
+  specificity: 'Specificity: {PH1}',
+} as const;
+const str_ = i18n.registerUIStrings('panels/elements/styles/SectionHeader', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+let tooltipCount = 0;
+
+/** The line above the declarations of a section, and the editing of that line and of the at-rules around it. */
+export class SectionHeader {
+  readonly element = document.createElement('div');
+  readonly selectorElement = this.element.createChild('span', 'selector');
+  readonly #section: StylePropertiesSection;
+  readonly #openBrace = this.element.createChild('span', 'sidebar-pane-open-brace');
+  readonly #tooltips = this.element.createChild('span');
+
+  constructor(section: StylePropertiesSection) {
+    this.#section = section;
+    this.element.className = 'styles-section-title selector-container';
+    const selector = this.selectorElement;
+    selector.ariaLabel = i18nString(UIStrings.cssSelector);
+    selector.setAttribute('jslog', `${VisualLogging.cssRuleHeader('selector').track({click: true, change: true})}`);
+    selector.addEventListener('click', event => this.handleSelectorClick(event));
+    let hoverTimer: number | undefined;
+    selector.addEventListener('mouseenter', () => {
+      hoverTimer = window.setTimeout(() => section.highlight(), 300);
+    });
+    selector.addEventListener('mouseleave', () => {
+      window.clearTimeout(hoverTimer);
+      OverlayModel.hideDOMNodeHighlight();
+    });
+  }
+
+  /** A block of bare declarations nested in an at-rule has no line of its own. */
+  isHidden(): boolean {
+    return this.#section.style().parentRule instanceof CSSStyleRule && !this.#section.headerText();
+  }
+
+  render(): void {
+    if (isBeingEdited(this.selectorElement)) {
+      return;
+    }
+    const section = this.#section;
+    const rule = section.style().parentRule;
+    const text = section.headerText();
+    this.element.classList.toggle('hidden', this.isHidden());
+    this.#openBrace.textContent = text ? ' {' : '{';
+    this.#tooltips.replaceChildren();
+    if (!(rule instanceof CSSStyleRule)) {
+      this.selectorElement.textContent = text;
+      return;
+    }
+    const matching = section.matchedStyles.getMatchingSelectors(rule);
+    const filter = section.parentPane.filterRegex();
+    this.selectorElement.replaceChildren();
+    for (const [index, {text, specificity}] of rule.selectors.entries()) {
+      const element = span(text);
+      element.className = 'simple-selector';
+      element.classList.toggle('selector-matches', matching.includes(index));
+      element.classList.toggle('filter-match', Boolean(filter?.test(text)));
+      this.selectorElement.append(...(index ? [', ', element] : [element]));
+      if (specificity) {
+        const options = {
+          id: `specificity-tooltip-${tooltipCount++}`,
+          jslogContext: 'elements.css-selector-specificity',
+        };
+        const {a, b, c} = specificity;
+        attachLazyTooltip(element, this.#tooltips, options, () =>
+          span(i18nString(UIStrings.specificity, {PH1: `(${a},${b},${c})`})),
+        );
+      }
+    }
+  }
+
+  handleSelectorClick(event: MouseEvent): void {
+    const section = this.#section;
+    const rule = section.style().parentRule;
+    if (KeyboardShortcut.eventHasCtrlEquivalentKey(event) && section.navigable) {
+      const index = [...this.selectorElement.children].indexOf(event.target as Element);
+      const range = rule instanceof CSSStyleRule ? rule.selectors[index]?.range : null;
+      revealCSSLocation(range ? cssLocation(rule!.header()!, range) : ruleLocation(rule));
+    } else if (section.editable && !section.element.hasSelection() && !isBeingEdited(this.selectorElement)) {
+      this.moveInto('forward');
+    }
+    event.consume(true);
+  }
+
+  /** Edits the header where it can be edited; otherwise editing passes over it in that direction. */
+  moveInto(direction: 'forward' | 'backward'): void {
+    if (this.#section.hasEditableHeader() && !this.isHidden()) {
+      this.startEditingSelector();
+    } else {
+      this.moveEditorFromSelector(direction);
+    }
+  }
+
+  startEditingSelector(): void {
+    const section = this.#section;
+    const element = this.selectorElement;
+    const oldText = collapseWhitespace(element.textContent).trim();
+    element.scrollIntoView({block: 'nearest'});
+    element.textContent = oldText;
+    this.#tooltips.replaceChildren();
+    const commit = async (text: string, direction: string): Promise<void> => {
+      if (text !== oldText || section.isBlank()) {
+        await section.parentPane.runUserOperation(() => section.setHeaderText(text));
+        section.parentPane.refreshUpdate(section);
+      }
+      this.render();
+      if (section.element.isConnected && !section.parentPane.isEditingStyle) {
+        this.moveEditorFromSelector(direction);
+      }
+    };
+    this.#edit(element, commit, () => section.headerEditingCancelled());
+  }
+
+  moveEditorFromSelector(direction: string): void {
+    const section = this.#section;
+    if (direction === 'forward') {
+      (section.rows().find(row => !row.inherited()) ?? section.addNewBlankProperty()).startEditingName();
+    } else if (direction === 'backward') {
+      section.editableSibling(false)?.addNewBlankProperty().startEditingName();
+    }
+  }
+
+  handleQueryRuleClick(query: CSSQuery, event: MouseEvent): void {
+    const section = this.#section;
+    const element = event.currentTarget as HTMLElement;
+    event.consume(true);
+    if (KeyboardShortcut.eventHasCtrlEquivalentKey(event) && section.navigable) {
+      revealCSSLocation(query.rawLocation());
+      return;
+    }
+    if (!section.editable || isBeingEdited(element)) {
+      return;
+    }
+    const oldText = element.textContent;
+    this.#edit(element, async text => {
+      if (text !== oldText) {
+        await section.changeStyle(() => setQueryText(query, text));
+      }
+      element.textContent = query.text;
+    });
+  }
+
+  #edit(
+    element: HTMLElement,
+    onCommit: (text: string, direction: string) => Promise<void>,
+    onCancel?: () => void,
+  ): void {
+    const pane = this.#section.parentPane;
+    const end = (): void => {
+      element.getComponentSelection()?.removeAllRanges();
+      pane.setEditingStyle(false);
+    };
+    const config = new EditingConfig(
+      (_element, text, _oldText, _context, direction) => {
+        end();
+        void onCommit(text.trim(), direction).finally(direction ? holdKeys(this.#section.element) : null);
+      },
+      () => {
+        end();
+        onCancel?.();
+      },
+    );
+    // The editor gives the focus back to where it was, which must be this section for its keys to go on.
+    this.#section.element.focus({preventScroll: true});
+    if (InplaceEditor.startEditing(element, config)) {
+      pane.setEditingStyle(true);
+      element.getComponentSelection()?.selectAllChildren(element);
+    }
+  }
+}
+
+async function setQueryText(query: CSSQuery, text: string): Promise<boolean> {
+  const {cssModel, styleSheetId, range} = query;
+  if (!styleSheetId || !range) {
+    return false;
+  }
+  const command =
+    query instanceof CSSContainerQuery
+      ? 'setContainerQueryText'
+      : query instanceof CSSScope
+        ? 'setScopeText'
+        : query instanceof CSSSupports
+          ? 'setSupportsText'
+          : 'setMediaText';
+  return await cssModel[command](styleSheetId, range, text);
+}

@@ -1,0 +1,165 @@
+import {expect, onTestFinished, test, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
+import {Settings} from '#core/common/Settings.ts';
+import {hostConfig} from '#core/root/Runtime.ts';
+import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {StylePropertiesSection} from './StylePropertiesSection.ts';
+
+test('blocks stand in cascade order, and declarations are marked as the engine has them', async () => {
+  const {pane, rows, row, section} = await openStylePanes(
+    `@layer base.reset { p {color: green; margin-top: 1px !important} }
+    body {color: blue; border: 0; container-type: inline-size}
+    @container (width > 1px) { body { & .a {top: 1px; left: 0; left: 1px; position: nowhere; colour: red; margin: 2px; color: red} } }
+    .a::after {content: ""} .a::before {content: ""}`,
+  );
+  const titles = [...pane.contentElement.querySelectorAll('.sidebar-separator')].map(title =>
+    title.deepTextContent().replaceAll('\u00A0', ' '),
+  );
+  expect(titles).toEqual([
+    'Layer base.reset',
+    'Layer user agent stylesheet',
+    'Inherited from body',
+    'Pseudo ::before element',
+    'Pseudo ::after element',
+  ]);
+  const marks = ['overloaded', 'inherited', 'inactive-property', 'invalid-property-value', 'not-parsed-ok'];
+  const authored = rows().filter(each => each.editable() && each.property.name !== 'content');
+  expect(
+    authored.map(each =>
+      [each.property.name, ...marks.filter(mark => each.listItemElement.classList.contains(mark))].join(' '),
+    ),
+  ).toEqual([
+    'top inactive-property',
+    'left overloaded inactive-property',
+    'left inactive-property',
+    'position overloaded invalid-property-value not-parsed-ok',
+    'colour overloaded not-parsed-ok',
+    'margin',
+    'color',
+    'color overloaded',
+    'margin-top',
+    'color overloaded',
+    'border inherited',
+    'container-type inherited',
+  ]);
+  await userEvent.click(row('margin').listItemElement.querySelector('.expand-icon')!);
+  expect(
+    section('& .a')
+      .rows(row('margin'))
+      .filter(each => each.overloaded())
+      .map(each => each.property.name),
+  ).toEqual(['margin-top']);
+
+  const lines = () =>
+    [...section('& .a').element.querySelector('.ancestor-rule-list')!.children].map(line =>
+      line.shadowRoot!.deepTextContent().trim(),
+    );
+  await expect.poll(lines).toEqual(['body', '@container (width > 1px) {', 'body {']);
+  await userEvent.click(pane.contentElement.querySelector('.layer-separator button')!);
+  await expect.poll(() => deepQuery(pane.element, 'li.selected')[0]?.deepTextContent().trim()).toMatch(/^\d: reset$/);
+});
+
+test('rendered values read back as the same CSS', async () => {
+  const declarations = [
+    'color: rgb(from var(--c, red) r g b) !important',
+    'background: linear-gradient(45deg, color-mix(in srgb, red 10%, var(--c)), light-dark(#fff, #000)), url("a\\"b.png")',
+    'border-color: rgb(var(--missing) 0 0)',
+    'box-shadow: inset 0 -1px 2em hsl(1deg 2% 3%), 1px 1px var(--c) !important',
+    'width: calc((100% - 2em) * -1 + min(1px, 2vw))',
+    'font: 1em/1.5 "A b", serif',
+    'grid-template: [x] "a b" 1fr [y] "c d" / auto 1fr',
+    'animation: k 1s cubic-bezier(0, -1, 1, 1), none 2s steps(2)',
+    'position-try: most-width --p, flip-block',
+    'top: anchor(--m bottom, 1px)',
+    'left: anchor(right)',
+    'display: inline grid',
+    '--json: {"a": [1]}',
+    '--c: blue',
+  ];
+  const {section} = await openStylePanes(`.a {${declarations.join(';')}}`);
+  const squeezed = (text: string): string => text.replace(/\s+/g, ' ').replace(' / ', '/');
+  expect(
+    section('.a')
+      .rows()
+      .map(row => squeezed(row.renderedPropertyText())),
+  ).toEqual(declarations.map(squeezed));
+});
+
+test('a variable links to its definition beyond the first 50 rows, and follows its edits', async () => {
+  const many = Array.from({length: 60}, (_, i) => `--v${i}: rgb(${i} 0 0);`).join('');
+  const {row, section} = await openStylePanes(`:root {${many}} .a {color: var(--v55)}`);
+  expect(section(':root').element.querySelector('.styles-show-all')?.textContent).toBe('Show all properties (10 more)');
+  await userEvent.click(row('color').valueElement.querySelector('button')!);
+  expect(row('--v55').listItemElement.getAnimations()).toHaveLength(1);
+  await row('--v55').applyStyleText('--v55: lime', true);
+  expect(row('color').valueElement.querySelector('rorezuvu-color-swatch')?.getText()).toBe('lime');
+});
+
+test('the filter hides sections and opens shorthands with a matching longhand', async () => {
+  const {pane, row} = await openStylePanes('.a {border: 1px solid} #t {top: 0}');
+  await userEvent.click(deepQuery(pane.element, '.toolbar-filter')[0]);
+  await userEvent.keyboard('top-col');
+  expect(
+    pane
+      .allSections()
+      .filter(each => each.isVisible())
+      .map(each => each.headerText()),
+  ).toEqual(['.a']);
+  expect(row('border').expanded).toBe(true);
+  pane.clearFilter();
+  expect(row('border').expanded).toBe(false);
+});
+
+test('a section that throws is left out, and the previous node does not stay', async () => {
+  const {pane, select, errors} = await openStylePanes(
+    '.a {top: 0} #u {left: 0}',
+    '<p id="t" class="a"></p><i id="u"></i>',
+  );
+  errors.mockImplementationOnce(() => {});
+  vi.spyOn(StylePropertiesSection.prototype, 'build').mockImplementationOnce(() => {
+    throw new Error('broken');
+  });
+  await select('#u');
+  expect(pane.allSections().map(each => each.headerText())).toEqual(['#u', 'i']);
+  errors.mockClear();
+});
+
+test('a trace substitutes variables, then evaluates from the inside out', async () => {
+  Object.assign(hostConfig, {rorEzuvuCssValueTracing: {enabled: true}});
+  onTestFinished(() => void delete hostConfig.rorEzuvuCssValueTracing);
+  const {row} = await openStylePanes('.a {--w: var(--x); --x: 1em; width: calc(min(var(--w), 20px) * 2)}');
+  await userEvent.hover(row('width').valueElement.querySelector('.tracing-anchor')!);
+  await expect
+    .poll(() => deepQuery(row('width').listItemElement, '.trace-line').map(line => line.textContent))
+    .toEqual([
+      'calc(min(var(--x), 20px) * 2)',
+      'calc(min(1em, 20px) * 2)',
+      'calc(min(16px, 20px) * 2)',
+      'calc(16px * 2)',
+      '32px',
+    ]);
+  await userEvent.hover(row('width').nameElement);
+  await expect.poll(() => deepQuery(row('width').listItemElement, '#description')[0]?.textContent).toContain('width');
+  expect(row('width').renderedPropertyText()).toBe('width: calc(min(var(--w), 20px) * 2)');
+});
+
+test('the Computed pane lists values with their traces, in each of their categories, and follows the page', async () => {
+  const {page, computed} = await openStylePanes('p {color: red} .a {color: blue; --v: 1}');
+  const texts = (selector: string) =>
+    deepQuery(computed.element, selector).map(each => [...each.children].map(child => child.textContent).join(': '));
+  const colors = () => texts('rorezuvu-computed-style-property').filter(text => /^(color|--v)/.test(text));
+  await expect.poll(colors).toEqual(['color: rgb(0, 0, 255)']);
+  await userEvent.click(deepQuery(computed.element, '.webkit-css-property')[0]);
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.poll(() => texts('rorezuvu-computed-style-trace')).toEqual(['blue', 'red']);
+  expect(deepQuery(computed.element, '.inactive .trace-selector')[0].textContent).toBe('p');
+  expect(deepQuery(computed.element, '.font-usage')[0].textContent).toBe('(4 glyphs)');
+
+  Settings.instance().createSetting('group-computed-styles', false).set(true);
+  await page.evaluate('t.style.color = "lime"');
+  await expect.poll(colors).toEqual(['color: rgb(0, 255, 0)', 'color: rgb(0, 255, 0)']);
+  Context.instance().setFlavor(DOMNode, null);
+  await expect.poll(colors).toEqual([]);
+});

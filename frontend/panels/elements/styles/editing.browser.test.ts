@@ -1,0 +1,220 @@
+import {expect, onTestFinished, test, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
+import {experiments} from '#core/root/Runtime.ts';
+import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
+
+const rule = (...declarations: string[]): string => `.a {\n${declarations.map(text => `  ${text}\n`).join('')}}`;
+
+test('declarations are changed, stepped, added with completion, disabled and removed; undo takes each back', async () => {
+  const states = [rule('color: red;', 'width: 10px;')];
+  const {page, row, expectSheet, expectEditing, undo} = await openStylePanes(states[0]);
+  const expectStep = async (...declarations: string[]): Promise<void> => {
+    states.push(rule(...declarations));
+    await expectSheet(states.at(-1)!);
+  };
+
+  await userEvent.click(row('color').valueElement.querySelector('span')!);
+  await userEvent.keyboard('blue');
+  await expect.poll(() => page.evaluate('getComputedStyle(t).color')).toBe('rgb(0, 0, 255)');
+  await userEvent.keyboard('{Enter}');
+  await expectStep('color: blue;', 'width: 10px;');
+  await expectEditing('width');
+  await userEvent.keyboard('{Tab}');
+  await expectEditing('10px');
+  await userEvent.keyboard('{ArrowUp}{Shift>}{ArrowUp}{/Shift};');
+  await expectStep('color: blue;', 'width: 21px;');
+
+  await expectEditing('');
+  await userEvent.keyboard('text-transf');
+  await expectEditing('text-transform');
+  await userEvent.keyboard('{Tab}upp');
+  await expectEditing('uppercase');
+  await userEvent.keyboard('{Enter}');
+  await expectStep('color: blue;', 'width: 21px;', 'text-transform: uppercase;');
+  await expectEditing('');
+  await userEvent.keyboard('{Escape}');
+
+  await userEvent.click(row('width').listItemElement.querySelector('input')!);
+  await expectStep('color: blue;', '/* width: 21px; */', 'text-transform: uppercase;');
+  await userEvent.click(row('color').nameElement);
+  await userEvent.keyboard('{Backspace}{Tab}');
+  await expectStep('/* width: 21px; */', 'text-transform: uppercase;');
+  await expectEditing('width');
+  await userEvent.keyboard('{Escape}');
+
+  for (const state of states.reverse().slice(1)) {
+    await undo();
+    await expectSheet(state);
+  }
+  await expect.poll(() => row('color')?.property.value).toBe('red');
+});
+
+test('Escape puts the exact text back, after previews of an old declaration and of a new one', async () => {
+  const css = '.a{top:1px ;/* why */left:2px}';
+  const {page, row, rows, section, expectSheet, expectEditing} = await openStylePanes(css);
+  await userEvent.click(row('top').valueElement);
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.poll(() => page.evaluate('getComputedStyle(t).top')).toBe('2px');
+  await userEvent.keyboard('{Escape}');
+  await expectSheet(css);
+
+  section('.a').element.focus();
+  await userEvent.keyboard('order:7');
+  await expect.poll(() => page.evaluate('getComputedStyle(t).order')).toBe('7');
+  await userEvent.keyboard('{Escape}');
+  await expectSheet(css);
+  await expectEditing(undefined);
+  await expect
+    .poll(() =>
+      rows()
+        .slice(0, 2)
+        .map(each => each.renderedPropertyText()),
+    )
+    .toEqual(['top: 1px', 'left: 2px']);
+});
+
+test('open strings and parentheses are closed, a paste is taken whole, and a click on another row commits', async () => {
+  const {row, expectSheet, expectEditing} = await openStylePanes(rule('content: none;', 'rotate: none;', 'top: 0;'));
+  await userEvent.click(row('content').valueElement);
+  await userEvent.keyboard('"a;b{Tab}');
+  await expectEditing('rotate');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'left: 1px; right: calc(2px');
+  row('rotate').nameElement.dispatchEvent(new ClipboardEvent('paste', {clipboardData, bubbles: true}));
+  await expectEditing('top');
+  await userEvent.keyboard('bottom');
+  await userEvent.click(row('left').valueElement);
+  await expectEditing('1px');
+  await userEvent.keyboard('5px{Enter}');
+  await expectSheet(rule('content: "a;b";', 'left: 5px;', 'right: calc(2px);', 'bottom: 0;'));
+});
+
+test('selectors, at-rules and keyframe keys are edited, and rules added', async () => {
+  const sheet = (media: string, selector: string, more = '', key = '50%') =>
+    `@media ${media} { ${selector} {animation: k 1s}${more} }\n@keyframes k { ${key} {top: 0} }`;
+  const {pane, section, expectSheet, expectEditing, undo} = await openStylePanes(sheet('(min-width: 1px)', '.a'));
+  const replace = async (element: Element, text: string): Promise<void> => {
+    await userEvent.click(element);
+    await userEvent.keyboard(text);
+  };
+  await replace(deepQuery(section('.a').element, '.query-text')[0], '(width > 2px){Enter}');
+  await expectSheet(sheet('(width > 2px)', '.a'));
+  await replace(section('.a').header.selectorElement, 'i, #t{Enter}');
+  await expectSheet(sheet('(width > 2px)', 'i, #t'));
+  await expect.poll(() => section('i, #t')?.element.querySelector('.selector-matches')?.textContent).toBe('#t');
+  expect(section('i, #t').element.querySelector('rorezuvu-link-swatch button:enabled')?.textContent).toBe('k');
+  await replace(section('50%').header.selectorElement, '25%{Enter}');
+  await expectSheet(sheet('(width > 2px)', 'i, #t', '', '25%'));
+  await undo();
+  await expect.poll(() => section('50%')).toBeDefined();
+
+  await userEvent.hover(section('i, #t').element);
+  await replace(section('i, #t').element.querySelector('.new-rule-toolbar')!, 'b{Enter}');
+  await expectSheet(sheet('(width > 2px)', 'i, #t', '\n\nb {}'));
+  await expect.poll(() => section('b').element.querySelector('.no-affect')).not.toBeNull();
+
+  await pane.createNewRuleInViaInspectorStyleSheet();
+  await expectEditing('p#t');
+  await userEvent.keyboard('{Tab}');
+  await expectEditing('');
+  await userEvent.keyboard('animation:none{Enter}');
+  await expectSheet('p#t {\n    animation: none;\n}', 'inspector-stylesheet');
+  await expectEditing('');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => section('i, #t').rows()[0].overloaded()).toBe(true);
+  expect(await pane.getFormattedChanges()).toContain('animation: none;');
+});
+
+test('what is typed while the page is still answering goes into the next field', async () => {
+  const {pane, row, expectSheet} = await openStylePanes(rule('top: 0;'));
+  const answer = Promise.withResolvers<void>();
+  void pane.runUserOperation(() => answer.promise);
+  await userEvent.click(row('top').valueElement);
+  await userEvent.keyboard('1px;lefx{Backspace}t:2px;order:3;');
+  answer.resolve();
+  await expectSheet(rule('top: 1px;', 'left: 2px;', 'order: 3;'));
+});
+
+test('a write that throws leaves the pane following the page', async () => {
+  const {page, row, errors} = await openStylePanes(rule('top: 0;'));
+  errors.mockImplementationOnce(() => {});
+  vi.spyOn(row('top').property, 'setText').mockRejectedValue(new Error('broken'));
+  await row('top').applyStyleText('top: 1px', true);
+  expect(errors).toHaveBeenCalledOnce();
+  errors.mockClear();
+  await page.evaluate('t.style.left = "3px"');
+  await expect.poll(() => row('left')?.property.value).toBe('3px');
+});
+
+test('each popover editor previews; Escape restores, Enter is one undo step, and no change writes nothing', async () => {
+  const declarations = [
+    'background: url("a b.png") #ff0000;',
+    'transition: top 1s ease;',
+    'box-shadow: var(--s);',
+    'rotate: 45deg;',
+    '--s: 1px 2px red;',
+  ];
+  const css = rule(...declarations).replace('\n}', ' --unformatted:1;\n}');
+  const {row, pane, expectSheet, undo} = await openStylePanes(css);
+  const changed = (index: number, text: string): string => rule(...declarations.with(index, text), '--unformatted:1;');
+  const find = async (root: Element, selector: string): Promise<HTMLElement> =>
+    await vi.waitUntil(() => deepQuery(root, selector)[0]);
+  const editors = [
+    [
+      'background',
+      '.color-swatch-inner',
+      '.spectrum-text-hex input',
+      '{ArrowUp}',
+      'background: url("a b.png") #FF0001;',
+    ],
+    ['transition', '.bezier-swatch-icon', '.bezier-preset-category', '', 'transition: top 1s linear;'],
+    ['box-shadow', '.shadow-swatch-icon', '.shadow-editor-text-input', '{ArrowUp}', 'box-shadow: 2px 2px red;'],
+  ];
+  for (const [index, [name, swatch, control, keys, result]] of editors.entries()) {
+    for (const ending of ['unchanged', '{Escape}', '{Enter}']) {
+      await userEvent.click(await find(row(name).listItemElement, swatch));
+      const element = await find(document.body, control);
+      if (ending !== 'unchanged') {
+        await userEvent.click(element);
+        await userEvent.keyboard(keys || '{Shift}');
+        await expectSheet(changed(index, result));
+      }
+      await userEvent.keyboard(ending === 'unchanged' ? '{Enter}' : ending);
+      await expectSheet(ending === '{Enter}' ? changed(index, result) : css);
+      await expect.poll(() => row(name).writer.isDirty() || pane.isEditingStyle).toBe(false);
+    }
+    const rebuilt = pane.once('StylesUpdateCompleted');
+    await undo();
+    await expectSheet(css);
+    await rebuilt;
+  }
+  await userEvent.click(await find(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch'));
+  await userEvent.keyboard('{ArrowUp}{Escape}');
+  await expectSheet(changed(3, 'rotate: 46deg;'));
+});
+
+test('the flexbox editor shows and edits the last enabled declaration', async () => {
+  const before = ['display: flex;', 'flex-wrap: nowrap;'];
+  const {row, expectSheet} = await openStylePanes(rule(...before, 'flex-wrap: wrap;', '/* flex-wrap: nowrap; */'));
+  const click = async (title: string): Promise<void> =>
+    await userEvent.click(await vi.waitUntil(() => deepQuery(document.body, `button[title="${title}"]`)[0]));
+  await userEvent.click(row('display').listItemElement.querySelector('.styles-pane-button')!);
+  await click('Remove flex-wrap: wrap');
+  await click('Add align-items: center');
+  await expectSheet(rule(...before, '/* flex-wrap: nowrap; */', 'align-items: center;'));
+  await click('Remove flex-wrap: nowrap');
+  await expectSheet(rule(before[0], '/* flex-wrap: nowrap; */', 'align-items: center;'));
+});
+
+test('the font editor converts units by the page, and adds and removes declarations', async () => {
+  vi.spyOn(experiments, 'isEnabled').mockImplementation(name => name === 'font-editor');
+  onTestFinished(() => vi.mocked(experiments.isEnabled).mockRestore());
+  const parent = 'body {font-size: 10px}\n';
+  const {section, expectSheet} = await openStylePanes(parent + rule('line-height: 2;', 'font-size: 25px;'));
+  await userEvent.click(section('.a').element.querySelector('.sidebar-pane-section-toolbar rorezuvu-button')!);
+  const control = (label: string) => vi.waitUntil(() => deepQuery(document.body, `[aria-label="${label}"]`)[0]);
+  await userEvent.clear(await control('line-height value'));
+  await userEvent.selectOptions(await control('font-size unit'), 'em');
+  await userEvent.selectOptions(await control('Font family'), 'Times New Roman');
+  await expectSheet(parent + rule('font-size: 2.5em;', 'font-family: "Times New Roman";'));
+});

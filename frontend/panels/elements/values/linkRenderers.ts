@@ -1,0 +1,211 @@
+import * as Color from '#core/common/Color.ts';
+import {reveal} from '#core/common/Revealer.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import * as ASTUtils from '#core/sdk/css/ASTUtils.ts';
+import {cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
+import {
+  AnchorFunctionMatch,
+  CSSWideKeywordMatch,
+  LinkableNameMatch,
+  PositionAnchorMatch,
+  VariableMatch,
+} from '#core/sdk/css/CSSPropertyParserMatchers.ts';
+import type {DeclarationSource} from '#core/sdk/css/DeclarationSource.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
+import {AnchorFunctionLinkSwatch} from '#panels/elements/components/AnchorFunctionLinkSwatch.ts';
+import {LinkSwatch, type LinkSwatchData} from '#ui/legacy/components/inline_editor/LinkSwatch.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {followColors, renderColorSwatch} from './colorRenderers.ts';
+import type {RenderingContext} from './Renderer.ts';
+import {addControl, adoptControls, Renderer, type Rendering, rendererBase, span} from './Renderer.ts';
+import {functionName, type RendererHost, SwatchType} from './RendererHost.ts';
+
+const UIStrings = {
+  /** @example {--gap} PH1 */
+  sIsNotDefined: '{PH1} is not defined',
+} as const;
+const str_ = i18n.registerUIStrings('panels/elements/values/linkRenderers', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+function createLink(data: LinkSwatchData): LinkSwatch {
+  const link = new LinkSwatch();
+  link.data = data;
+  return link;
+}
+
+export class VariableRenderer extends rendererBase<VariableMatch, RendererHost>(VariableMatch) {
+  render(match: VariableMatch, context: RenderingContext): Node[] {
+    const {pane, matchedStyles, row} = this.host;
+    const resolved = match.resolveVariable();
+    const value = resolved?.value ?? match.fallbackValue();
+    const substitution = this.#substitute(match, resolved?.declaration, context);
+    if (substitution) {
+      return adoptControls(context, substitution);
+    }
+
+    const onLinkActivate = (): void => {
+      userMetrics.actionTaken(Action.CustomPropertyLinkClicked);
+      userMetrics.swatchActivated(SwatchType.VAR_LINK);
+      if (resolved) {
+        pane.jumpToDeclaration(resolved.declaration);
+      }
+    };
+    const link = createLink({text: match.name, isDefined: Boolean(resolved), onLinkActivate});
+    link.className = 'css-var-link';
+    row?.attachTooltip(link, 'custom-property-var', 'elements.css-var', () =>
+      pane.getVariablePopoverContents(matchedStyles, match.name, resolved?.value),
+    );
+    const fallback = Renderer.render(match.fallback, context);
+    const element = span(
+      functionName(this.host, 'var', match, context),
+      '(',
+      link,
+      ...(match.fallback.length ? [', ', ...fallback.nodes] : []),
+      ')',
+    );
+    element.dataset.title = value ?? '';
+    element.setAttribute('jslog', `${VisualLogging.link('css-variable').track({click: true, hover: true})}`);
+
+    const color = value ? Color.parse(value) : null;
+    if (!color) {
+      return [element];
+    }
+    const swatch = renderColorSwatch(this.host, color, element);
+    addControl(context, 'color', swatch);
+    if (!resolved) {
+      followColors(swatch, fallback.cssControls);
+    }
+    return [swatch];
+  }
+
+  /** What stands for the reference on this line of a trace, if anything does. */
+  #substitute(
+    match: VariableMatch,
+    source: DeclarationSource | undefined,
+    context: RenderingContext,
+  ): Rendering | null {
+    const tracing = context.tracing?.substitution();
+    if (!tracing) {
+      return null;
+    }
+    if (!source) {
+      return match.fallback.length ? Renderer.render(match.fallback, tracing.renderingContext(context)) : null;
+    }
+    const {matchedStyles, computedStyles} = this.host;
+    const parsed = tracing.cachedParsedValue(source.declaration, matchedStyles, computedStyles);
+    return Renderer.renderValueNodes(
+      {value: source.value ?? ''},
+      parsed,
+      this.host.readOnlyRenderers(source.style),
+      tracing,
+    );
+  }
+}
+
+export class CSSWideKeywordRenderer extends rendererBase<CSSWideKeywordMatch, RendererHost>(CSSWideKeywordMatch) {
+  render(match: CSSWideKeywordMatch, context: RenderingContext): Node[] {
+    const source = match.resolveProperty();
+    if (!source) {
+      return [document.createTextNode(match.text)];
+    }
+    const link = createLink({
+      text: match.text,
+      isDefined: true,
+      jslogContext: 'css-wide-keyword-link',
+      onLinkActivate: () => this.host.pane.jumpToDeclaration(source),
+    });
+    const takesColor = source.name.startsWith('--') || cssMetadata().isColorAwareProperty(source.name);
+    const color = takesColor ? Color.parse(context.matchedResult.getComputedText(match.node)) : null;
+    return [color ? renderColorSwatch(this.host, color, link) : link];
+  }
+}
+
+/** Links the name of an animation, a font palette or a position fallback to its at-rule. */
+export class LinkableNameRenderer extends rendererBase<LinkableNameMatch, RendererHost>(LinkableNameMatch) {
+  render({text, propertyName}: LinkableNameMatch): Node[] {
+    const {block, rules, jslogContext, metric} = this.#details(propertyName);
+    const isDefined = rules.some(rule => rule?.name().text === text);
+    const onLinkActivate = (): void => {
+      if (metric) {
+        userMetrics.swatchActivated(metric);
+      }
+      this.host.pane.jumpToSectionBlock(`${block} ${text}`);
+    };
+    const tooltip = isDefined ? undefined : {title: i18nString(UIStrings.sIsNotDefined, {PH1: text})};
+    return [createLink({text, isDefined, tooltip, jslogContext, onLinkActivate})];
+  }
+
+  #details(propertyName: string): {
+    block: string;
+    rules: ReadonlyArray<{name(): {text: string}} | null | undefined>;
+    jslogContext: string;
+    metric?: number;
+  } {
+    const {matchedStyles} = this.host;
+    if (propertyName.startsWith('animation')) {
+      return {
+        block: '@keyframes',
+        rules: matchedStyles.keyframes(),
+        jslogContext: 'css-animation-name',
+        metric: SwatchType.ANIMATION_NAME_LINK,
+      };
+    }
+    if (propertyName === 'font-palette') {
+      return {
+        block: '@font-palette-values',
+        rules: [matchedStyles.fontPaletteValuesRule()],
+        jslogContext: 'css-font-palette',
+      };
+    }
+    return {
+      block: '@position-try',
+      rules: matchedStyles.positionTryRules(),
+      jslogContext: 'css-position-try',
+      metric: SwatchType.POSITION_TRY_LINK,
+    };
+  }
+}
+
+/** Holds the identifier as text until the page has said which element it names; without one, the implicit anchor. */
+function anchorLink({pane}: RendererHost, identifier: string | undefined, needsSpace = false): HTMLElement {
+  const container = span(identifier ?? '');
+  void pane
+    .node()
+    ?.getAnchorBySpecifier(identifier)
+    .then(anchorNode =>
+      container.replaceChildren(
+        new AnchorFunctionLinkSwatch({
+          identifier,
+          anchorNode,
+          needsSpace,
+          onLinkActivate: () => void reveal(anchorNode),
+          onMouseEnter: () => anchorNode?.highlight(),
+          onMouseLeave: () => OverlayModel.hideDOMNodeHighlight(),
+        }),
+      ),
+    );
+  return container;
+}
+
+export class AnchorFunctionRenderer extends rendererBase<AnchorFunctionMatch, RendererHost>(AnchorFunctionMatch) {
+  render(match: AnchorFunctionMatch, context: RenderingContext): Node[] {
+    if (!match.functionName) {
+      return [anchorLink(this.host, match.text)];
+    }
+    const rest = ASTUtils.children(match.node.getChild('ArgList')).slice(1);
+    return [
+      span(
+        `${match.functionName}(`,
+        anchorLink(this.host, undefined, rest.length > 1),
+        ...Renderer.render(rest, context).nodes,
+      ),
+    ];
+  }
+}
+
+export class PositionAnchorRenderer extends rendererBase<PositionAnchorMatch, RendererHost>(PositionAnchorMatch) {
+  render({text}: PositionAnchorMatch): Node[] {
+    return [anchorLink(this.host, text)];
+  }
+}
