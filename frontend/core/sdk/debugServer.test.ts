@@ -6,6 +6,9 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {Runtime} from '#core/root/Runtime.ts';
 import {createSettings} from '#testing/settings.ts';
 import '#testing/targets.ts';
+import {DOMDebuggerManager} from '#core/sdk/dom_debugger/DOMDebuggerManager.ts';
+import {CSSModel, DOMModel} from '#core/sdk/ids.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {initMainConnection} from '#core/sdk/target/Connections.ts';
@@ -120,4 +123,25 @@ test('the console has every entry once and in order, those from before it came i
     .createRemoteObject(model.messages()[0].parameters![1] as Protocol.Runtime.RemoteObject)
     .getOwnProperties(false);
   expect(properties?.find(({name}) => name === 'sample')?.value?.value).toBe(1);
+});
+
+test('the models of a page stay empty and ask for nothing that the server refuses', async () => {
+  createSettings();
+  registerModels();
+  Runtime.setQueryParamForTesting('ws', `127.0.0.1:${server.port}/cdp/${demo.runtimeId}`);
+  const errors = vi.spyOn(console, 'error');
+  let target = null as unknown as Target;
+  await initMainConnection(
+    async () => {
+      const manager = TargetManager.instance({forceNew: true});
+      DOMDebuggerManager.instance({forceNew: true});
+      target = manager.createTarget('main', '', Type.FRAME, null);
+    },
+    () => {},
+  );
+  OverlayModel.hideDOMNodeHighlight();
+  await vi.waitUntil(() => (target.model(ConsoleModel)?.messages().length ?? 0) > 8);
+  expect(errors.mock.calls).toEqual([]);
+  errors.mockRestore();
+  expect([target.model(DOMModel)?.idToDOMNode.size, target.model(CSSModel)?.styleSheetHeaders()]).toEqual([0, []]);
 });

@@ -1,12 +1,17 @@
+import type {AccessibilityModel as AccessibilityModelClass} from '#core/sdk/accessibility/AccessibilityModel.ts';
 import type {CSSModel as CSSModelClass} from '#core/sdk/css/CSSModel.ts';
 import type {DebuggerModel as DebuggerModelClass} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {DOMModel as DOMModelClass} from '#core/sdk/dom/DOMModel.ts';
+import type {DOMDebuggerModel as DOMDebuggerModelClass} from '#core/sdk/dom_debugger/DOMDebuggerModel.ts';
+import type {EventBreakpointsModel as EventBreakpointsModelClass} from '#core/sdk/dom_debugger/EventBreakpointsModel.ts';
+import type {EmulationModel as EmulationModelClass} from '#core/sdk/emulation/EmulationModel.ts';
 import type {CookieModel as CookieModelClass} from '#core/sdk/network/CookieModel.ts';
 import type {NetworkManager as NetworkManagerClass} from '#core/sdk/network/NetworkManager.ts';
 import type {OverlayModel as OverlayModelClass} from '#core/sdk/overlay/OverlayModel.ts';
 import type {IOModel as IOModelClass} from '#core/sdk/page/IOModel.ts';
 import type {IssuesModel as IssuesModelClass} from '#core/sdk/page/IssuesModel.ts';
 import type {ResourceTreeModel as ResourceTreeModelClass} from '#core/sdk/page/ResourceTreeModel.ts';
+import type {ScreenCaptureModel as ScreenCaptureModelClass} from '#core/sdk/page/ScreenCaptureModel.ts';
 import type {CPUProfilerModel as CPUProfilerModelClass} from '#core/sdk/profiling/CPUProfilerModel.ts';
 import type {HeapProfilerModel as HeapProfilerModelClass} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import type {ConsoleModel as ConsoleModelClass} from '#core/sdk/runtime/ConsoleModel.ts';
@@ -26,6 +31,9 @@ function modelId<T>(modelName: string): ModelKey<T> {
   return {modelName, prototype: null as T};
 }
 
+export type AccessibilityModel = AccessibilityModelClass;
+export const AccessibilityModel = modelId<AccessibilityModelClass>('AccessibilityModel');
+
 export type ChildTargetManager = ChildTargetManagerClass;
 export const ChildTargetManager = modelId<ChildTargetManagerClass>('ChildTargetManager');
 
@@ -44,8 +52,17 @@ export const CSSModel = modelId<CSSModelClass>('CSSModel');
 export type DebuggerModel = DebuggerModelClass;
 export const DebuggerModel = modelId<DebuggerModelClass>('DebuggerModel');
 
+export type DOMDebuggerModel = DOMDebuggerModelClass;
+export const DOMDebuggerModel = modelId<DOMDebuggerModelClass>('DOMDebuggerModel');
+
 export type DOMModel = DOMModelClass;
 export const DOMModel = modelId<DOMModelClass>('DOMModel');
+
+export type EmulationModel = EmulationModelClass;
+export const EmulationModel = modelId<EmulationModelClass>('EmulationModel');
+
+export type EventBreakpointsModel = EventBreakpointsModelClass;
+export const EventBreakpointsModel = modelId<EventBreakpointsModelClass>('EventBreakpointsModel');
 
 export type HeapProfilerModel = HeapProfilerModelClass;
 export const HeapProfilerModel = modelId<HeapProfilerModelClass>('HeapProfilerModel');
@@ -73,6 +90,9 @@ export const ResourceTreeModel = modelId<ResourceTreeModelClass>('ResourceTreeMo
 
 export type RuntimeModel = RuntimeModelClass;
 export const RuntimeModel = modelId<RuntimeModelClass>('RuntimeModel');
+
+export type ScreenCaptureModel = ScreenCaptureModelClass;
+export const ScreenCaptureModel = modelId<ScreenCaptureModelClass>('ScreenCaptureModel');
 
 export type SecurityOriginManager = SecurityOriginManagerClass;
 export const SecurityOriginManager = modelId<SecurityOriginManagerClass>('SecurityOriginManager');

@@ -12,6 +12,7 @@ import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import {test as protocolTest} from '#core/protocol_client/testHooks.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
 import {conditions, hostConfig, Runtime} from '#core/root/Runtime.ts';
+import {DOMDebuggerManager} from '#core/sdk/dom_debugger/DOMDebuggerManager.ts';
 import {RuntimeModel} from '#core/sdk/ids.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
@@ -200,6 +201,7 @@ export class MainImpl {
 
     // What holds for all targets alike: network conditions, then the breakpoints on DOM events and requests.
     MultitargetNetworkManager.instance({forceNew: true});
+    DOMDebuggerManager.instance({forceNew: true});
 
     // Targets.
     const targetManager = TargetManager.instance();

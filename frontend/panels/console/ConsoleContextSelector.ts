@@ -4,6 +4,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
 import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
@@ -240,10 +241,15 @@ export class ConsoleContextSelector implements SDKModelObserver<RuntimeModel>, S
 
   highlightedItemChanged(
     _from: ExecutionContext | null,
-    _to: ExecutionContext | null,
+    to: ExecutionContext | null,
     fromElement: Element | null,
     toElement: Element | null,
   ): void {
+    OverlayModel.hideDOMNodeHighlight();
+    const frame = to?.frameId ? to.target().model(ResourceTreeModel)?.frameForId(to.frameId) : null;
+    if (frame && !frame.isOutermostFrame()) {
+      void frame.highlight();
+    }
     fromElement?.classList.remove('highlighted');
     toElement?.classList.add('highlighted');
   }

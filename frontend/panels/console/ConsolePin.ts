@@ -5,6 +5,7 @@ import {EditorView, keymap, placeholder} from '@codemirror/view';
 import {reveal} from '#core/common/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Runtime} from '#core/root/Runtime.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {type EvaluationResult, RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
@@ -47,6 +48,7 @@ export class ConsolePin {
   lastResult: EvaluationResult | null = null;
   lastExecutionContext: ExecutionContext | null = null;
   lastNode: RemoteObject | null = null;
+  #isHovered = false;
   /** What is being evaluated, and where. */
   #pending: {text: string; executionContext: ExecutionContext | null} | null = null;
 
@@ -80,6 +82,8 @@ export class ConsolePin {
         reveal(this.lastNode).catch(error => console.warn(error));
       }
     });
+    this.#previewElement.addEventListener('mouseenter', () => this.setHovered(true));
+    this.#previewElement.addEventListener('mouseleave', () => this.setHovered(false));
     this.pinElement.append(this.deletePinIcon, nameElement, this.#previewElement);
   }
 
@@ -94,6 +98,19 @@ export class ConsolePin {
   focus(): void {
     this.editor.focus();
     this.editor.dispatch({selection: {anchor: this.editor.state.doc.length}});
+  }
+
+  /** While the pointer rests on a preview that shows a node, the node is highlighted in the app. */
+  setHovered(isHovered: boolean): void {
+    if (isHovered === this.#isHovered) {
+      return;
+    }
+    this.#isHovered = isHovered;
+    if (this.lastNode && isHovered) {
+      OverlayModel.highlightObjectAsDOMNode(this.lastNode);
+    } else if (this.lastNode) {
+      OverlayModel.hideDOMNodeHighlight();
+    }
   }
 
   #createState(): EditorState {
@@ -208,13 +225,20 @@ export class ConsolePin {
       this.#previewElement.replaceChildren(preview);
     }
     const object = result && 'object' in result ? result.object : null;
-    this.lastNode = object?.subtype === 'node' ? object : null;
+    const node = object?.subtype === 'node' ? object : null;
+    if (this.#isHovered && node) {
+      OverlayModel.highlightObjectAsDOMNode(node);
+    } else if (this.#isHovered && this.lastNode) {
+      OverlayModel.hideDOMNodeHighlight();
+    }
+    this.lastNode = node;
     const hasException = result !== null && 'exceptionDetails' in result && Boolean(result.exceptionDetails);
     this.pinElement.classList.toggle('error-level', hasException && !hasSideEffect);
   }
 
   /** Frees what the app keeps for it. */
   dispose(): void {
+    this.setHovered(false);
     this.#pending = null;
     release(this.lastResult, this.lastExecutionContext);
     this.lastResult = null;

@@ -68,6 +68,13 @@ export class ConsolePinPane extends ThrottledWidget {
     }
   }
 
+  override willHide(): void {
+    super.willHide();
+    for (const pin of this.pins) {
+      pin.setHovered(false);
+    }
+  }
+
   savePins(): void {
     this.pinsSetting.set(Array.from(this.pins, pin => pin.expression));
   }

@@ -10,9 +10,11 @@ import {Throttler} from '#core/common/Throttler.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Runtime} from '#core/root/Runtime.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {EvaluationResult} from '#core/sdk/runtime/RuntimeModel.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {AutocompleteHistory} from '#ui/components/text_editor/AutocompleteHistory.ts';
@@ -57,6 +59,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
   readonly #eagerPreviewElement = document.createElement('div');
   readonly #innerPreviewElement: HTMLElement;
   #requestPreviewCurrent = 0;
+  #highlightingNode = false;
   #addCompletionsFromHistory = true;
   /** Whether code can be pasted only after the developer has said so. */
   #isSelfXssWarningShown = false;
@@ -263,10 +266,26 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
     if (request === this.#requestPreviewCurrent) {
       const isWorthShowing = preview.textContent !== text && !isUndefined(result);
       this.#innerPreviewElement.replaceChildren(...(isWorthShowing ? [preview] : []));
+      this.#highlightNode(result && 'object' in result && result.object?.subtype === 'node' ? result.object : null);
     }
     if (result) {
       executionContext?.runtimeModel.releaseEvaluationResult(result);
     }
+  }
+
+  /** Null removes the highlight, if it is the prompt's own. */
+  #highlightNode(node: RemoteObject | null): void {
+    if (node) {
+      OverlayModel.highlightObjectAsDOMNode(node);
+    } else if (this.#highlightingNode) {
+      OverlayModel.hideDOMNodeHighlight();
+    }
+    this.#highlightingNode = node !== null;
+  }
+
+  override willHide(): void {
+    super.willHide();
+    this.#highlightNode(null);
   }
 
   // ---- Pasting

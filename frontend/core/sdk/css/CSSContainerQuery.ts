@@ -11,6 +11,11 @@ export class CSSContainerQuery extends CSSQuery<Protocol.CSS.CSSContainerQuery> 
     return payloads.map(payload => new CSSContainerQuery(cssModel, payload));
   }
 
+  /** The range covers the container's name, too: a text without it would drop the name when it is edited. */
+  override reinitialize(payload: Protocol.CSS.CSSContainerQuery): void {
+    super.reinitialize({...payload, text: payload.conditionText || payload.text});
+  }
+
   get name(): string | undefined {
     return this.payload.name;
   }

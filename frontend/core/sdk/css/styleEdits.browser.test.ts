@@ -77,7 +77,12 @@ test('a run of edits leaves exactly the expected text, and undo takes each back'
     [() => new Promise(done => property(inMedia, 'left').setValue('5px', true, true, done)), 'left: 0', 'left: 5px'],
     [() => model.setSupportsText(id, inScope.supports[0].range!, '(left: 10px)'), '(top: 0)', '(left: 10px)'],
     [
-      () => model.setContainerQueryText(id, inScope.containerQueries[0].range!, '(width > 20px)'),
+      () =>
+        model.setContainerQueryText(
+          id,
+          inScope.containerQueries[0].range!,
+          inScope.containerQueries[0].text.replace('1px', '20px'),
+        ),
       'box (width > 1px)',
       'box (width > 20px)',
     ],

@@ -1,14 +1,238 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {moduleSetting} from '#core/common/Settings.ts';
+import type {EmulationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {CSSModel, OverlayModel} from '#core/sdk/ids.ts';
+import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import {Capability, type Target} from '#core/sdk/target/Target.ts';
+import type {DeviceOrientation} from './DeviceOrientation.ts';
+import {Location} from './Location.ts';
+
+/** What `emulateLocation` fails with. */
+export interface LocationFailure {
+  type: `emulation-set-${'location' | 'timezone' | 'locale' | 'user-agent'}`;
+  message: string;
+}
+
+interface TouchState {
+  enabled: boolean;
+  configuration: 'mobile' | 'desktop';
+}
+
+const MEDIA_FEATURES = [
+  'color-gamut',
+  'prefers-color-scheme',
+  'forced-colors',
+  'prefers-contrast',
+  'prefers-reduced-data',
+  'prefers-reduced-motion',
+  'prefers-reduced-transparency',
+];
+const featureSettingName = (feature: string) => `emulated-css-media-feature-${feature}`;
+const IMAGE_TYPES = ['avif', 'webp'] as const;
 
 /** Makes a target behave as on another machine. Backends that can't refuse the commands, which changes nothing. */
 export class EmulationModel extends SDKModel {
   static readonly modelName = 'EmulationModel';
-  readonly #agent: ReturnType<Target['emulationAgent']>;
+
+  readonly #agent: EmulationApi;
+  readonly #cssModel: CSSModel | null;
+  readonly #overlayModel: OverlayModel | null;
+  readonly #listeners: EventDescriptor[] = [];
+  /** By feature name; "type" is the media type. */
+  readonly #media = new Map<string, string>();
+  #overridesPressure = false;
+  #touchAllowed = true;
+  #touchOverride = false;
+  #requestedTouch: TouchState = {enabled: false, configuration: 'desktop'};
+  #appliedTouch: TouchState = {enabled: false, configuration: 'mobile'};
 
   constructor(target: Target) {
     super(target);
     this.#agent = target.emulationAgent();
+    this.#cssModel = target.model(CSSModel);
+    this.#overlayModel = target.model(OverlayModel);
+    this.#overlayModel?.addEventListener('InspectModeWillBeToggled', () => void this.updateTouch());
+
+    this.#follow<boolean>('java-script-disabled', value => this.#agent.invoke_setScriptExecutionDisabled({value}));
+    this.#onChange<string>('emulation.touch', value => this.overrideEmulateTouch(value === 'force'));
+    this.#onChange<string>('emulation.idle-detection', value =>
+      value === 'none' ? this.clearIdleOverride() : this.setIdleOverride(JSON.parse(value)),
+    );
+    this.#onChange<Protocol.Emulation.PressureState | 'none'>('emulation.cpu-pressure', state =>
+      this.#emulatePressure(state),
+    );
+
+    for (const [key, name] of [
+      ['type', 'emulated-css-media'],
+      ...MEDIA_FEATURES.map(feature => [feature, featureSettingName(feature)]),
+    ]) {
+      this.#media.set(key, moduleSetting<string>(name).get());
+      this.#onChange<string>(name, value => {
+        this.#media.set(key, value);
+        return this.updateCssMedia();
+      });
+    }
+    void this.updateCssMedia();
+
+    this.#follow<boolean>('emulate-auto-dark-mode', enabled => {
+      const colorScheme = moduleSetting<string>(featureSettingName('prefers-color-scheme'));
+      colorScheme.setDisabled(enabled);
+      colorScheme.set(enabled ? 'dark' : '');
+      return this.emulateAutoDarkMode(enabled);
+    });
+    this.#follow<Protocol.Emulation.SetEmulatedVisionDeficiencyRequestType>('emulated-vision-deficiency', type =>
+      this.emulateVisionDeficiency(type),
+    );
+    this.#follow<boolean>('local-fonts-disabled', disabled => this.setLocalFontsDisabled(disabled));
+
+    const disabledImageTypes = () =>
+      IMAGE_TYPES.filter(type => moduleSetting<boolean>(`${type}-format-disabled`).get());
+    for (const type of IMAGE_TYPES) {
+      this.#onChange(`${type}-format-disabled`, () => this.setDisabledImageTypes(disabledImageTypes()));
+    }
+    if (disabledImageTypes().length) {
+      this.setDisabledImageTypes(disabledImageTypes());
+    }
+  }
+
+  #onChange<T>(name: string, apply: (value: T) => unknown): void {
+    const setting = moduleSetting<T>(name);
+    this.#listeners.push(setting.addChangeListener(() => void apply(setting.get())));
+  }
+
+  /** Also applies the setting now, unless it is off or empty. */
+  #follow<T>(name: string, apply: (value: T) => unknown): void {
+    this.#onChange(name, apply);
+    const value = moduleSetting<T>(name).get();
+    if (value) {
+      apply(value);
+    }
+  }
+
+  override dispose(): void {
+    removeEventListeners(this.#listeners);
+  }
+
+  overlayModel(): OverlayModel | null {
+    return this.#overlayModel;
+  }
+
+  // Screen and rendering.
+
+  supportsDeviceEmulation(): boolean {
+    return this.target().hasAllCapabilities(Capability.DEVICE_EMULATION);
+  }
+
+  async resetPageScaleFactor(): Promise<void> {
+    await this.#agent.invoke_resetPageScaleFactor();
+  }
+
+  async emulateDevice(metrics: Protocol.Emulation.SetDeviceMetricsOverrideRequest | null): Promise<void> {
+    await (metrics
+      ? this.#agent.invoke_setDeviceMetricsOverride(metrics)
+      : this.#agent.invoke_clearDeviceMetricsOverride());
+  }
+
+  updateCssMedia(): Promise<void> {
+    const features = MEDIA_FEATURES.map(name => ({name, value: this.#media.get(name) ?? ''}));
+    return this.emulateCSSMedia(this.#media.get('type') ?? '', features);
+  }
+
+  async emulateCSSMedia(media: string, features: Protocol.Emulation.MediaFeature[]): Promise<void> {
+    await this.#agent.invoke_setEmulatedMedia({media, features});
+    this.#cssModel?.mediaQueryResultChanged();
+  }
+
+  async emulateAutoDarkMode(enabled: boolean): Promise<void> {
+    if (enabled) {
+      this.#media.set('prefers-color-scheme', 'dark');
+      void this.updateCssMedia();
+    }
+    // False would force the mode off; leaving it out gives the choice back to the page.
+    await this.#agent.invoke_setAutoDarkModeOverride({enabled: enabled || undefined});
+  }
+
+  async emulateVisionDeficiency(type: Protocol.Emulation.SetEmulatedVisionDeficiencyRequestType): Promise<void> {
+    await this.#agent.invoke_setEmulatedVisionDeficiency({type});
+  }
+
+  setLocalFontsDisabled(disabled: boolean): void {
+    void this.#cssModel?.setLocalFontsEnabled(!disabled);
+  }
+
+  setDisabledImageTypes(imageTypes: Protocol.Emulation.DisabledImageType[]): void {
+    void this.#agent.invoke_setDisabledImageTypes({imageTypes});
+  }
+
+  // Sensors.
+
+  /** Null ends the emulation. Fails with a `LocationFailure` when the page refuses a part of a location. */
+  async emulateLocation(location: Location | null): Promise<void> {
+    const agent = this.#agent;
+    const userAgent = MultitargetNetworkManager.instance().currentUserAgent();
+    if (!location || location.unavailable) {
+      await Promise.all([
+        location ? agent.invoke_setGeolocationOverride({}) : agent.invoke_clearGeolocationOverride(),
+        agent.invoke_setTimezoneOverride({timezoneId: ''}),
+        agent.invoke_setLocaleOverride({locale: ''}),
+        agent.invoke_setUserAgentOverride({userAgent}),
+      ]);
+      return;
+    }
+    const check = async (type: LocationFailure['type'], reply: Promise<Protocol.ProtocolResponseWithError>) => {
+      const message = (await reply).getError();
+      if (message) {
+        throw Object.assign(new Error(message), {type}) satisfies LocationFailure;
+      }
+    };
+    const {latitude, longitude, timezoneId, locale} = location;
+    await Promise.all([
+      check(
+        'emulation-set-location',
+        agent.invoke_setGeolocationOverride({latitude, longitude, accuracy: Location.defaultGeoMockAccuracy}),
+      ),
+      check('emulation-set-timezone', agent.invoke_setTimezoneOverride({timezoneId})),
+      check('emulation-set-locale', agent.invoke_setLocaleOverride({locale})),
+      check('emulation-set-user-agent', agent.invoke_setUserAgentOverride({userAgent, acceptLanguage: locale})),
+    ]);
+  }
+
+  async emulateDeviceOrientation(orientation: DeviceOrientation | null): Promise<void> {
+    const agent = this.target().deviceOrientationAgent();
+    await (orientation
+      ? agent.invoke_setDeviceOrientationOverride({...orientation})
+      : agent.invoke_clearDeviceOrientationOverride());
+  }
+
+  async setIdleOverride(state: Protocol.Emulation.SetIdleOverrideRequest): Promise<void> {
+    await this.#agent.invoke_setIdleOverride(state);
+  }
+
+  async clearIdleOverride(): Promise<void> {
+    await this.#agent.invoke_clearIdleOverride();
+  }
+
+  // Processor.
+
+  async #emulatePressure(state: Protocol.Emulation.PressureState | 'none'): Promise<void> {
+    const wasOverridden = this.#overridesPressure;
+    this.#overridesPressure = state !== 'none';
+    if (state === 'none' || !wasOverridden) {
+      void this.setPressureSourceOverrideEnabled(this.#overridesPressure);
+    }
+    if (state !== 'none') {
+      await this.setPressureStateOverride(state);
+    }
+  }
+
+  async setPressureSourceOverrideEnabled(enabled: boolean): Promise<void> {
+    await this.#agent.invoke_setPressureSourceOverrideEnabled({source: 'cpu', enabled});
+  }
+
+  async setPressureStateOverride(state: Protocol.Emulation.PressureState): Promise<void> {
+    await this.#agent.invoke_setPressureStateOverride({source: 'cpu', state});
   }
 
   /** How many times slower the processor is made; 1 for its own speed. */
@@ -21,5 +245,42 @@ export class EmulationModel extends SDKModel {
       throw new Error('hardwareConcurrency must be a positive value');
     }
     await this.#agent.invoke_setHardwareConcurrencyOverride({hardwareConcurrency});
+  }
+
+  // Touch.
+
+  /** Takes effect with the next request for touch. */
+  setTouchEmulationAllowed(allowed: boolean): void {
+    this.#touchAllowed = allowed;
+  }
+
+  /** What the emulated device has. */
+  emulateTouch(enabled: boolean, mobile: boolean): Promise<void> {
+    this.#requestedTouch = {
+      enabled: enabled && this.#touchAllowed,
+      configuration: mobile && this.#touchAllowed ? 'mobile' : 'desktop',
+    };
+    return this.updateTouch();
+  }
+
+  /** Forces touch on, whatever the device. */
+  overrideEmulateTouch(enabled: boolean): Promise<void> {
+    this.#touchOverride = enabled && this.#touchAllowed;
+    return this.updateTouch();
+  }
+
+  async updateTouch(): Promise<void> {
+    let wanted: TouchState = this.#touchOverride ? {enabled: true, configuration: 'mobile'} : this.#requestedTouch;
+    // Picking an element needs a mouse that hovers.
+    if (this.#overlayModel?.inspectModeEnabled()) {
+      wanted = {enabled: false, configuration: 'mobile'};
+    }
+    const applied = this.#appliedTouch;
+    if (wanted.enabled === applied.enabled && (!wanted.enabled || wanted.configuration === applied.configuration)) {
+      return;
+    }
+    this.#appliedTouch = wanted;
+    await this.#agent.invoke_setTouchEmulationEnabled({enabled: wanted.enabled, maxTouchPoints: 1});
+    await this.#agent.invoke_setEmitTouchEventsForMouse(wanted);
   }
 }

@@ -1,5 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {Size} from '#ui/legacy/Geometry.ts';
@@ -21,8 +22,10 @@ const MAX_DESCRIPTION_LENGTH = 10_000;
 /** What a popover shows of a value. To be disposed when the popover is hidden. */
 export class ObjectPopoverHelper {
   readonly linkifier: Linkifier | null;
+  readonly #highlightsNode: boolean;
 
-  constructor(linkifier: Linkifier | null) {
+  constructor(linkifier: Linkifier | null, highlightsNode = false) {
+    this.#highlightsNode = highlightsNode;
     this.linkifier = linkifier;
   }
 
@@ -36,6 +39,10 @@ export class ObjectPopoverHelper {
       return new ObjectPopoverHelper(null);
     }
 
+    const isNode = result.subtype === 'node';
+    if (isNode) {
+      OverlayModel.highlightObjectAsDOMNode(result);
+    }
     let linkifier = null;
     let content: HTMLElement;
     if (result.customPreview()) {
@@ -63,7 +70,7 @@ export class ObjectPopoverHelper {
     popover.setMaxContentSize(new Size(300, 250));
     popover.setSizeBehavior('SetExactSize');
     popover.contentElement.append(content);
-    return new ObjectPopoverHelper(linkifier);
+    return new ObjectPopoverHelper(linkifier, isNode);
   }
 
   /** For a thing that is no value. */
@@ -79,6 +86,9 @@ export class ObjectPopoverHelper {
   }
 
   dispose(): void {
+    if (this.#highlightsNode) {
+      OverlayModel.hideDOMNodeHighlight();
+    }
     this.linkifier?.dispose();
   }
 }

@@ -1,6 +1,7 @@
 import {reveal} from '#core/common/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {LinearMemoryInspectable} from '#core/sdk/runtime/LinearMemoryInspectable.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
@@ -130,6 +131,8 @@ function createNode(node: RemoteObject, title: string): ObjectPropertyValue {
     void reveal(node);
     event.consume(true);
   });
+  element.addEventListener('mousemove', () => OverlayModel.highlightObjectAsDOMNode(node));
+  element.addEventListener('mouseleave', () => OverlayModel.hideDOMNodeHighlight());
   return new ObjectPropertyValue(element);
 }
 

@@ -1,0 +1,103 @@
+import {beforeEach, expect, test, vi} from 'vitest';
+import {DebuggerModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {nodeOf} from '#testing/domNodes.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+import {DOMDebuggerManager} from './DOMDebuggerManager.ts';
+import {DOMDebuggerModel} from './DOMDebuggerModel.ts';
+import {EventBreakpointsManager} from './EventBreakpointsManager.ts';
+
+beforeEach(() => {
+  createSettings();
+  registerModels();
+});
+
+/** Runs the expression up to its pause and lets it go on. */
+async function pauseOf(target: Target, expression: string) {
+  const debuggerModel = target.model(DebuggerModel)!;
+  const done = target.runtimeAgent().invoke_evaluate({expression});
+  const {reason, auxData} = await vi.waitUntil(() => debuggerModel.debuggerPausedDetails());
+  debuggerModel.resume();
+  await done;
+  await vi.waitUntil(() => !debuggerModel.isPaused());
+  return {reason, auxData: auxData as never};
+}
+
+test('DOM breakpoints pause the page, come back after a reload as they were left, and go with their node', async () => {
+  const {target, page} = await attachToPage({'index.html': '<div id="a"><p id="b"></p></div>'});
+  const model = target.model(DOMDebuggerModel)!;
+  const [a, b] = [await nodeOf(target, 'a'), await nodeOf(target, 'b')];
+  model.setDOMBreakpoint(a, 'subtree-modified');
+  model.toggleDOMBreakpoint(model.setDOMBreakpoint(b, 'attribute-modified'), false);
+  expect([a, b].map(node => node.marker('breakpoint-marker'))).toEqual([true, null]);
+  const {auxData} = await pauseOf(target, 'b.append("x")');
+  const details = model.resolveDOMBreakpointData(auxData);
+  expect([details?.type, details?.node.id, details?.targetNode?.id, details?.insertion]).toEqual([
+    'subtree-modified',
+    a.id,
+    b.id,
+    true,
+  ]);
+
+  const listed = () =>
+    model
+      .domBreakpoints()
+      .map(({node, type, enabled}) => `${node !== a && node !== b && node.getAttribute('id')} ${type} ${enabled}`);
+  target.model(ResourceTreeModel)!.reloadPage();
+  await expect.poll(listed).toEqual(['a subtree-modified true', 'b attribute-modified false']);
+  expect((await pauseOf(target, 'a.append("x")')).reason).toBe('DOM');
+  await page.evaluate('a.remove()');
+  await expect.poll(listed).toEqual([]);
+});
+
+test('breakpoints on listeners, timers and requests reach a page that comes later, and its pauses lead back to them', async () => {
+  const manager = DOMDebuggerManager.instance({forceNew: true});
+  const instrumentation = EventBreakpointsManager.instance({forceNew: true});
+  const click = manager.resolveEventListenerBreakpoint({eventName: 'listener:click'})!;
+  const timer = instrumentation.eventListenerBreakpoints().find(({name}) => name === 'setTimeout')!;
+  click.setEnabled(true);
+  timer.setEnabled(true);
+  manager.addXHRBreakpoint('wanted', true);
+  const {target} = await attachToPage({'index.html': '<p id="a" onclick="0"></p>'});
+
+  expect(manager.resolveEventListenerBreakpoint((await pauseOf(target, 'a.click()')).auxData)).toBe(click);
+  expect(instrumentation.resolveEventListenerBreakpoint((await pauseOf(target, 'setTimeout(() => {})')).auxData)).toBe(
+    timer,
+  );
+  expect((await pauseOf(target, 'fetch("wanted")')).reason).toBe('XHR');
+  manager.toggleXHRBreakpoint('wanted', false);
+  await target.runtimeAgent().invoke_evaluate({expression: 'fetch("wanted")'});
+  expect([...DOMDebuggerManager.instance({forceNew: true}).xhrBreakpoints()]).toEqual([['wanted', false]]);
+
+  const categoryOf = (name: string, targetName: string) =>
+    manager.resolveEventListenerBreakpoint({eventName: `listener:${name}`, targetName})?.category();
+  expect([
+    categoryOf('load', 'XMLHttpRequest'),
+    categoryOf('load', 'Window'),
+    categoryOf('resize', 'PictureInPictureWindow'),
+  ]).toEqual(['xhr', 'load', 'picture-in-picture']);
+});
+
+test('a listener can be made passive and removed, and its neighbours stay', async () => {
+  const {target} = await attachToPage({
+    'index.html': '<p id="a" onwheel="0"></p><script>a.addEventListener("wheel", () => {}, {once: true})</script>',
+  });
+  const object = target
+    .model(RuntimeModel)!
+    .createRemoteObject(
+      (await target.runtimeAgent().invoke_evaluate({expression: 'a', objectGroup: 'listeners'})).result,
+    );
+  const listeners = () => target.model(DOMDebuggerModel)!.eventListeners(object);
+  const listed = async () => (await listeners()).map(listener => [listener.once(), listener.passive()]);
+  await (await listeners())[1].togglePassive();
+  expect(await listed()).toEqual([
+    [false, false],
+    [true, true],
+  ]);
+  await (await listeners())[1].remove();
+  expect(await listed()).toEqual([[false, false]]);
+  await (await listeners())[0].remove();
+  expect(await listed()).toEqual([]);
+});

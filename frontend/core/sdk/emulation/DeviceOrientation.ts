@@ -1,0 +1,51 @@
+import {parseFields, plainDecimal, type Validation} from './validators.ts';
+
+/** How a page is to believe its device is held, in degrees. */
+export class DeviceOrientation {
+  alpha: number;
+  beta: number;
+  gamma: number;
+
+  constructor(alpha: number, beta: number, gamma: number) {
+    this.alpha = alpha;
+    this.beta = beta;
+    this.gamma = gamma;
+  }
+
+  /** Reads what `toSetting` wrote. */
+  static parseSetting(text: string): DeviceOrientation {
+    const {alpha = 0, beta = 0, gamma = 0} = JSON.parse(text || '{}');
+    return new DeviceOrientation(alpha, beta, gamma);
+  }
+
+  static parseUserInput(alpha: string, beta: string, gamma: string): DeviceOrientation | null {
+    const angles = parseFields(
+      [alpha, DeviceOrientation.alphaAngleValidator],
+      [beta, DeviceOrientation.betaAngleValidator],
+      [gamma, DeviceOrientation.gammaAngleValidator],
+    );
+    return angles && new DeviceOrientation(angles[0], angles[1], angles[2]);
+  }
+
+  /** The maximum itself is outside. */
+  static angleRangeValidator(text: string, {minimum, maximum}: {minimum: number; maximum: number}): Validation {
+    const angle = plainDecimal(text);
+    return {valid: minimum <= angle && angle < maximum};
+  }
+
+  static alphaAngleValidator(text: string): Validation {
+    return DeviceOrientation.angleRangeValidator(text, {minimum: 0, maximum: 360});
+  }
+
+  static betaAngleValidator(text: string): Validation {
+    return DeviceOrientation.angleRangeValidator(text, {minimum: -180, maximum: 180});
+  }
+
+  static gammaAngleValidator(text: string): Validation {
+    return DeviceOrientation.angleRangeValidator(text, {minimum: -90, maximum: 90});
+  }
+
+  toSetting(): string {
+    return JSON.stringify(this);
+  }
+}

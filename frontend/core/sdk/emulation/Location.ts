@@ -1,0 +1,55 @@
+import {parseFields, plainDecimal, type Validation} from './validators.ts';
+
+/** Where a page is to believe it is. */
+export class Location {
+  /** In metres. */
+  static readonly defaultGeoMockAccuracy = 150;
+
+  latitude: number;
+  longitude: number;
+  timezoneId: string;
+  locale: string;
+  /** Makes the page's requests for its position fail. */
+  unavailable: boolean;
+
+  constructor(latitude: number, longitude: number, timezoneId: string, locale: string, unavailable: boolean) {
+    this.latitude = latitude;
+    this.longitude = longitude;
+    this.timezoneId = timezoneId;
+    this.locale = locale;
+    this.unavailable = unavailable;
+  }
+
+  /** Reads what `toSetting` wrote. */
+  static parseSetting(text: string): Location {
+    const [position, timezoneId = '', locale = '', unavailable] = (text || '0@0').split(':');
+    const [latitude, longitude] = position.split('@').map(Number.parseFloat);
+    return new Location(latitude, longitude, timezoneId, locale, Boolean(unavailable));
+  }
+
+  static parseUserInput(latitude: string, longitude: string, timezoneId: string, locale: string): Location | null {
+    const position = parseFields([latitude, Location.latitudeValidator], [longitude, Location.longitudeValidator]);
+    return position && new Location(position[0], position[1], timezoneId, locale, false);
+  }
+
+  static latitudeValidator(text: string): Validation {
+    return {valid: Math.abs(plainDecimal(text)) <= 90};
+  }
+
+  static longitudeValidator(text: string): Validation {
+    return {valid: Math.abs(plainDecimal(text)) <= 180};
+  }
+
+  /** Only a rough test; the page has the last word. */
+  static timezoneIdValidator(text: string): Validation {
+    return {valid: /^$|[a-z]/i.test(text)};
+  }
+
+  static localeValidator(text: string): Validation {
+    return {valid: /^$|[a-z]{2}/i.test(text)};
+  }
+
+  toSetting(): string {
+    return `${this.latitude}@${this.longitude}:${this.timezoneId}:${this.locale}:${this.unavailable || ''}`;
+  }
+}
