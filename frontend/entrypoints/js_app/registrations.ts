@@ -2,6 +2,7 @@ import {register as registerTimeline} from '#panels/js_timeline/js_timeline-meta
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
+import {register as registerNavigator} from './js_app-meta.ts';
 
 const MODULES = [
   registerShell,
@@ -9,7 +10,8 @@ const MODULES = [
   registerThrottling,
   // network
   registerNetwork,
-  // the navigator "Scripts"
+  // js_app
+  registerNavigator,
   // timeline
   registerTimeline,
 ];

@@ -12,7 +12,6 @@ const MODULES = [
   registerNetwork,
   // node_app
   registerNodeViews,
-  // the navigator "Node"
   // timeline
   registerTimeline,
 ];

@@ -1,3 +1,4 @@
+import {register as registerBrowserDebugger} from '#panels/browser_debugger/browser_debugger-meta.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
 import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
@@ -33,6 +34,7 @@ const MODULES = [
   // persistence
   registerPersistence,
   // browser_debugger
+  registerBrowserDebugger,
   // mobile_throttling
   registerThrottling,
   // protocol_monitor

@@ -9,6 +9,7 @@ import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
 import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
+import {register as registerNavigator} from './rn_keldra-meta.ts';
 
 /** What a mobile runtime has nothing for. */
 const VIEWS_NOT_OFFERED = [
@@ -36,6 +37,8 @@ const MODULES = [
   // issues
   // developer_resources
   registerDeveloperResources,
+  // rn_keldra
+  registerNavigator,
   // rn_welcome
   registerWelcome,
   // react_rorezuvu

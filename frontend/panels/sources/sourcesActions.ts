@@ -1,6 +1,8 @@
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type ActionRegistration, type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {registerItem} from '#ui/legacy/ContextMenu.ts';
+import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
 import {loadPanelModule, panelFlavor} from './loadPanel.ts';
 
 const UIStrings = {
@@ -16,6 +18,9 @@ const UIStrings = {
   goToMember: 'Go to a function declaration/rule set',
   save: 'Save',
   saveAll: 'Save all',
+  createNewSnippet: 'Create new snippet',
+  addFolderToWorkspace: 'Add folder to workspace',
+  addFolder: 'Add folder',
   search: 'Search',
   /** @example {10} PH1 */
   incrementCssUnitBy: 'Increment CSS unit by {PH1}',
@@ -79,6 +84,15 @@ export function registerActions(): void {
     mac('Meta+Alt+S', EDITOR_SET),
   ];
   add('sources.save-all', text(UIStrings.saveAll), saveAllKeys, editor);
+
+  const loadActionDelegate = async () => new (await import('./navigator/SourcesNavigator.ts')).ActionDelegate();
+  add('sources.create-snippet', text(UIStrings.createNewSnippet), [], {loadActionDelegate});
+  // Only a host outside the page can ask the user for a folder.
+  if (!InspectorFrontendHostInstance.isHostedMode()) {
+    const actionId = 'sources.add-folder-to-workspace';
+    add(actionId, text(UIStrings.addFolderToWorkspace), [], {iconClass: 'plus', loadActionDelegate});
+    registerToolbarItem({location: 'files-navigator-toolbar', actionId, label: text(UIStrings.addFolder)});
+  }
 
   const searchKeys = [
     mac('Meta+Alt+F', DEFAULT_SET),

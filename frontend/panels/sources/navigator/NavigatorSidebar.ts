@@ -12,6 +12,7 @@ import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import type {Widget} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {TAB_STRIP_KEYS} from '../editor/TabbedEditorContainer.ts';
+import {NavigatorView} from './NavigatorView.ts';
 
 const UIStrings = {
   moreOptions: 'More options',
@@ -62,7 +63,15 @@ export class NavigatorSidebar {
   }
 
   /** Selects the file in the first navigator that lists its project, and gives that navigator. */
-  async select(_uiSourceCode: UISourceCode): Promise<Widget | null> {
+  async select(uiSourceCode: UISourceCode): Promise<Widget | null> {
+    for (const view of ViewManager.instance().viewsForLocation('navigator-view')) {
+      const navigator = await view.widget();
+      if (navigator instanceof NavigatorView && navigator.acceptProject(uiSourceCode.project())) {
+        this.#tabs.tabbedPane().selectTab(view.viewId(), true);
+        navigator.revealUISourceCode(uiSourceCode, true);
+        return navigator;
+      }
+    }
     return null;
   }
 }

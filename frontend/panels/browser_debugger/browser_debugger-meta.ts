@@ -1,0 +1,43 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {registerNetworkNavigator} from '#panels/sources/navigator/registerNetworkNavigator.ts';
+import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+
+const UIStrings = {
+  page: 'Page',
+  showPage: 'Show Page',
+  overrides: 'Overrides',
+  showOverrides: 'Show Overrides',
+  contentScripts: 'Content scripts',
+  showContentScripts: 'Show Content scripts',
+} as const;
+const str_ = i18n.registerUIStrings('panels/browser_debugger/browser_debugger-meta', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+/** What the Sources panel gains where the target runs in a browser. */
+export function register(): void {
+  registerNavigators();
+}
+
+function registerNavigators(): void {
+  const load = () => import('#panels/sources/navigator/SourcesNavigator.ts');
+  registerNetworkNavigator(text(UIStrings.page), text(UIStrings.showPage));
+  registerViewExtension({
+    location: 'navigator-view',
+    id: 'navigator-overrides',
+    title: text(UIStrings.overrides),
+    commandPrompt: text(UIStrings.showOverrides),
+    order: 4,
+    persistence: 'permanent',
+    loadView: async () => (await load()).OverridesNavigatorView.instance(),
+  });
+  registerViewExtension({
+    location: 'navigator-view',
+    id: 'navigator-content-scripts',
+    title: text(UIStrings.contentScripts),
+    commandPrompt: text(UIStrings.showContentScripts),
+    order: 5,
+    persistence: 'permanent',
+    condition: () => !globalThis.location?.pathname.endsWith('/worker_app.html'),
+    loadView: async () => new (await load()).ContentScriptsNavigatorView(),
+  });
+}
