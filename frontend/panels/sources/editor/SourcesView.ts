@@ -27,7 +27,7 @@ import {VBox, type Widget} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {HeadersView} from '../components/HeadersView.ts';
 import {EditingLocationHistoryManager} from './EditingLocationHistoryManager.ts';
-import {editorToolbarActions} from './editorToolbarActions.ts';
+import {InplaceFormatterEditorAction} from './InplaceFormatterEditorAction.ts';
 import {createPlaceholder} from './placeholder.ts';
 import styles from './sourcesView.css?inline';
 import {type EditorSelectedEvent, TabbedEditorContainer} from './TabbedEditorContainer.ts';
@@ -52,6 +52,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
   readonly #toolbarContainer: HTMLElement;
   readonly #fileToolbar = new Toolbar();
   readonly #bottomToolbar = new Toolbar();
+  readonly #formatAction = new InplaceFormatterEditorAction(this);
   #toolbarListeners: EventDescriptor[] = [];
   #search: {frame: UISourceCodeFrame; config: SearchConfig} | null = null;
 
@@ -98,8 +99,8 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
   }
 
   /** Ranks the files that were viewed before the current one: the later, the higher. */
-  static defaultUISourceCodeScores(): Map<UISourceCode, number> {
-    const files = Context.instance().flavor(SourcesView)?.editorContainer.historyUISourceCodes() ?? [];
+  defaultUISourceCodeScores(): Map<UISourceCode, number> {
+    const files = this.editorContainer.historyUISourceCodes();
     return new Map(files.map((file, index) => [file, files.length - index] as const).slice(1));
   }
 
@@ -295,8 +296,8 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
     // Pretty printing, which also changes the items, decides whether a script can be edited.
     this.#searchableView.setReplaceable(Boolean(this.currentSourceFrame()?.canEditSource()));
     this.#fileToolbar.removeToolbarItems();
-    const buttons = view ? editorToolbarActions().map(action => action.getOrCreateButton(this)) : [];
-    for (const item of [...buttons, ...items]) {
+    this.#formatAction.updateButton();
+    for (const item of [this.#formatAction.button, ...items]) {
       this.#fileToolbar.appendToolbarItem(item);
     }
   }

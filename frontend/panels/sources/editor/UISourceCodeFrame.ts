@@ -260,6 +260,12 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     this.#owner?.updateLastModificationTime();
   }
 
+  /** As an edit, which the user can undo. */
+  replaceText(text: string): void {
+    const {doc, lineBreak} = this.textEditor.state;
+    this.textEditor.dispatch({changes: {from: 0, to: doc.length, insert: text.replaceAll('\n', lineBreak)}});
+  }
+
   commitEditing(): void {
     this.#muted(() => this.#uiSourceCode.commitWorkingCopy());
   }

@@ -166,7 +166,7 @@ export function getErrorPopoverContent(event: Event): PopoverRequest | null {
         }
       }
       const container = popover.contentElement.createChild('div', 'text-editor-messages-description-container');
-      container.style.cssText = 'display: grid; gap: 4px; max-width: 80ch; user-select: text';
+      container.style.cssText = 'display: grid; gap: 4px; padding: 4px; max-width: 80ch; user-select: text';
       container.append(...groups.map(({message, count}) => renderLineMessage(message, count)));
       return true;
     },

@@ -50,7 +50,9 @@ class NavigatorFileItem extends NavigatorItem {
   update(isIgnoreListed: boolean, showsStar: boolean): void {
     const file = this.node.uiSourceCode;
     const name = file.displayName();
-    const tooltip = file.contentType().isFromSourceMap() ? i18nString(UIStrings.sFromSourceMap, {PH1: name}) : file.url();
+    const tooltip = file.contentType().isFromSourceMap()
+      ? i18nString(UIStrings.sFromSourceMap, {PH1: name})
+      : file.url();
     this.rank = rankOf(file);
     this.describe(name, tooltip, isIgnoreListed, showsStar && file.isDirty() ? '*' : '');
     this.setLeadingIcons([PanelUtils.getIconForSourceFile(file, {width: 20, height: 20})]);

@@ -205,7 +205,8 @@ export class NavigatorTree {
     for (const twin of node.twins) {
       this.#unregister(twin, node);
       if (parent) {
-        const heir = (parent.child(node.id) as NavigatorFileNode) ?? new NavigatorFileNode(this.#host, twin, node.frame);
+        const heir =
+          (parent.child(node.id) as NavigatorFileNode) ?? new NavigatorFileNode(this.#host, twin, node.frame);
         if (heir.parent) {
           heir.twins.push(twin);
         } else {

@@ -12,7 +12,11 @@ import {FileManager} from '#models/workspace/FileManager.ts';
 import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {evaluateScriptSnippet, findSnippetsProject, isSnippetsProject} from '#panels/snippets/ScriptSnippetFileSystem.ts';
+import {
+  evaluateScriptSnippet,
+  findSnippetsProject,
+  isSnippetsProject,
+} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
 import type {Context} from '#ui/legacy/Context.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
@@ -86,7 +90,9 @@ export class NetworkNavigatorView extends NavigatorView {
   }
 
   override acceptProject(project: Project): boolean {
-    return project.type() === 'network' && TargetManager.instance().isInScope(NetworkProject.getTargetForProject(project));
+    return (
+      project.type() === 'network' && TargetManager.instance().isInScope(NetworkProject.getTargetForProject(project))
+    );
   }
 
   protected override uiSourceCodeAdded(file: UISourceCode): void {
@@ -138,7 +144,11 @@ export class FilesNavigatorView extends NavigatorView {
   }
 
   override willHide(): void {
-    AutomaticFileSystemManager.instance().removeEventListener('AutomaticFileSystemChanged', this.#offerConnection, this);
+    AutomaticFileSystemManager.instance().removeEventListener(
+      'AutomaticFileSystemChanged',
+      this.#offerConnection,
+      this,
+    );
     this.#offerConnection({data: null});
     super.willHide();
   }
@@ -232,7 +242,9 @@ export class OverridesNavigatorView extends NavigatorView {
 export class ContentScriptsNavigatorView extends NavigatorView {
   constructor() {
     super('navigator-content-scripts');
-    this.setPlaceholder(createPlaceholder(UIStrings.noContentScripts, UIStrings.explainContentScripts, 'content-scripts'));
+    this.setPlaceholder(
+      createPlaceholder(UIStrings.noContentScripts, UIStrings.explainContentScripts, 'content-scripts'),
+    );
   }
 
   override acceptProject(project: Project): boolean {

@@ -1,0 +1,120 @@
+import type {CompletionContext, CompletionResult} from '@codemirror/autocomplete';
+import {autocompletion} from '@codemirror/autocomplete';
+import {cssCompletionSource} from '@codemirror/lang-css';
+import {Compartment, type Extension, Prec} from '@codemirror/state';
+import {EditorView} from '@codemirror/view';
+import type {SyntaxNode} from '@lezer/common';
+import {CSSModel} from '#core/sdk/ids.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {parsedTree} from '#ui/components/text_editor/parsedTree.ts';
+import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
+import {updateEditor} from '#ui/legacy/components/source_frame/updateEditor.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {Plugin} from './Plugin.ts';
+
+const STEPS = {
+  'sources.increment-css': 1,
+  'sources.increment-css-by-ten': 10,
+  'sources.decrement-css': -1,
+  'sources.decrement-css-by-ten': -10,
+};
+const WITHOUT_VALUE_COMPLETION = new Set([
+  'ColorLiteral',
+  'NumberLiteral',
+  'Unit',
+  'StringLiteral',
+  'Comment',
+  'Important',
+]);
+const OUTSIDE_OF_VALUE = new Set(['StyleSheet', 'Styles', 'Block', 'CallExpression']);
+const WORD = /^[\w\-\u0080-\uffff]*$/;
+
+/** Adds to the number that the cursor is in or touches; its unit and its number of decimals stay. */
+export function stepNumber(view: EditorView, step: number): boolean {
+  const {state} = view;
+  const {head} = state.selection.main;
+  const tree = parsedTree(state, head);
+  const literal = ([-1, 1] as const)
+    .map(side => tree.resolveInner(head, side))
+    .map(node => (node.name === 'Unit' ? node.parent : node))
+    .find(node => node?.name === 'NumberLiteral');
+  const match = literal && state.sliceDoc(literal.from, literal.to).match(/^[+-]?\d*(?:\.(\d+))?/);
+  if (!literal || !match?.[0] || state.readOnly) {
+    return false;
+  }
+  const insert = (Number(match[0]) + step).toFixed(Math.min(match[1]?.length ?? 0, 15));
+  const {from} = literal;
+  view.dispatch({
+    changes: {from, to: from + match[0].length, insert},
+    selection: {anchor: from + insert.length},
+    userEvent: 'input',
+  });
+  return true;
+}
+
+const steppingKeys = Prec.high(
+  EditorView.domEventHandlers({
+    keydown(event, view) {
+      const handlers = Object.entries(STEPS).map(([id, step]) => [id, async () => stepNumber(view, step)]);
+      ShortcutRegistry.instance().getShortcutListener(Object.fromEntries(handlers))(event);
+      return event.defaultPrevented;
+    },
+  }),
+);
+
+function declarationAround(node: SyntaxNode | null): SyntaxNode | null {
+  if (!node || OUTSIDE_OF_VALUE.has(node.name)) {
+    return null;
+  }
+  return node.name === 'Declaration' ? node : declarationAround(node.parent);
+}
+
+/** For style sheets: completion, swatches, keys that step numbers, and a way to attach a source map. */
+export class CSSPlugin extends Plugin {
+  readonly #swatchSlot = new Compartment();
+
+  static override accepts(uiSourceCode: UISourceCode): boolean {
+    return uiSourceCode.contentType().hasStyleSheets();
+  }
+
+  override editorExtension(): Extension {
+    const complete = async (context: CompletionContext) =>
+      (await this.#complete(context)) ?? cssCompletionSource(context);
+    // The scripts and the markup of a document have their own completion.
+    const isStyleSheet = this.uiSourceCode.contentType().isStyleSheet();
+    return [steppingKeys, isStyleSheet ? autocompletion({override: [complete]}) : [], this.#swatchSlot.of([])];
+  }
+
+  /** The colour picker is large, and most sessions open no style sheet. */
+  override editorInitialized(editor: TextEditor): void {
+    void import('./cssSwatches.ts').then(({cssSwatches}) =>
+      updateEditor(editor, {effects: this.#swatchSlot.reconfigure(cssSwatches)}),
+    );
+  }
+
+  async #complete({state, pos}: CompletionContext): Promise<CompletionResult | null> {
+    const constants = (from: number, labels: readonly string[]) =>
+      labels.length ? {from, options: labels.map(label => ({type: 'constant', label})), validFor: WORD} : null;
+    const tree = parsedTree(state, pos);
+    const node = tree.resolveInner(pos, -1);
+    if (node.name === 'ClassName') {
+      const model = pageCSSModel();
+      const [styleSheetId] = model?.getStyleSheetIdsForURL(this.uiSourceCode.url()) ?? [];
+      return model && styleSheetId ? constants(node.from, await model.getClassNames(styleSheetId)) : null;
+    }
+    const declaration = WITHOUT_VALUE_COMPLETION.has(node.name) ? null : declarationAround(node);
+    const name = declaration?.getChild('PropertyName');
+    const colon = declaration?.getChild(':');
+    if (!name || !colon || colon.to > pos) {
+      return null;
+    }
+    const {cssMetadata} = await import('#core/sdk/css/CSSMetadata.ts');
+    const values = cssMetadata().getPropertyValues(state.sliceDoc(name.from, name.to));
+    return constants(node.name === 'ValueName' ? node.from : pos, values);
+  }
+}
+
+function pageCSSModel(): CSSModel | null {
+  return TargetManager.instance().primaryPageTarget()?.model(CSSModel) ?? null;
+}

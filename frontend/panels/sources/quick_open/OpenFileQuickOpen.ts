@@ -1,0 +1,45 @@
+import {reveal} from '#core/common/Revealer.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import type {Project} from '#models/workspace/Project.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {PanelUtils} from '#panels/utils/PanelUtils.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
+import {currentSourcesView} from './currentEditor.ts';
+import {FilteredUISourceCodeListProvider} from './FilteredUISourceCodeListProvider.ts';
+
+/** Opens a file of the workspace. Until something is typed, the files viewed last come first. */
+export class OpenFileQuickOpen extends FilteredUISourceCodeListProvider {
+  constructor() {
+    super('source-file');
+  }
+
+  override attach(): void {
+    this.defaultScores = currentSourcesView()?.defaultUISourceCodeScores() ?? null;
+    super.attach();
+  }
+
+  protected override filterProject(project: Project): boolean {
+    return !project.isServiceProject();
+  }
+
+  protected uiSourceCodeSelected(file: UISourceCode | null, lineNumber?: number, columnNumber?: number): void {
+    userMetrics.actionTaken(Action.SelectFileFromFilePicker);
+    if (file) {
+      void reveal(lineNumber === undefined ? file : file.uiLocation(lineNumber, columnNumber));
+    }
+  }
+
+  override renderItem(index: number, query: string, title: Element, subtitle: Element): void {
+    super.renderItem(index, query, title, subtitle);
+    const file = this.fileAt(index);
+    if (file) {
+      const icon = new Icon();
+      icon.data = {...PanelUtils.iconDataForResourceType(file.contentType()), width: '18px', height: '18px'};
+      title.parentElement?.before(icon);
+    }
+  }
+
+  override renderAsTwoRows(): boolean {
+    return true;
+  }
+}

@@ -1,0 +1,84 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
+import {FilteredListWidget} from '#ui/legacy/components/quick_open/FilteredListWidget.ts';
+import {Provider} from '#ui/legacy/components/quick_open/Provider.ts';
+import {bytecodeOffsetDigits} from '#ui/legacy/components/source_frame/lineNumbers.ts';
+import {currentSourceFrame} from './currentEditor.ts';
+import {type OutlineItem, outline} from './outline.ts';
+
+const UIStrings = {
+  noFileSelected: 'No file selected.',
+  openAFile: 'Open a JavaScript or CSS file to see symbols',
+} as const;
+const str_ = i18n.registerUIStrings('panels/sources/quick_open/OutlineQuickOpen', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Goes to a symbol of the current editor. */
+export class OutlineQuickOpen extends Provider {
+  /** With their places in the file. None when there was no editor to read them from. */
+  #items: OutlineItem[] | null = null;
+
+  constructor() {
+    super('source-symbol');
+  }
+
+  override attach(): void {
+    const frame = currentSourceFrame();
+    this.#items =
+      frame &&
+      outline(frame.textEditor.state).map(item => {
+        const {lineNumber, columnNumber = 0} = frame.editorLocationToUILocation(item.lineNumber, item.columnNumber);
+        return {...item, lineNumber, columnNumber};
+      });
+  }
+
+  override detach(): void {
+    this.#items = null;
+  }
+
+  override itemCount(): number {
+    return this.#items?.length ?? 0;
+  }
+
+  override itemKeyAt(index: number): string {
+    const {title, subtitle = ''} = this.#items![index];
+    return title + subtitle;
+  }
+
+  /** Symbols with exactly the typed name come first; otherwise the order is that of the lines. */
+  override itemScoreAt(index: number, query: string): number {
+    const {title, lineNumber} = this.#items![index];
+    return query.split('(')[0].toLowerCase() === title.toLowerCase() ? 1 / (1 + lineNumber) : -lineNumber - 1;
+  }
+
+  override renderItem(index: number, query: string, title: Element): void {
+    const item = this.#items?.[index];
+    if (!item) {
+      return;
+    }
+    const row = title.parentElement!;
+    row.before(Icon.create('deployed'));
+    title.textContent = this.itemKeyAt(index);
+    FilteredListWidget.highlightRanges(title, query, true);
+    const disassembly = currentSourceFrame()?.wasmDisassembly;
+    row.parentElement!.createChild('span', 'tag').textContent = disassembly
+      ? `:0x${item.columnNumber.toString(16).padStart(bytecodeOffsetDigits(disassembly), '0')}`
+      : `:${item.lineNumber + 1}`;
+  }
+
+  override selectItem(index: number | null): void {
+    const item = this.#items?.[index ?? -1];
+    const frame = currentSourceFrame();
+    if (item && frame) {
+      frame.revealPosition(item, true);
+      frame.focus();
+    }
+  }
+
+  override notFoundText(query: string): string {
+    if (!currentSourceFrame()) {
+      return i18nString(UIStrings.noFileSelected);
+    }
+    return this.#items ? super.notFoundText(query) : i18nString(UIStrings.openAFile);
+  }
+}

@@ -1,0 +1,1 @@
+globalThis.needle = '你好';
