@@ -63,7 +63,7 @@ export class JSHeapSnapshot extends HeapSnapshot {
   /** Retainers and dominators are computed at the other end of the port meanwhile. */
   async initialize(secondWorker: MessagePort): Promise<void> {
     const progress = this.#progress;
-    const {nodeCount, firstEdgeIndexes, edgeFieldsCount, nodeFieldCount, rootNodeOrdinal} = this;
+    const {nodeCount, edgeFieldsCount, nodeFieldCount, rootNodeOrdinal} = this;
     const send = (message: StepMessage, ...transfer: ArrayBufferLike[]) => secondWorker.postMessage(message, transfer);
     try {
       progress.updateStatus('Building edge indexes…');
@@ -71,8 +71,9 @@ export class JSHeapSnapshot extends HeapSnapshot {
 
       progress.updateStatus('Building retainers…');
       const edgeToNodeOrdinals = this.#edgeTargets();
+      const firstEdgeIndexes = this.firstEdgeIndexes.slice();
       const shape = {edgeToNodeOrdinals, firstEdgeIndexes, nodeCount, edgeFieldsCount, nodeFieldCount};
-      send({step: 1, args: shape}, edgeToNodeOrdinals.buffer);
+      send({step: 1, args: shape}, edgeToNodeOrdinals.buffer, firstEdgeIndexes.buffer);
 
       progress.updateStatus('Propagating DOM state…');
       propagateDOMState(this);

@@ -166,7 +166,10 @@ function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array 
   const {parent, vertexOfNumber, numberOfVertex: semi, lastWalkedNumber} = tree;
   const root = input.rootNodeOrdinal + 1;
   const ancestor = new Uint32Array(nodeCount + 1);
-  const label = new Uint32Array(nodeCount + 1).map((_, vertex) => vertex);
+  const label = new Uint32Array(nodeCount + 1);
+  for (let vertex = 1; vertex <= nodeCount; vertex++) {
+    label[vertex] = vertex;
+  }
   const bucketHead = new Uint32Array(nodeCount + 1);
   // While a vertex waits in a bucket, its entry links to the next one there.
   const dom = new Uint32Array(nodeCount + 1);
@@ -234,14 +237,14 @@ function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array 
   return dom;
 }
 
-/** Uses up `edgeToNodeOrdinals` and the self sizes. It needs those last, so they may still be on their way. */
+/** Uses up the arrays of the graph's shape and the self sizes. It needs those last, so they may still be on their way. */
 export async function calculateDominatorsAndRetainedSizes(
   input: DominatorInput,
   selfSizes: Promise<Uint32Array>,
 ): Promise<Dominators> {
   const {nodeCount} = input;
   const tree = numberVertices(input);
-  release(input.edgeToNodeOrdinals);
+  release(input.edgeToNodeOrdinals, input.firstEdgeIndexes);
   const dom = findDominators(input, tree);
   release(tree.parent, tree.numberOfVertex);
   const dominatorsTree = dom.subarray(1).map(vertex => vertex - 1);

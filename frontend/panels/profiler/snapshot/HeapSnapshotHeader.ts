@@ -118,7 +118,14 @@ export class HeapSnapshotHeader extends ProfileHeader {
   override async loadFromFile(file: File): Promise<void> {
     const loader = this.#prepareToLoad();
     const reader = new ChunkedFileReader(file, FILE_CHUNK_SIZE);
-    if (!(await reader.read({write: chunk => loader.write(chunk), close: async () => {}}))) {
+    // The next chunk is read while the worker parses the one before, but no more than that.
+    let lastWrite = Promise.resolve();
+    const write = async (chunk: string) => {
+      await lastWrite;
+      lastWrite = loader.write(chunk);
+      inBackground(lastWrite);
+    };
+    if (!(await reader.read({write, close: () => lastWrite}))) {
       throw reader.error();
     }
     await this.#build();
