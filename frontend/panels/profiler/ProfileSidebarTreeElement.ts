@@ -119,6 +119,7 @@ export class ProfileSidebarTreeElement extends TreeElement {
         }
       };
       this.#editing = InplaceEditor.startEditing(this.#title, new Config(commit, cancel));
+      this.#title.getComponentSelection()?.selectAllChildren(this.#title);
     }
     return false;
   }
