@@ -16,7 +16,10 @@ async function measureConsole({root, replay, entries, frames, rounds, searchTime
   const {connectApp, showConsole} = await import(`${root}testing/consoleView.ts`);
   /** @type {typeof import('../frontend/ui/legacy/SearchableView.ts')} */
   const {SearchConfig} = await import(`${root}ui/legacy/SearchableView.ts`);
-  const {view, model, peer} = await showConsole();
+  /** @type {typeof import('../frontend/testing/bindWorkspace.ts')} */
+  const {bindWithStack} = await import(`${root}testing/bindWorkspace.ts`);
+  const {view, model, peer, target} = await showConsole();
+  const stackTrace = await bindWithStack(target);
   const withoutView = await connectApp();
 
   let next = 0;
@@ -37,6 +40,7 @@ async function measureConsole({root, replay, entries, frames, rounds, searchTime
     receiver.emit('Runtime.consoleAPICalled', {
       type,
       args,
+      stackTrace,
       executionContextId: 1,
       timestamp: 1_700_000_000_000 + index,
     });
@@ -76,6 +80,9 @@ async function measureConsole({root, replay, entries, frames, rounds, searchTime
     }
   }
 
+  if (!view.viewport.element.textContent.includes('cart.ts:11')) {
+    throw new Error('The links of the Console are not live.');
+  }
   while (model.messages().length < entries) {
     send(peer);
   }

@@ -11,7 +11,10 @@ const ROUNDS = 12;
 async function measureLog({root, count, frames, rounds}) {
   /** @type {typeof import('../frontend/testing/networkLog.ts')} */
   const {showNetworkLog} = await import(`${root}testing/networkLog.ts`);
-  const {view, peer, log} = await showNetworkLog();
+  /** @type {typeof import('../frontend/testing/bindWorkspace.ts')} */
+  const {bindWithStack} = await import(`${root}testing/bindWorkspace.ts`);
+  const {view, peer, log, target} = await showNetworkLog();
+  const stack = await bindWithStack(target);
 
   const nameOf = (/** @type {number} */ index) => `products?page=${(index * 7919) % count}`;
   let next = 0;
@@ -26,7 +29,7 @@ async function measureLog({root, count, frames, rounds}) {
       documentURL: url,
       request: {url, method: next % 5 ? 'GET' : 'POST', headers: {accept: '*/*'}, hasPostData: false},
       wallTime: timestamp,
-      initiator: {type: 'script'},
+      initiator: {type: 'script', stack},
     });
     const response = {url, status: 200, statusText: 'OK', headers, mimeType: 'application/json', connectionId: 0};
     peer.emit('Network.responseReceived', {...event, response});

@@ -49,11 +49,33 @@ export class Location extends LiveLocationWithPool {
   }
 }
 
-/** The live location of a whole stack trace: of the frame that the developer most likely wants to see. */
+/**
+ * The live location of a whole stack trace: of the frame that the developer most likely wants to see. Only the frames
+ * down to that one are followed; those below can't change the choice, and every row of the Console has a stack.
+ */
 export class StackTraceTopFrameLocation extends LiveLocationWithPool {
-  #updateScheduled = true;
+  readonly #rawLocations: readonly RawLocation[];
+  readonly #follow: (rawLocation: RawLocation) => Promise<Location | null>;
+  /** By their place in the stack. */
+  readonly #frames: Array<Promise<Location | null>> = [];
   #current: Location | null = null;
-  #frames: Location[] = [];
+  #updateScheduled = false;
+  #choices = 0;
+
+  constructor(
+    rawLocations: readonly RawLocation[],
+    binding: LocationOwner,
+    updateDelegate: UpdateDelegate,
+    pool: LiveLocationPool,
+  ) {
+    super(updateDelegate, pool);
+    this.#rawLocations = rawLocations;
+    this.#follow = rawLocation => {
+      // The first call only says that the frame is followed now.
+      let calls = 0;
+      return binding.createLiveLocation(rawLocation, async () => void (calls++ && this.#scheduleUpdate()), pool);
+    };
+  }
 
   static async create(
     rawLocations: readonly RawLocation[],
@@ -61,12 +83,7 @@ export class StackTraceTopFrameLocation extends LiveLocationWithPool {
     updateDelegate: UpdateDelegate,
     locationPool: LiveLocationPool,
   ): Promise<StackTraceTopFrameLocation> {
-    const location = new StackTraceTopFrameLocation(updateDelegate, locationPool);
-    const schedule = async (): Promise<void> => location.#scheduleUpdate();
-    const frames = await Promise.all(
-      rawLocations.map(rawLocation => binding.createLiveLocation(rawLocation, schedule, locationPool)),
-    );
-    location.#frames = frames.filter(frame => frame !== null);
+    const location = new StackTraceTopFrameLocation(rawLocations, binding, updateDelegate, locationPool);
     await location.#updateLocation();
     return location;
   }
@@ -81,10 +98,9 @@ export class StackTraceTopFrameLocation extends LiveLocationWithPool {
 
   override dispose(): void {
     super.dispose();
-    for (const frame of this.#frames) {
-      frame.dispose();
+    for (const frame of this.#frames.splice(0)) {
+      void frame.then(location => location?.dispose());
     }
-    this.#frames = [];
     this.#current = null;
   }
 
@@ -98,17 +114,20 @@ export class StackTraceTopFrameLocation extends LiveLocationWithPool {
 
   async #updateLocation(): Promise<void> {
     this.#updateScheduled = false;
-    if (!this.#frames.length) {
-      return;
-    }
-    let [current] = this.#frames;
-    for (const frame of this.#frames) {
-      if (!(await frame.isIgnoreListed())) {
-        current = frame;
+    const choice = ++this.#choices;
+    const isWanted = () => choice === this.#choices && !this.isDisposed();
+    let chosen: Location | null = null;
+    for (let index = 0; index < this.#rawLocations.length && isWanted(); index++) {
+      const frame = await (this.#frames[index] ??= this.#follow(this.#rawLocations[index]));
+      chosen ??= frame;
+      if (frame && !(await frame.isIgnoreListed())) {
+        chosen = frame;
         break;
       }
     }
-    this.#current = current;
-    await this.update();
+    if (chosen && isWanted()) {
+      this.#current = chosen;
+      await this.update();
+    }
   }
 }

@@ -58,10 +58,9 @@ export function buildStackTraceRows(
   showColumnNumber?: boolean,
 ): StackTraceRow[] {
   const rows: StackTraceRow[] = [];
-  if (updateCallback) {
-    const throttler = new Throttler(REDRAW_INTERVAL);
-    linkifier.addEventListener('liveLocationUpdated', () => void throttler.schedule(() => updateCallback(rows)));
-  }
+  // Not the linkifier's event: the Console has one linkifier for thousands of stacks.
+  const throttler = new Throttler(REDRAW_INTERVAL);
+  const onUpdated = updateCallback && (() => void throttler.schedule(() => updateCallback(rows)));
 
   let previousFrames: Protocol.Runtime.CallFrame[] = [];
   for (let stack: Protocol.Runtime.StackTrace | undefined = stackTrace; stack; stack = stack.parent) {
@@ -74,6 +73,7 @@ export function buildStackTraceRows(
       const callerURL = callFrames[index - 1]?.url;
       const link = linkifier.maybeLinkifyConsoleCallFrame(target, frame, {
         showColumnNumber,
+        onUpdated,
         tabStop: Boolean(tabStops),
         // What a breakpoint logs leads back to it.
         revealBreakpoint: callerURL === COND_BREAKPOINT_SOURCE_URL || callerURL === LOGPOINT_SOURCE_URL,

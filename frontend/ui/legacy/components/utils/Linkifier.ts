@@ -49,6 +49,8 @@ export interface LinkifyOptions {
   omitOrigin?: boolean;
   /** Leads to the breakpoint there, if there is one, instead of the code. */
   revealBreakpoint?: boolean;
+  /** Called after each update of this link alone; the linkifier's event comes for all its links. */
+  onUpdated?: () => void;
 }
 
 export interface LinkifyURLOptions {
@@ -96,6 +98,7 @@ export interface EventTypes {
 interface AnchorOptions {
   showColumnNumber: boolean;
   revealBreakpoint?: boolean;
+  onUpdated?: () => void;
 }
 
 const instances = new Set<Linkifier>();
@@ -147,7 +150,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     lineNumber?: number,
     options: LinkifyOptions = {},
   ): HTMLElement | null {
-    const {revealBreakpoint, ...urlOptions} = options;
+    const {revealBreakpoint, onUpdated, ...urlOptions} = options;
     const {columnNumber, showColumnNumber = false, inlineFrameIndex = 0} = options;
     const fallback = sourceURL
       ? Linkifier.linkifyURL(sourceURL, {
@@ -177,7 +180,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     linkInfo.enableDecorator = this.#useLinkDecorator;
     linkInfo.fallback = fallback;
     linkInfo.userMetric = options.userMetric;
-    const update = this.#updaterOf(link, {showColumnNumber, revealBreakpoint});
+    const update = this.#updaterOf(link, {showColumnNumber, revealBreakpoint, onUpdated});
     this.#adopt(
       link,
       rawLocation.debuggerModel.target(),
@@ -274,6 +277,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
   #updaterOf(link: HTMLElement, options: AnchorOptions): (liveLocation: LiveLocation) => Promise<void> {
     return async liveLocation => {
       await this.#updateAnchor(link, options, liveLocation);
+      options.onUpdated?.();
       this.dispatchEventToListeners('liveLocationUpdated', liveLocation);
     };
   }
@@ -303,7 +307,11 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     }
     link.classList.remove('invalid-link');
     ARIAUtils.markAsLink(link);
-    setTrimmedText(link, uiLocation.linkText(true, options.showColumnNumber), this.#maxLength);
+    const text = uiLocation.linkText(true, options.showColumnNumber);
+    // Rewriting the same text would drop the highlights of a search.
+    if (text !== untruncatedText(link)) {
+      setTrimmedText(link, text, this.#maxLength);
+    }
     this.#anchorUpdates.set(link, () => void this.#updateAnchor(link, options, liveLocation));
 
     const position = uiLocation.lineAndColumnText(options.showColumnNumber);
