@@ -2,23 +2,16 @@ import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarg
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
+import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
 import {CSSModel} from '#core/sdk/ids.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import type {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {BindingOptions} from './DebuggerWorkspaceBinding.ts';
 import {type LiveLocationPool, LiveLocationWithPool, PendingChanges, type UpdateDelegate} from './LiveLocation.ts';
 import type {ResourceMapping} from './ResourceMapping.ts';
 import {SASSSourceMapping, type StyleSheetLocationUpdater} from './SASSSourceMapping.ts';
 import {StylesSourceMapping} from './StylesSourceMapping.ts';
-
-/** What it takes to tell where a declaration stands; a `CSSProperty` has it. */
-interface PlacedProperty {
-  readonly ownerStyle: {readonly type: string; readonly styleSheetId?: string; cssModel(): CSSModel} | null;
-  nameRange(): TextRange | null;
-  valueRange(): TextRange | null;
-}
 
 let instance: CSSWorkspaceBinding | undefined;
 
@@ -82,10 +75,10 @@ export class CSSWorkspaceBinding implements SDKModelObserver<CSSModel> {
   }
 
   /** Of the property's name or of its value. Null for one that stands in no style sheet. */
-  propertyRawLocation(property: PlacedProperty, forName: boolean): CSSLocation | null {
+  propertyRawLocation(property: CSSProperty, forName: boolean): CSSLocation | null {
     const style = property.ownerStyle;
     const header =
-      style?.type === 'Regular' && style.styleSheetId && style.cssModel().styleSheetHeaderForId(style.styleSheetId);
+      style.type === 'Regular' && style.styleSheetId && style.cssModel().styleSheetHeaderForId(style.styleSheetId);
     const range = forName ? property.nameRange() : property.valueRange();
     if (!header || !range) {
       return null;
@@ -98,7 +91,7 @@ export class CSSWorkspaceBinding implements SDKModelObserver<CSSModel> {
     );
   }
 
-  propertyUILocation(property: PlacedProperty, forName: boolean): UILocation | null {
+  propertyUILocation(property: CSSProperty, forName: boolean): UILocation | null {
     const rawLocation = this.propertyRawLocation(property, forName);
     return rawLocation && this.rawLocationToUILocation(rawLocation);
   }
