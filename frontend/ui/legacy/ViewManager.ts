@@ -79,6 +79,11 @@ export class ViewManager {
     return view;
   }
 
+  /** False for a view that this page does not have, too. */
+  isViewShowing(viewId: string): boolean {
+    return this.#views.has(viewId) && Boolean(this.materializedWidget(viewId)?.isShowing());
+  }
+
   locationNameForViewId(viewId: string): string {
     const name = this.#locationNames.get(viewId);
     if (!name) {

@@ -1,8 +1,12 @@
 import {expect, onTestFinished, test, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
+import {RevealerRegistry, registerRevealer} from '#core/common/Revealer.ts';
 import {Settings} from '#core/common/Settings.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {UILocation} from '#models/workspace/UILocation.ts';
+import {linkifyNodeReference, type NodeLinkOptions} from '#panels/elements/DOMLinkifier.ts';
+import {span} from '#panels/elements/values/Renderer.ts';
 import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {StylePropertiesSection} from './StylePropertiesSection.ts';
@@ -162,4 +166,49 @@ test('the Computed pane lists values with their traces, in each of their categor
   await expect.poll(colors).toEqual(['color: rgb(0, 255, 0)', 'color: rgb(0, 255, 0)']);
   Context.instance().setFlavor(DOMNode, null);
   await expect.poll(colors).toEqual([]);
+});
+
+test('the link of a rule, and a Ctrl-click on a value, lead to the authored source', async () => {
+  // The rule's selector comes from line 3 of the source and its declaration from line 4.
+  const map = {version: 3, sources: ['card.scss'], sourcesContent: ['//\n//\n.a\n  top: 0'], mappings: 'AAEA;EACE'};
+  const {section, row} = await openStylePanes('.a {\n  top: 0;\n}\n/*# sourceMappingURL=a.map */', undefined, {
+    'a.map': JSON.stringify(map),
+  });
+  const revealed: string[] = [];
+  registerRevealer({
+    contextTypes: () => [UILocation],
+    loadRevealer: async () => ({reveal: async (location: UILocation) => void revealed.push(location.linkText())}),
+  });
+  onTestFinished(() => RevealerRegistry.removeInstance());
+  const link = () => section('.a').element.querySelector('.styles-section-subtitle > *')!;
+  await expect.poll(() => link().textContent).toBe('card.scss:3');
+  await userEvent.click(link());
+  await userEvent.click(row('top').valueElement, {modifiers: ['ControlOrMeta']});
+  await expect.poll(() => revealed).toEqual(['card.scss:3', 'card.scss:4']);
+});
+
+test('node links name elements and pseudo-elements', async () => {
+  const {pane} = await openStylePanes('p::before {content: ""}', '<p id="t" class=" card  card wide">');
+  const node = pane.node()!;
+  const label = (target: DOMNode, options?: NodeLinkOptions) =>
+    deepQuery(span(linkifyNodeReference(target, options)), 'button')[0].textContent;
+  expect([
+    label(node),
+    label(node.beforePseudoElement()!, {hiddenClassList: ['card']}),
+    label(node, {textContent: 'this'}),
+  ]).toEqual(['p#t.card.wide', 'p#t.wide::before', 'this']);
+});
+
+test('the inline style is edited, and the pane follows classes that the page sets', async () => {
+  const {page, section, row, expectEditing} = await openStylePanes('.b {left: 0}');
+  await userEvent.click(section('element.style').element.querySelector('.sidebar-pane-closing-brace')!);
+  await userEvent.keyboard('top:1px;right:2px;');
+  await expect
+    .poll(() => page.evaluate('t.getAttribute("style").replace(/\\s+/g, " ").trim()'))
+    .toBe('top: 1px; right: 2px;');
+  await expectEditing('');
+  await page.evaluate('t.className = "b"');
+  await expect.poll(() => row('top').node()?.getAttribute('class')).toBe('b');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => row('left')).toBeDefined();
 });

@@ -78,6 +78,11 @@ const HIGHLIGHT_MODES = new Map(
   }).flatMap(([mode, names]) => names.split(' ').map(name => [name, mode as HighlightMode] as const)),
 );
 
+/** The attributes that decide which rules match, as one text. */
+function selectorAttributes(node: DOMNode | null | undefined): string {
+  return JSON.stringify(node?.attributes().flatMap(({name, value}) => (name === 'style' ? [] : [name, value])) ?? []);
+}
+
 export interface StylesSidebarPaneEvents {
   InitialUpdateCompleted: undefined;
   StylesUpdateCompleted: {hasMatchedStyles: boolean};
@@ -124,6 +129,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   #propertyToReveal: CSSProperty | null = null;
   #highlightedRow: StylePropertyTreeElement | null = null;
   #scroller: Element | null = null;
+  #attributesShown = '';
 
   constructor(model: ComputedStyleModel) {
     super(model);
@@ -316,6 +322,8 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       // Another pane has made the edit.
       this.rebuildWhenIdle();
     } else if (this.#isBusy()) {
+      // Each write of our own is echoed as a change of its sheet; a changed attribute of the node is news.
+      this.#rebuildsWhenIdle ||= this.#attributesShown !== selectorAttributes(this.computedStyleModel().elementNode());
       void this.#computedThrottler.schedule(() => this.#refreshComputedStyles());
     } else {
       this.#refetch();
@@ -347,10 +355,14 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   }
 
   async #fetchComputedStyles(
-    matchedStyles: CSSMatchedStyles,
+    node: DOMNode,
+    parentId: number | undefined,
   ): Promise<Pick<SectionContext, 'computedStyles' | 'parentsComputedStyles'>> {
-    const ids = [matchedStyles.node().id, matchedStyles.getParentLayoutNodeId()];
-    const [own, parent] = await Promise.all(ids.map(id => (id ? matchedStyles.cssModel().getComputedStyle(id) : null)));
+    const cssModel = node.domModel().cssModel();
+    const [own, parent] = await Promise.all([
+      cssModel.getComputedStyle(node.id),
+      parentId ? cssModel.getComputedStyle(parentId) : null,
+    ]);
     return {computedStyles: own ?? new Map(), parentsComputedStyles: parent};
   }
 
@@ -359,7 +371,10 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     if (context?.matchedStyles.node() !== this.computedStyleModel().elementNode() || !context) {
       return;
     }
-    Object.assign(context, await this.#fetchComputedStyles(context.matchedStyles));
+    Object.assign(
+      context,
+      await this.#fetchComputedStyles(context.matchedStyles.node(), context.matchedStyles.getParentLayoutNodeId()),
+    );
     for (const row of this.#sections().flatMap(section => section.allRows())) {
       row.updateAuthoringHint();
     }
@@ -392,6 +407,29 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   // Building
 
+  async #fetchContext(): Promise<SectionContext | null> {
+    const node = this.computedStyleModel().elementNode();
+    const cssModel = this.cssModel();
+    if (!node || !cssModel) {
+      return null;
+    }
+    // The parent in the layout is known only from the cascade, but it is nearly always the one in the tree.
+    const parentId = node.parentNode?.nodeType() === Node.ELEMENT_NODE ? node.parentNode.id : undefined;
+    const [computed, matchedStyles] = await Promise.all([
+      this.#fetchComputedStyles(node, parentId),
+      cssModel.cachedMatchedCascadeForNode(node),
+    ]);
+    if (!matchedStyles) {
+      return null;
+    }
+    const layoutParentId = matchedStyles.getParentLayoutNodeId();
+    return {
+      pane: this,
+      matchedStyles,
+      ...(layoutParentId === parentId ? computed : await this.#fetchComputedStyles(node, layoutParentId)),
+    };
+  }
+
   override async doUpdate(): Promise<void> {
     await this.#operations;
     const version = this.#version;
@@ -400,11 +438,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       : window.setTimeout(() => this.#container.append(new Spinner()), 200);
     let context: SectionContext | null = null;
     try {
-      const node = this.computedStyleModel().elementNode();
-      const matchedStyles = node && (await this.cssModel()?.cachedMatchedCascadeForNode(node));
-      if (matchedStyles && version === this.#version) {
-        context = {pane: this, matchedStyles, ...(await this.#fetchComputedStyles(matchedStyles))};
-      }
+      context = await this.#fetchContext();
     } catch (error) {
       console.error(error);
     }
@@ -435,6 +469,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     this.#staleSections.clear();
     this.linkifier.reset();
     this.#context = context;
+    this.#attributesShown = selectorAttributes(context?.matchedStyles.node());
     const plan = context ? planSections(context) : {blocks: [], sections: [], hasLayers: false};
     this.#blocks = plan.blocks;
     this.#toolbar.update(context !== null, plan.hasLayers);

@@ -1,4 +1,4 @@
-import {RevealerRegistry, reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {CSSFunctionRule} from '#core/sdk/css/CSSFunctionRule.ts';
 import {CSSKeyframeRule} from '#core/sdk/css/CSSKeyframeRule.ts';
@@ -12,6 +12,7 @@ import type {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import {linkifyDeferredNodeReference} from '#panels/elements/DOMLinkifier.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
 
 const UIStrings = {
   constructedStylesheet: 'constructed stylesheet',
@@ -24,7 +25,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** With `omitFocus` an editor that is already showing follows, and nothing else changes. */
 export function revealSource(location: UILocation | null, omitFocus = false): void {
-  if (location && RevealerRegistry.instance().getApplicableRegisteredRevealers(location).length) {
+  const isEditorShowing = (id: string) => ViewManager.instance().isViewShowing(id);
+  if (location && (!omitFocus || ['sources', 'sources.quick'].some(isEditorShowing))) {
     void reveal(location, omitFocus);
   }
 }

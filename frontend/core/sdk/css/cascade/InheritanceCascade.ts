@@ -1,3 +1,4 @@
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import * as ASTUtils from '#core/sdk/css/ASTUtils.ts';
 import {CSSMetadata, cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
 import {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
@@ -12,6 +13,17 @@ import {type SCCEntry, SCCTracker} from './SCCTracker.ts';
 
 /** Null for a variable that is invalid, part of a cycle, or registered without an initial value. */
 type Variables = Map<string, CSSVariableValue | null>;
+
+const MAX_CACHED_TREES = 5000;
+const trees = new Map<string, ReturnType<typeof tokenizeDeclaration>>();
+
+/** Every node of a page inherits the same variables, and every edit has them computed again: their trees are cached. */
+function treeOf(value: string): ReturnType<typeof tokenizeDeclaration> {
+  if (trees.size > MAX_CACHED_TREES) {
+    trees.clear();
+  }
+  return getWithDefault(trees, value, () => tokenizeDeclaration('--variable', value));
+}
 
 function firstDeclarationIn(styles: CSSStyleDeclaration[], name: string): CSSProperty | null {
   return styles.find(style => style.hasActiveProperty(name))?.getActiveProperty(name) ?? null;
@@ -146,7 +158,13 @@ export class InheritanceCascade {
       }
       variable = {value: declaration.value, declaration};
     }
-    const ast = tokenizeDeclaration(name, variable.value);
+    // Most values refer to nothing, and a page may have thousands: they are not parsed.
+    if (!/var\(/i.test(variable.value)) {
+      const plain = {value: variable.value.trim(), declaration: variable.declaration};
+      computed.set(name, plain);
+      return plain;
+    }
+    const ast = treeOf(variable.value);
     if (!ast) {
       return null;
     }
