@@ -1,46 +1,10 @@
 import {chromium} from 'playwright';
 import {createServer} from 'vite';
 import {findBrowser} from '../scripts/browser.mjs';
+import {recordRealTrace} from './realTrace.mjs';
 
 const EVENTS = 500_000;
 const ROUNDS = 5;
-
-const CATEGORIES = [
-  '-*',
-  'blink.console',
-  'blink.user_timing',
-  'loading',
-  'rorezuvu.timeline',
-  'v8',
-  'v8.execute',
-  ...[
-    'rorezuvu.timeline',
-    'rorezuvu.timeline.frame',
-    'rorezuvu.timeline.stack',
-    'v8.compile',
-    'v8.cpu_profiler',
-    'v8.inspector',
-  ].map(category => `disabled-by-default-${category}`),
-].join();
-
-/** Many short tasks, with calls, timers, timings, events and layouts. Each round gives some dozens of events. */
-const WORK = `
-  const fibonacci = n => (n < 2 ? n : fibonacci(n - 1) + fibonacci(n - 2));
-  const channel = new MessageChannel();
-  const nextTask = () => new Promise(resolve => { channel.port1.onmessage = resolve; channel.port2.postMessage(0); });
-  document.body.addEventListener('ping', () => fibonacci(14));
-  async function work(rounds) {
-    for (let round = 0; round < rounds; round++) {
-      await nextTask();
-      setTimeout(() => document.body.dispatchEvent(new Event('ping')));
-      if (round % 4 === 0) {
-        const start = performance.now();
-        document.body.textContent = round + ': ' + fibonacci(17);
-        document.body.offsetHeight;
-        performance.measure('update', {start});
-      }
-    }
-  }`;
 
 /**
  * Runs in the page: the text of a real trace goes through JSON.parse, and then through all handlers.
@@ -60,48 +24,6 @@ async function measureInPage({root, count}) {
   }
   model.resetProcessor();
   return {json: parsed - start, handlers: end - parsed};
-}
-
-/**
- * @param {import('playwright').Browser} browser
- * @param {string} root
- * @param {import('vite').ViteDevServer} server
- * @param {number} count
- */
-async function record(browser, root, server, count) {
-  const words = await server.ssrLoadModule('/models/trace/types/RuntimeCategories.ts');
-  const page = await browser.newPage();
-  await page.goto(`${root}design_system_tokens.css`);
-  await page.addScriptTag({content: WORK});
-  const session = await page.context().newCDPSession(page);
-  let word = null;
-  while (!word) {
-    word = words.wordOfOfferedCategories((await session.send('Tracing.getCategories')).categories);
-  }
-  const categories = words.inRuntimeWords(CATEGORIES, word).split(',');
-  for (let rounds = count / 25; ; rounds *= 1.5) {
-    /** @type {Array<Array<Record<string, any>>>} */
-    const batches = [];
-    const collect = (/** @type {{value: Array<Record<string, any>>}} */ {value}) => batches.push(value);
-    session.on('Tracing.dataCollected', collect);
-    const traceConfig = {
-      includedCategories: categories.slice(1),
-      excludedCategories: ['*'],
-      traceBufferSizeInKb: 800_000,
-    };
-    await session.send('Tracing.start', {transferMode: 'ReportEvents', traceConfig});
-    await page.evaluate(`work(${rounds})`);
-    await Promise.all([
-      new Promise(resolve => session.once('Tracing.tracingComplete', resolve)),
-      session.send('Tracing.end'),
-    ]);
-    session.off('Tracing.dataCollected', collect);
-    const events = batches.flat();
-    if (events.length >= count) {
-      await page.close();
-      return events;
-    }
-  }
 }
 
 /** @type {import('./run.mjs').Measurement} */
@@ -125,7 +47,7 @@ export default async function measure() {
     await server.listen();
     const root = server.resolvedUrls?.local[0] ?? '';
     // The smaller trace is the first half of the larger one.
-    const events = await record(browser, root, server, 2 * EVENTS);
+    const events = await recordRealTrace(browser, 2 * EVENTS);
     const counts = [EVENTS, 2 * EVENTS];
     events.sort((a, b) => a.ts - b.ts);
     const best = counts.map(count => {

@@ -1,0 +1,68 @@
+import {beforeEach, expect, test} from 'vitest';
+import {registerExperiments} from '#entrypoints/main/experiments.ts';
+import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
+import {createBindings} from '#testing/bindings.ts';
+import {setUpPage} from '#testing/page.ts';
+import {complete, measure, PAGE_URL, pageStart, samples} from '#testing/traces.ts';
+import {parseTrace} from '../LoadedTrace.ts';
+import {TimelineFlameChartDataProvider} from './TimelineFlameChartDataProvider.ts';
+
+const EVENTS = [
+  pageStart(),
+  complete('RunTask', 100, 1000),
+  complete('FunctionCall', 110, 980, {data: {}}),
+  samples([
+    [200, 'main render'],
+    [900, 'main render'],
+  ]),
+  measure('outer', 100, 500),
+  measure('overlapping', 300, 500),
+  measure('after', 700, 100),
+  measure('query', 100, 100, {rorezuvu: {track: 'Database'}}),
+].flat();
+
+async function createProvider(): Promise<TimelineFlameChartDataProvider> {
+  const trace = await parseTrace({traceEvents: EVENTS, metadata: {}}, {isFresh: false});
+  trace.modifications.activate();
+  const provider = new TimelineFlameChartDataProvider();
+  provider.setModel(trace.parsedTrace, trace.entityMapper);
+  return provider;
+}
+
+/** The titles in each row of the track whose name begins so. */
+function rowsOf(provider: TimelineFlameChartDataProvider, track: string): string[] {
+  const {entryLevels} = provider.timelineData()!;
+  const indexes = [...entryLevels.keys()].filter(index => provider.groupForEvent(index)?.name.startsWith(track));
+  const rows = Map.groupBy(indexes, index => entryLevels[index]);
+  return [...rows].sort(([a], [b]) => a - b).map(([, row]) => row.map(index => provider.entryTitle(index)).join(', '));
+}
+
+registerExperiments();
+beforeEach(() => {
+  setUpPage({'annotations-hidden': false});
+  createBindings();
+});
+
+test('calls nest under their task, and timings take the first row that is free', async () => {
+  const provider = await createProvider();
+  expect(rowsOf(provider, 'Main')).toEqual(['Task', 'Function call', 'main', 'render']);
+  expect(rowsOf(provider, 'Timings')).toEqual(['outer, after', 'overlapping']);
+  expect(rowsOf(provider, 'Database')).toEqual(['query']);
+});
+
+test('the children of a hidden entry move up, and it comes back when it is asked for', async () => {
+  const provider = await createProvider();
+  const index = [...provider.timelineData()!.entryLevels.keys()].find(each => provider.entryTitle(each) === 'main')!;
+  const main = provider.eventByIndex(index)!;
+  provider.modifyTree('MERGE_FUNCTION', index);
+  expect(rowsOf(provider, 'Main')).toEqual(['Task', 'Function call', 'render']);
+  expect(provider.entryTitle(provider.revealedIndexForEvent(main)!)).toBe('main');
+});
+
+test('the calls of a script that is put on the ignore list become one entry', async () => {
+  const provider = await createProvider();
+  provider.timelineData();
+  IgnoreListManager.instance().ignoreListURL(`${PAGE_URL}app.js`);
+  await provider.once('DataChanged');
+  expect(rowsOf(provider, 'Main').slice(2)).toEqual([expect.stringContaining('On ignore list')]);
+});

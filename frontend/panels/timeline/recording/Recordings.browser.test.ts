@@ -1,0 +1,68 @@
+import {beforeEach, expect, test} from 'vitest';
+import {CPUThrottlingManager, LowTierThrottlingOption} from '#core/sdk/emulation/CPUThrottlingManager.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {registerExperiments} from '#entrypoints/main/experiments.ts';
+import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
+import {createSettings} from '#testing/settings.ts';
+import {createTarget} from '#testing/targets.ts';
+import {BackgroundRecording, TraceRecording} from './Recordings.ts';
+
+const ADDRESS = 'https://shop.example/#cart';
+const CLIENT = {recordingProgress() {}, loadingProgress() {}};
+const OPTIONS = {enableJSSampling: true, capturePictures: false, captureFilmStrip: true, captureSelectorStats: false};
+
+function refuse(): never {
+  throw new ProtocolFailure('Not now');
+}
+
+async function createPage() {
+  const {peer} = createTarget();
+  const frame = (url: string) => ({id: 'main', loaderId: url, url, securityOrigin: '', mimeType: 'text/html'});
+  peer
+    .on('Page.getResourceTree', {frameTree: {frame: frame(ADDRESS), resources: []}})
+    .on('Page.getNavigationHistory', {currentIndex: 0, entries: [{url: ADDRESS}]})
+    .on('Page.navigate', ({url}: {url: string}) => void peer.emit('Page.frameNavigated', {frame: frame(url)}))
+    .on('Tracing.getCategories', refuse);
+  await peer.settled();
+  return peer;
+}
+
+registerExperiments();
+beforeEach(() => {
+  createSettings();
+  registerModels();
+});
+
+test('a reload whose recording is refused leaves the page at its address and awake', async () => {
+  const peer = (await createPage()).on('Tracing.start', refuse);
+  const recording = new TraceRecording(CLIENT, OPTIONS, () => {});
+  await expect(recording.start()).rejects.toThrow('Not now');
+  await recording.dispose();
+  await peer.settled();
+  expect(peer.sent('Page.navigate').map(({url}) => url)).toEqual(['about:blank', ADDRESS]);
+  expect(TargetManager.instance().allTargetsSuspended()).toBe(false);
+});
+
+test('a refused stop is a failure, after which throttling is back and the events so far can be had', async () => {
+  const peer = (await createPage()).on('Tracing.end', refuse);
+  const throttling = CPUThrottlingManager.instance({forceNew: true});
+  throttling.setCPUThrottlingOption(LowTierThrottlingOption);
+  const recording = new TraceRecording(CLIENT, OPTIONS);
+  await recording.start();
+  peer.emit('Tracing.dataCollected', {value: [{name: 'early'}]});
+  await expect(recording.stop()).rejects.toThrow('Not now');
+  expect(throttling.cpuThrottlingOption()).toBe(LowTierThrottlingOption);
+  expect(recording.eventsSoFar()).toEqual([{name: 'early'}]);
+});
+
+test('a trace captured in the background is handed over when it is complete', async () => {
+  const peer = await createPage();
+  const trace = new BackgroundRecording(CLIENT).stop().then(({traceEvents}) => traceEvents.length);
+  for (const name of ['first', 'second']) {
+    peer.emit('Tracing.dataCollected', {value: [{name}]});
+    await peer.settled();
+  }
+  peer.emit('Tracing.tracingComplete', {dataLossOccurred: false});
+  expect(await trace).toBe(2);
+});

@@ -1,0 +1,136 @@
+import {readFile} from 'node:fs/promises';
+import {gzipSync} from 'node:zlib';
+import type {Page} from 'playwright';
+import {expect, test} from 'vitest';
+import {connectApp} from './peers.ts';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+const OPTIONS = {
+  panel: 'timeline',
+  settings: {'timeline.user-had-shortcuts-dialog-opened-once': true},
+  context: {viewport: {width: 1400, height: 1100}},
+};
+
+/** A profile in which `name` runs for a tenth of a second. */
+const profileOf = (name: string): string =>
+  JSON.stringify({
+    nodes: ['(root)', name].map((functionName, index) => ({
+      id: index + 1,
+      callFrame: {functionName, scriptId: '0', url: '', lineNumber: 0, columnNumber: 0},
+      children: index ? [] : [2],
+    })),
+    startTime: 1000,
+    endTime: 101_000,
+    samples: [2, 2],
+    timeDeltas: [0, 100_000],
+  });
+
+const button = (page: Page, name: string) => page.getByRole('button', {name, exact: true}).first();
+
+/** Completes when the trace that `action` leads to has been drawn. */
+async function untilDrawn(page: Page, action: () => Promise<unknown>): Promise<void> {
+  await page.evaluate("window.drawn = new Promise(done => addEventListener('traceload', () => done())), 0");
+  await action();
+  await page.evaluate('drawn');
+}
+
+const load = (page: Page, buffer: Buffer) =>
+  untilDrawn(page, () =>
+    page.locator('.panel.timeline input[type=file]').setInputFiles({name: 'a.json', mimeType: 'text/plain', buffer}),
+  );
+
+async function record(page: Page, work: () => Promise<unknown>): Promise<void> {
+  await button(page, 'Record').click();
+  await page.getByText('Profiling…').waitFor();
+  await work();
+  await untilDrawn(page, () => page.locator('.timeline-status-dialog').getByRole('button', {name: 'Stop'}).click());
+}
+
+/** Selects the first entry that the search finds, and gives a point on it. */
+async function find(page: Page, text: string): Promise<[x: number, y: number]> {
+  await page.keyboard.press('Control+f');
+  await page.keyboard.insertText(text);
+  await page.keyboard.press('Enter');
+  await page.locator('.overlay-type-ENTRY_SELECTED').waitFor();
+  await page.keyboard.press('Escape');
+  await page.evaluate('new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))');
+  const {x, y, width, height} = (await page.locator('.overlay-type-ENTRY_SELECTED').boundingBox())!;
+  return [x + width / 2, y + height / 2];
+}
+
+async function save(page: Page): Promise<Buffer> {
+  await button(page, 'Save profile…').click();
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByText('Save trace', {exact: true}).click(),
+  ]);
+  return await readFile(await download.path());
+}
+
+test('a slow function of a real page is found, and what was done to it survives saving, loading and switching', async () => {
+  const site = await workbench.openSite('busy');
+  const {page, problems, runAction} = await workbench.open('rorezuvu_app', site, OPTIONS);
+  await record(page, () => site.evaluate('doEverything()'));
+
+  const point = await find(page, 'longNamedFunction');
+  await page.mouse.click(...point, {button: 'right'});
+  await page.getByText('Hide children').click();
+  await page.mouse.dblclick(...point);
+  const label = page.locator('rorezuvu-entry-label-overlay .input-field');
+  await label.fill('too slow');
+  await page.keyboard.press('Enter');
+
+  const file = await save(page);
+  const {modifications} = JSON.parse(file.toString()).metadata;
+  expect(modifications.annotations.entryLabels).toMatchObject([{label: 'too slow'}]);
+  expect(modifications.entriesModifications.hiddenEntries).not.toEqual([]);
+
+  await load(page, gzipSync(file));
+  await expect.poll(() => label.textContent()).toBe('too slow');
+  await load(page, Buffer.from(profileOf('other')));
+  expect(await label.count()).toBe(0);
+  await runAction('timeline.previous-recording');
+  await expect.poll(() => label.textContent()).toBe('too slow');
+  expect(JSON.parse((await save(page)).toString()).metadata.modifications).toEqual(modifications);
+  expect(problems).toEqual([]);
+});
+
+test('js_app profiles a Node process', async () => {
+  const source = `
+    globalThis.crunch = function crunch() { for (const end = Date.now() + 100; Date.now() < end; ); };
+    setInterval(() => {}, 1000);`;
+  const node = await workbench.startNode(source, {waits: false});
+  const {page, problems} = await workbench.open('js_app', node, OPTIONS);
+  await record(page, () => node.evaluate('crunch()'));
+  await page.mouse.move(...(await find(page, 'crunch')));
+  await page.locator('.timeline-flamechart-popover', {hasText: 'crunch'}).waitFor();
+  expect(problems).toEqual([]);
+});
+
+test('with an app that can’t record, rn_keldra says so, loads files, and goes on showing its messages', async () => {
+  const app = await connectApp(workbench.program, 'shop');
+  const {page, problems, showView} = await workbench.open('rn_keldra', '/cdp/shop', OPTIONS);
+  await button(page, 'Record').click();
+  await page.getByText('Recording failed').waitFor();
+  await page.locator('.timeline-status-dialog').getByRole('button', {name: 'Close'}).click();
+  await load(page, Buffer.from(profileOf('render')));
+  await find(page, 'render');
+
+  await showView('console');
+  app.log('still here');
+  await page.locator('.console-message-text', {hasText: 'still here'}).waitFor();
+  expect(problems).toEqual([]);
+});
+
+test('the address can name a trace to load', async () => {
+  const loadTimelineFromURL = `data:application/json,${encodeURIComponent(profileOf('100%41'))}`;
+  const {page, problems} = await workbench.open('rn_keldra', '/cdp/welcome', {
+    ...OPTIONS,
+    query: {loadTimelineFromURL},
+  });
+  await page.locator('.flame-chart-canvas:visible').first().waitFor();
+  await find(page, '100%41');
+  expect(problems).toEqual([]);
+});
