@@ -47,7 +47,9 @@ export default async function measure() {
       const selector = page.locator('.panel.timeline input[type=file]');
       await selector.waitFor({state: 'attached'});
       const before = await heap();
-      await page.evaluate("window.drawn = new Promise(done => addEventListener('traceload', e => done(e.duration))), 0");
+      await page.evaluate(
+        "window.drawn = new Promise(done => addEventListener('traceload', e => done(e.duration))), 0",
+      );
       await selector.setInputFiles(file);
       loading = Math.min(loading, await page.evaluate('drawn'));
       const loaded = await heap();

@@ -22,7 +22,7 @@ const EVENTS = [
     [900, 'main'],
   ]),
   measure('checkout', 150, 500),
-  request('https://shop.example/stock', 200, 600),
+  request('https://shop.example/stock', 2000, 600),
 ].flat();
 
 const nameOf = (event: Event): string => (isProfileCall(event) ? event.callFrame.functionName : event.name);

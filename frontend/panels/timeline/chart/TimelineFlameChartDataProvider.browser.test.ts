@@ -1,6 +1,7 @@
 import {beforeEach, expect, test} from 'vitest';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
+import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {complete, measure, PAGE_URL, pageStart, samples} from '#testing/traces.ts';
@@ -23,6 +24,7 @@ const EVENTS = [
 
 async function createProvider(): Promise<TimelineFlameChartDataProvider> {
   const trace = await parseTrace({traceEvents: EVENTS, metadata: {}}, {isFresh: false});
+  BoundsManager.instance().resetWithNewBounds(trace.parsedTrace.Meta.traceBounds);
   trace.modifications.activate();
   const provider = new TimelineFlameChartDataProvider();
   provider.setModel(trace.parsedTrace, trace.entityMapper);

@@ -129,6 +129,7 @@ export class IgnoreListSetting extends HTMLElement {
         iconTitle: i18nString(UIStrings.showIgnoreListSettingDialog),
         horizontalAlignment: 'auto',
         closeButton: true,
+        closeOnESC: true,
         dialogTitle: i18nString(UIStrings.ignoreList),
         jslogContext: 'timeline.ignore-list',
       }}>
