@@ -66,13 +66,6 @@ test.each(['linked', 'inline'])('a rule of a minified, %s sheet leads to its aut
   expect(bindings.cssWorkspaceBinding.uiLocationToRawLocations(theme.uiLocation(4))).toEqual([location]);
   expect(SASSSourceMapping.uiSourceOrigin(theme)).toEqual([header.sourceURL]);
 
-  const dom = header.cssModel().domModel();
-  const nodeId = await dom.querySelector((await dom.requestDocument())!.id, '.price');
-  const [color] = (await header.cssModel().getMatchedStyles(nodeId!))!
-    .nodeStyles()
-    .flatMap(style => style.allProperties());
-  expect(bindings.cssWorkspaceBinding.propertyUILocation(color, true)?.uiSourceCode).toBe(theme);
-
   await page.evaluate("document.querySelector('link, style').remove()");
   await vi.waitFor(() =>
     expect([place(), bindings.workspace.uiSourceCodeForURL(theme.url())]).toEqual([undefined, null]),

@@ -31,7 +31,7 @@ test('a link to a rule names its file, or leads to the element of a sheet that h
   const {target} = await attachToPage({
     'index.html': `<link rel="stylesheet" href="shop.css">
       <script>document.head.appendChild(document.createElement('style')).append('b{}')</script>`,
-    'shop.css': '\na{}',
+    'shop.css': '\nbody {\n  top: 0;\n}',
   });
   const model = target.model(CSSModel)!;
   await vi.waitUntil(() => model.styleSheetHeaders().length === 2);
@@ -43,6 +43,19 @@ test('a link to a rule names its file, or leads to the element of a sheet that h
   await expect.poll(() => links.map(link => link.textContent)).toEqual(['<style>', 'shop.css:2']);
   links[0].click();
   await expect.poll(() => reveal.mock.calls[0]?.[0]).toBe(headers[0].ownerNode);
+
+  const dom = model.domModel();
+  const body = await dom.querySelector((await dom.requestDocument())!.id, 'body');
+  const properties = (await model.getMatchedStyles(body!))!.nodeStyles().flatMap(style => style.allProperties());
+  const placeOf = (name: string, forName: boolean) =>
+    bindings.cssWorkspaceBinding
+      .propertyUILocation(properties.find(property => property.name === name)!, forName)
+      ?.linkText(true, true);
+  expect([placeOf('top', true), placeOf('top', false), placeOf('display', true)]).toEqual([
+    'shop.css:3:3',
+    'shop.css:3:8',
+    undefined,
+  ]);
 });
 
 test('the frame of a logpoint leads to the logpoint, and its menu changes the ignore list', async () => {
