@@ -126,7 +126,7 @@ test.each(['rn_keldra', 'rorezuvu_app'])('every setting and action that %s names
     settings: named(/\bmoduleSetting(?:<[^(]*>)?\(\s*'([^']+)'/g),
     actions: named(/\b(?:getAction|createActionButton|createLongPressActionButton|appendAction)\(\s*'([^']+)'/g),
   };
-  const {page} = await workbench.open(name, null);
+  const {page} = await workbench.open(name, null, {experiments: ['live-heap-profile']});
   const missing = await page.evaluate(names => {
     const {settings, actions} = Main.Main.registriesForTest();
     return [

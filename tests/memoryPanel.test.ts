@@ -1,6 +1,6 @@
 import {readFile} from 'node:fs/promises';
 import type {Locator, Page} from 'playwright';
-import {expect, test} from 'vitest';
+import {expect, test, vi} from 'vitest';
 import {snapshotText} from '#testing/heapSnapshots.ts';
 import {workbenchForTests} from './workbenchForTests.ts';
 
@@ -45,6 +45,19 @@ async function openOnNode(options: Parameters<typeof workbench.open>[2] = {}) {
   return {node, ...(await workbench.open('js_app', node, {...panel, ...options}))};
 }
 
+/** Hears an event of the target as the page does. The page is loaded again for that. */
+async function listen(page: Page, event: string, listener: (params: Record<string, unknown>) => void): Promise<void> {
+  page.on('websocket', socket =>
+    socket.on('framereceived', ({payload}) => {
+      const {method, params} = JSON.parse(String(payload));
+      if (method === event) {
+        listener(params);
+      }
+    }),
+  );
+  await page.reload();
+}
+
 async function start(page: Page, type: string, buttonName = 'Start'): Promise<void> {
   await profileRow(page, 'Profiles').first().click();
   await page.getByRole('radio', {name: type}).check();
@@ -65,15 +78,9 @@ async function load(page: Page, name: string, content: string | Buffer): Promise
 test('the comparison of two snapshots finds a leak and its path, and a snapshot is saved as it came', async () => {
   const {node, page, problems} = await openOnNode();
   const snapshots = [''];
-  page.on('websocket', socket =>
-    socket.on('framereceived', ({payload}) => {
-      const {method, params} = JSON.parse(String(payload));
-      if (method === 'HeapProfiler.addHeapSnapshotChunk') {
-        snapshots[snapshots.length - 1] += params.chunk;
-      }
-    }),
-  );
-  await page.reload();
+  await listen(page, 'HeapProfiler.addHeapSnapshotChunk', ({chunk}) => {
+    snapshots[snapshots.length - 1] += chunk;
+  });
 
   await button(page, 'Take snapshot').click();
   await classRows(page).first().waitFor();
@@ -130,11 +137,11 @@ test('a snapshot that is deleted while it is taken leaves nothing of itself in t
 
 test('a timeline names the allocating function, live and from its file', async () => {
   const {node, page, problems} = await openOnNode({settings: {'record-allocation-stacks': true}});
-  const tracking = page.locator('.heap-tracking-overview');
+  const intervalClosed = vi.fn();
+  await listen(page, 'HeapProfiler.lastSeenObjectId', intervalClosed);
   await start(page, 'Allocations on timeline');
-  await tracking.waitFor();
-  await page.getByText('Recording…').waitFor();
-  await node.evaluate('new Promise(resolve => setTimeout(resolve, 200))');
+  await page.locator('.heap-tracking-overview').waitFor();
+  await vi.waitUntil(() => intervalClosed.mock.calls.length, patiently);
   await node.evaluate('leakSessions(10000)');
   await page.keyboard.press('Control+e');
   await classRows(page).filter({hasText: 'LeakedSession×10000'}).waitFor();
@@ -160,7 +167,8 @@ test('a timeline names the allocating function, live and from its file', async (
 test('a sampling profile names the allocating function and counts its recursion once', async () => {
   const {node, page, problems} = await openOnNode();
   await start(page, 'Allocation sampling');
-  await node.evaluate('new Promise(resolve => setTimeout(resolve, 200))');
+  // Fails until the process samples.
+  await vi.waitFor(() => node.send('HeapProfiler.getSamplingProfile'), patiently);
   await node.evaluate('allocateDeeply()');
   await button(page, 'Stop').click();
   const first = rowsOf(page, 'self').first();
