@@ -131,3 +131,28 @@ test('a CSS-wide keyword leads to the declaration that it stands for, and an edi
     ]);
   }
 });
+
+test("lists a node's styles in order, the engine's own cut down to what matches, and the at-rules that they name", async () => {
+  const {target} = await attachToPage({
+    'index.html': `<!doctype html><style>
+      @font-palette-values --warm { font-family: Fancy; base-palette: 1 }
+      @function --twice(--x) { result: 1px; @media (width > 1px) { result: calc(2 * var(--x)) } }
+      * { color: red } h1 { font-palette: --warm; font-family: Fancy; top: --twice(1px) }
+    </style><h1 class=" b 1a " align="center" style="left: 0"></h1>`,
+  });
+  const node = await nodeOf(target, 'document.querySelector("h1")');
+  expect(node.simpleSelector()).toBe('h1.b.\\31 a');
+  const matched = (await node.domModel().cssModel().getMatchedStyles(node.id))!;
+  const labels = matched
+    .nodeStyles()
+    .map(({type, parentRule}) => (parentRule as CSSStyleRule | null)?.selectorText() ?? type);
+  expect(labels.slice(0, 5)).toEqual(['Inline', 'h1', '*', 'Attributes', 'h1']);
+  // The rule for all elements matches the ancestors too, but adds nothing there.
+  expect(labels.filter(label => label === '*')).toHaveLength(1);
+  expect(matched.fontPaletteValuesRule()?.name().text).toBe('--warm');
+  const [twice] = matched.functionRules();
+  expect([twice.parameters(), twice.children().map(child => Object.keys(child).at(-1))]).toEqual([
+    ['--x'],
+    ['style', 'media'],
+  ]);
+});

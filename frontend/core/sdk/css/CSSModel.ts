@@ -391,7 +391,9 @@ export class CSSModel extends SDKModel<EventTypes> {
 
   setContainerQueryText(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {
     return this.#editPrelude(styleSheetId, range, text, async place => {
-      return (await this.agent.invoke_setContainerQueryText({...place, text})).containerQuery;
+      // An engine that has the newer command still takes the older one, but can't undo it for a named container.
+      const {containerQuery} = await this.agent.invoke_setContainerQueryConditionText({...place, text});
+      return containerQuery ?? (await this.agent.invoke_setContainerQueryText({...place, text})).containerQuery;
     });
   }
 
