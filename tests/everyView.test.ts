@@ -110,8 +110,8 @@ function reachableSources(entry: string): Map<string, string> {
   return reached;
 }
 
-/** Registered only where the host or the page has what they need; those who name them ask first. */
-const CONDITIONAL = /^main\.zoom-|^explain\./;
+/** Registered only with an experiment, or where the host or the page has what they need; those who name them ask first. */
+const CONDITIONAL = /^main\.zoom-|^explain\.|live-heap-profile/;
 
 test.each(['rn_keldra', 'rorezuvu_app'])('every setting and action that %s names is registered', async name => {
   const reached = reachableSources(`frontend/entrypoints/${name}/${name}.ts`);

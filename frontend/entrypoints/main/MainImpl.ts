@@ -349,8 +349,6 @@ export class MainImpl {
       void loadRunnable().then(runnable => runnable.run());
     }
 
-    // The live heap profile.
-
     MainImpl.timeEnd('Main._lateInitialization');
   }
 }
