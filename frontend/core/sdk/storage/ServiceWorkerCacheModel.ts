@@ -161,12 +161,13 @@ export class ServiceWorkerCacheModel extends SDKModel<EventTypes> {
   }
 
   #addBucket(bucket: Bucket): void {
-    void this.#loadCacheNames(bucket);
     const {storageKey} = bucket;
     if (!this.#trackedStorageKeys.has(storageKey)) {
       this.#trackedStorageKeys.add(storageKey);
       void this.target().storageAgent().invoke_trackCacheStorageForStorageKey({storageKey});
     }
+    // After tracking has begun, so that no cache is created unnoticed in between.
+    void this.#loadCacheNames(bucket);
   }
 
   #removeBucket(bucket: Bucket): void {

@@ -1,3 +1,4 @@
+import {longTextByCell} from './cellTables.ts';
 import type {DataGridElement} from './DataGridElement.ts';
 import {SortableDataGridNode} from './SortableDataGridNode.ts';
 
@@ -97,6 +98,10 @@ export class DataGridElementNode extends SortableDataGridNode {
     cell.append(...[...source.childNodes].map(child => child.cloneNode(true)));
     cell.classList.add(...source.classList);
     cell.title = source.title;
+    // The markup may show the start of a long text only; editing starts from the whole.
+    if (this.dataGrid?.columns[columnId].longText && source.dataset.value !== undefined) {
+      longTextByCell.set(cell, source.dataset.value);
+    }
     if (source.ariaLabel) {
       this.setCellAccessibleName(source.ariaLabel, cell, columnId);
     }

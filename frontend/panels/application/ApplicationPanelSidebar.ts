@@ -1,0 +1,162 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {StorageBucketsModel} from '#core/sdk/storage/StorageBucketsModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {CacheStorageListTreeElement} from '#panels/application/cache/CacheStorageListTreeElement.ts';
+import {CookieListTreeElement} from '#panels/application/cookies/CookieListTreeElement.ts';
+import {IndexedDBTreeElement} from '#panels/application/indexed_db/IndexedDBTreeElement.ts';
+import {InterestGroupStorageModel} from '#panels/application/interest_groups/InterestGroupStorageModel.ts';
+import {InterestGroupTreeElement} from '#panels/application/interest_groups/InterestGroupTreeElement.ts';
+import {SharedStorageListTreeElement} from '#panels/application/shared_storage/SharedStorageListTreeElement.ts';
+import {SharedStorageModel} from '#panels/application/shared_storage/SharedStorageModel.ts';
+import {clearStorageElement, trustTokensElement} from '#panels/application/sidebar/fixedElements.ts';
+import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
+import {DOMStorageModel} from '#panels/application/storage/DOMStorageModel.ts';
+import {DOMStorageNodes} from '#panels/application/storage/DOMStorageNodes.ts';
+import {ExtensionStorageModel} from '#panels/application/storage/ExtensionStorageModel.ts';
+import {ExtensionStorageNodes} from '#panels/application/storage/ExtensionStorageNodes.ts';
+import {StorageBucketsTreeParentElement} from '#panels/application/storage/StorageBucketsTreeElement.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import styles from './ApplicationPanelSidebar.css?inline';
+
+const UIStrings = {
+  applicationPanelSidebar: 'Application panel sidebar',
+  application: 'Application',
+  storage: 'Storage',
+} as const;
+const str_ = i18n.registerUIStrings('panels/application/ApplicationPanelSidebar', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** The tree of all that the inspected page stores and runs. Each kind of storage keeps its own elements up to date. */
+export class ApplicationPanelSidebar extends VBox {
+  readonly #tree = new TreeOutlineInShadow('NavigationTree');
+  readonly #cookies: CookieListTreeElement;
+  readonly #interestGroups: InterestGroupTreeElement;
+  /** The outermost target in scope. */
+  #target: Target | null = null;
+  #targetListeners: EventDescriptor[] = [];
+
+  constructor(panel: SidebarHost) {
+    super();
+    this.#tree.registerRequiredCSS(styles);
+    this.#tree.hideOverflow();
+    this.#tree.element.classList.add('resources-sidebar', 'overflow-auto');
+    ARIAUtils.setLabel(this.#tree.contentElement, i18nString(UIStrings.applicationPanelSidebar));
+    this.#tree.addEventListener(
+      'ElementAttached',
+      ({data}) => data instanceof SidebarItemTreeElement && data.restoreSelection(),
+    );
+    this.contentElement.append(this.#tree.element);
+    this.contentElement.style.contain = 'layout style';
+
+    const first = clearStorageElement(panel);
+    this.#addSection(i18nString(UIStrings.application), 'application', [first]);
+
+    const domStorage = new DOMStorageNodes(panel);
+    const extensionStorage = new ExtensionStorageNodes(panel);
+    const indexedDB = new IndexedDBTreeElement(panel);
+    const sharedStorage = new SharedStorageListTreeElement(panel);
+    const cacheStorage = new CacheStorageListTreeElement(panel);
+    const buckets = new StorageBucketsTreeParentElement(panel);
+    this.#cookies = new CookieListTreeElement(panel);
+    this.#interestGroups = new InterestGroupTreeElement(panel);
+    this.#addSection(i18nString(UIStrings.storage), 'storage', [
+      domStorage.localStorage,
+      domStorage.sessionStorage,
+      extensionStorage.category,
+      indexedDB,
+      this.#cookies,
+      trustTokensElement(panel),
+      this.#interestGroups,
+      sharedStorage,
+      cacheStorage,
+      buckets,
+    ]);
+
+    if (!panel.lastSelectedItemPath().length) {
+      first.select(true);
+    }
+    const manager = TargetManager.instance();
+    const scoped = {scoped: true};
+    manager.observeTargets(this, scoped);
+    manager.addModelListener(ResourceTreeModel, 'FrameNavigated', this.#frameNavigated, this, scoped);
+    manager.observeModels(DOMStorageModel, domStorage, scoped);
+    manager.observeModels(ExtensionStorageModel, extensionStorage, scoped);
+    manager.observeModels(InterestGroupStorageModel, this.#interestGroups, scoped);
+    manager.observeModels(SharedStorageModel, sharedStorage, scoped);
+    manager.observeModels(StorageBucketsModel, buckets, scoped);
+    // A frame in a target of its own may have navigated before the target was attached.
+    manager.addModelListener(ResourceTreeModel, 'CachedResourcesLoaded', this.#addCookieDocuments, this, scoped);
+    indexedDB.initialize();
+    cacheStorage.initialize();
+  }
+
+  override focus(): void {
+    this.#tree.focus();
+  }
+
+  targetAdded(target: Target): void {
+    if (target.outermostTarget() !== target) {
+      return;
+    }
+    this.#target = target;
+    removeEventListeners(this.#targetListeners);
+    const resourceTree = target.model(ResourceTreeModel);
+    if (resourceTree) {
+      this.#targetListeners = [resourceTree.addEventListener('WillLoadCachedResources', this.#resetWithFrames, this)];
+    }
+    this.#addCookieDocuments();
+  }
+
+  targetRemoved(target: Target): void {
+    if (target === this.#target) {
+      this.#target = null;
+      removeEventListeners(this.#targetListeners);
+      this.#resetWithFrames();
+    }
+  }
+
+  #addSection(title: string, jslogContext: string, elements: TreeElement[]): TreeElement {
+    const section = new TreeElement(title, true, jslogContext);
+    section.listItemElement.classList.add('storage-group-list-item');
+    section.selectable = false;
+    this.#tree.appendChild(section);
+    section.setCollapsible(false);
+    ARIAUtils.markAsHeading(section.listItemElement, 3);
+    ARIAUtils.setLabel(section.childrenListElement, title);
+    for (const element of elements) {
+      section.appendChild(element);
+    }
+    return section;
+  }
+
+  #addCookieDocuments(): void {
+    for (const model of TargetManager.instance().models(ResourceTreeModel, {scoped: true})) {
+      for (const frame of model.frames()) {
+        this.#cookies.addCookieDocument(frame);
+      }
+    }
+  }
+
+  #frameNavigated({data: frame}: {data: ResourceTreeFrame}): void {
+    if (frame.isOutermostFrame()) {
+      this.#reset();
+    }
+    this.#cookies.addCookieDocument(frame);
+  }
+
+  #resetWithFrames(): void {
+    this.#reset();
+  }
+
+  #reset(): void {
+    this.#cookies.reset();
+    this.#interestGroups.clearEvents();
+  }
+}

@@ -1,0 +1,177 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type {Cookie} from '#core/sdk/network/Cookie.ts';
+import type {CookieModel} from '#core/sdk/network/CookieModel.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import * as RelatedIssue from '#models/issues_manager/RelatedIssue.ts';
+import {StorageItemsView} from '#panels/application/storage/StorageItemsView.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {CookiesTable} from '#ui/legacy/components/cookie_table/CookiesTable.ts';
+import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
+import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import {ToolbarCheckbox} from '#ui/legacy/Toolbar.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {CookieValuePreviewWidget} from './CookieValuePreviewWidget.ts';
+
+const UIStrings = {
+  noCookieSelected: 'No cookie selected',
+  selectACookieToPreview: 'Select a cookie to preview its value',
+  onlyShowCookiesWithAn: 'Only show cookies with an issue',
+  onlyIssuesTooltip: 'Only show cookies that have an associated issue',
+  numberOfCookies: 'Number of cookies shown in table: {PH1}',
+  clearFilteredCookies: 'Clear filtered cookies',
+  clearAllCookies: 'Clear all cookies',
+} as const;
+const str_ = i18n.registerUIStrings('panels/application/cookies/CookieItemsView', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** The browser does not report the cookies that scripts set, so the view asks while it is shown. */
+const POLL_INTERVAL_MS = 1000;
+
+/** The editable cookies of one origin, above a preview of the selected one. */
+export class CookieItemsView extends StorageItemsView {
+  readonly #table: CookiesTable;
+  readonly #previewPane = new VBox();
+  readonly #preview = new CookieValuePreviewWidget();
+  readonly #noPreview = new EmptyWidget(
+    i18nString(UIStrings.noCookieSelected),
+    i18nString(UIStrings.selectACookieToPreview),
+  );
+  readonly #onlyIssues: ToolbarCheckbox;
+  #model!: CookieModel;
+  #origin = '';
+  #allCookies: Cookie[] = [];
+  #shownCookies: Cookie[] = [];
+  #pollTimer?: ReturnType<typeof setInterval>;
+
+  constructor(model: CookieModel, origin: string) {
+    super();
+    this.element.setAttribute('jslog', `${VisualLogging.pane('cookies-data')}`);
+    this.#table = new CookiesTable(
+      false,
+      (cookie, oldCookie) => this.saveCookie(cookie, oldCookie),
+      () => void this.refreshItems(),
+      () => this.#updatePreview(),
+      (cookie, done) => void this.#model.deleteCookie(cookie).then(done),
+    );
+    this.#table.setMinimumSize(0, 50);
+    this.#previewPane.element.setAttribute('jslog', `${VisualLogging.pane('preview').track({resize: true})}`);
+    const split = new SplitWidget(false, true, 'cookie-items-split-view-state');
+    split.setMainWidget(this.#table);
+    split.setSidebarWidget(this.#previewPane);
+    split.installResizer(this.#previewPane.element.createChild('div', 'preview-panel-resizer') as HTMLElement);
+    split.show(this.element);
+    this.#onlyIssues = new ToolbarCheckbox(
+      i18nString(UIStrings.onlyShowCookiesWithAn),
+      i18nString(UIStrings.onlyIssuesTooltip),
+      () => this.#updateWithCookies(this.#allCookies),
+      'only-show-cookies-with-issues',
+    );
+    this.appendToolbarItem(this.#onlyIssues);
+    this.setCookiesDomain(model, origin);
+  }
+
+  setCookiesDomain(model: CookieModel, origin: string): void {
+    this.#model?.removeEventListener('CookieListUpdated', this.#onCookieListUpdate, this);
+    this.#model = model;
+    this.#origin = origin;
+    this.#table.setCookieDomain(ParsedURL.fromString(origin)?.host ?? '');
+    this.#showCookies([]);
+    model.addEventListener('CookieListUpdated', this.#onCookieListUpdate, this);
+    void this.refreshItems();
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    // The model announces the list only when it has changed.
+    this.#pollTimer = setInterval(() => {
+      if (TargetManager.instance().isInScope(this.#model) && this.#model.target().router()) {
+        void this.#model.getCookiesForDomain(this.#origin, true);
+      }
+    }, POLL_INTERVAL_MS);
+  }
+
+  override willHide(): void {
+    clearInterval(this.#pollTimer);
+    super.willHide();
+  }
+
+  override refreshItems(): Promise<void> {
+    return this.#load(true);
+  }
+
+  override async deleteAllItems(): Promise<void> {
+    await this.#delete(this.#shownCookies);
+  }
+
+  override async deleteSelectedItem(): Promise<void> {
+    const cookie = this.#table.selectedCookie();
+    if (cookie) {
+      await this.#delete([cookie]);
+    }
+  }
+
+  /** A cookie with another name, domain, path or partition is another cookie. If that is refused, the old one returns. */
+  async saveCookie(cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
+    const model = this.#model;
+    if (!oldCookie || oldCookie.key() === cookie.key()) {
+      return await model.saveCookie(cookie);
+    }
+    await model.deleteCookie(oldCookie);
+    const isSaved = await model.saveCookie(cookie);
+    if (!isSaved) {
+      await model.saveCookie(oldCookie);
+    }
+    return isSaved;
+  }
+
+  async #delete(cookies: Cookie[]): Promise<void> {
+    await this.#model.deleteCookies(cookies);
+    // Blocked cookies go without the model announcing a change.
+    await this.#load(false);
+  }
+
+  #onCookieListUpdate(): void {
+    void this.#load(false);
+  }
+
+  async #load(force: boolean): Promise<void> {
+    const model = this.#model;
+    const origin = this.#origin;
+    const cookies = await model.getCookiesForDomain(origin, force);
+    if (model === this.#model && origin === this.#origin) {
+      this.#updateWithCookies(cookies);
+    }
+  }
+
+  #updateWithCookies(cookies: Cookie[]): void {
+    this.#showCookies(cookies);
+    if (this.isShowing()) {
+      ARIAUtils.alert(i18nString(UIStrings.numberOfCookies, {PH1: this.#shownCookies.length}));
+    }
+  }
+
+  #showCookies(cookies: Cookie[]): void {
+    this.#allCookies = cookies;
+    this.#shownCookies = this.filter(cookies, cookie => `${cookie.name()} ${cookie.value()} ${cookie.domain()}`).filter(
+      cookie => !this.#onlyIssues.checked() || RelatedIssue.hasIssues(cookie),
+    );
+    if (this.hasFilter()) {
+      this.setDeleteAllLook(i18nString(UIStrings.clearFilteredCookies), 'filter-clear');
+    } else {
+      this.setDeleteAllLook(i18nString(UIStrings.clearAllCookies), 'clear-list');
+    }
+    this.#table.setCookies(this.#shownCookies, this.#model.getCookieToBlockedReasonsMap());
+    this.setCanDeleteAll(this.#shownCookies.length > 0);
+    this.#updatePreview();
+  }
+
+  #updatePreview(): void {
+    const cookie = this.#table.selectedCookie();
+    this.setCanDeleteSelected(cookie !== null);
+    this.#preview.setCookie(cookie);
+    (cookie ? this.#noPreview : this.#preview).detach();
+    (cookie ? this.#preview : this.#noPreview).show(this.#previewPane.element);
+  }
+}

@@ -1,0 +1,50 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {KeyPath} from './IDBDatabaseInfo.ts';
+
+export interface KeyRange {
+  lower?: unknown;
+  upper?: unknown;
+  lowerOpen?: boolean;
+  upperOpen?: boolean;
+}
+
+/** Undefined for what the protocol has no key for; an array leaves such elements out. */
+export function keyFromIDBKey(key: unknown): Protocol.IndexedDB.Key | undefined {
+  if (typeof key === 'number') {
+    return {type: 'number', number: key};
+  }
+  if (typeof key === 'string') {
+    return {type: 'string', string: key};
+  }
+  if (key instanceof Date) {
+    return {type: 'date', date: key.getTime()};
+  }
+  return Array.isArray(key) ? {type: 'array', array: key.flatMap(item => keyFromIDBKey(item) ?? [])} : undefined;
+}
+
+/** Whether the key reaches the browser as it is. Binary keys and infinite numbers don't. */
+export function isExactKey(key: unknown): boolean {
+  return Array.isArray(key)
+    ? key.every(isExactKey)
+    : typeof key === 'string' || Number.isFinite(key instanceof Date ? key.getTime() : key);
+}
+
+export function keyRangeFromIDBKeyRange({lower, upper, lowerOpen, upperOpen}: KeyRange): Protocol.IndexedDB.KeyRange {
+  return {
+    lower: keyFromIDBKey(lower),
+    upper: keyFromIDBKey(upper),
+    lowerOpen: Boolean(lowerOpen),
+    upperOpen: Boolean(upperOpen),
+  };
+}
+
+export function idbKeyPathFromKeyPath({type, string, array}: Protocol.IndexedDB.KeyPath): KeyPath {
+  return (type === 'string' ? string : type === 'array' ? array : null) ?? null;
+}
+
+export function keyPathStringFromIDBKeyPath(keyPath: KeyPath): string | null {
+  if (Array.isArray(keyPath)) {
+    return `[${keyPath.map(keyPathStringFromIDBKeyPath).join(', ')}]`;
+  }
+  return keyPath === null ? null : `"${keyPath}"`;
+}

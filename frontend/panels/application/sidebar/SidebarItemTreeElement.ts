@@ -1,0 +1,114 @@
+import {userMetrics} from '#core/host/UserMetrics.ts';
+import type {ResourcesPanel} from '#panels/application/ResourcesPanel.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {Widget} from '#ui/legacy/Widget.ts';
+
+/** What the sidebar's elements need of the panel. */
+export type SidebarHost = Pick<
+  ResourcesPanel,
+  | 'showView'
+  | 'scheduleShowView'
+  | 'showCategoryView'
+  | 'showDOMStorage'
+  | 'showExtensionStorage'
+  | 'showCookies'
+  | 'clearCookies'
+  | 'lastSelectedItemPath'
+  | 'setLastSelectedItemPath'
+>;
+
+/** An element of the sidebar. It shows views in the panel and records the user's selection. */
+export abstract class SidebarItemTreeElement extends TreeElement {
+  protected readonly resourcesPanel: SidebarHost;
+
+  constructor(panel: SidebarHost, title: string, expandable: boolean, jslogContext: string, iconName?: string) {
+    super(title, expandable, jslogContext);
+    this.resourcesPanel = panel;
+    ARIAUtils.setLabel(this.listItemElement, title);
+    this.listItemElement.tabIndex = -1;
+    if (iconName) {
+      this.setIcon(iconName);
+    }
+  }
+
+  /** Names the element in the saved selection. */
+  abstract get itemURL(): string;
+
+  /** This element and its ancestors below the section, innermost first. */
+  chain(): SidebarItemTreeElement[] {
+    const chain = [];
+    for (
+      let element: TreeElement | null = this;
+      element instanceof SidebarItemTreeElement && element.itemURL;
+      element = element.parent
+    ) {
+      chain.push(element);
+    }
+    return chain;
+  }
+
+  /** Selects as much of the saved path as leads to this element, from the top. */
+  restoreSelection(): void {
+    const path = this.resourcesPanel.lastSelectedItemPath().toReversed();
+    for (const [depth, element] of this.chain().reverse().entries()) {
+      if (path[depth] !== element.itemURL) {
+        return;
+      }
+      const isLast = depth === path.length - 1;
+      if (!element.expanded || (isLast && element === this)) {
+        if (!isLast) {
+          element.expand();
+        }
+        element.select(true);
+      }
+    }
+  }
+
+  /** Leaves the tree. If it held the selection, its parent takes it over rather than a neighbour. */
+  remove(): void {
+    if (this.treeOutline?.selectedTreeElement?.hasAncestorOrSelf(this)) {
+      this.parent?.select(true);
+    }
+    this.parent?.removeChild(this);
+  }
+
+  override onselect(selectedByUser?: boolean): boolean {
+    if (selectedByUser) {
+      this.resourcesPanel.setLastSelectedItemPath(this.chain().map(({itemURL}) => itemURL));
+    }
+    this.showContent();
+    return false;
+  }
+
+  override deselect(): void {
+    super.deselect();
+    this.listItemElement.tabIndex = -1;
+  }
+
+  /** Called on every selection. */
+  protected showContent(): void {}
+
+  /** `panelName` is counted in the usage metrics. */
+  protected showView(view: Widget, panelName?: string): void {
+    this.resourcesPanel.showView(view);
+    if (panelName) {
+      userMetrics.panelShown(panelName);
+    }
+  }
+
+  protected setIcon(name: string, className?: string): void {
+    this.setLeadingIcons([Icon.create(name, className)]);
+  }
+
+  /** Gives the row a context menu with one item. */
+  protected setMenuItem(label: string, jslogContext: string, handler: () => unknown): void {
+    this.listItemElement.addEventListener('contextmenu', event => {
+      const menu = new ContextMenu(event);
+      menu.defaultSection().appendItem(label, () => void handler(), {jslogContext});
+      void menu.show();
+    });
+  }
+}

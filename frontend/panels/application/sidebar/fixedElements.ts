@@ -1,0 +1,36 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {asWidget} from '#panels/application/components/TemplateElement.ts';
+import type {SidebarHost} from './SidebarItemTreeElement.ts';
+import {ViewTreeElement} from './ViewTreeElement.ts';
+
+const UIStrings = {
+  storage: 'Storage',
+  privateStateTokens: 'Private state tokens',
+} as const;
+const str_ = i18n.registerUIStrings('panels/application/sidebar/fixedElements', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+// The leaves that only show a view. Their code loads with their first selection.
+
+export function clearStorageElement(panel: SidebarHost): ViewTreeElement {
+  return new ViewTreeElement(panel, {
+    title: i18nString(UIStrings.storage),
+    icon: 'database',
+    jslogContext: 'storage',
+    itemURL: 'clear-storage://',
+    panelName: 'storage',
+    loadView: async () => new (await import('#panels/application/storage/StorageView.ts')).StorageView(),
+  });
+}
+
+export function trustTokensElement(panel: SidebarHost): ViewTreeElement {
+  return new ViewTreeElement(panel, {
+    title: i18nString(UIStrings.privateStateTokens),
+    icon: 'database',
+    jslogContext: 'private-state-tokens',
+    itemURL: 'trustTokens://',
+    panelName: 'trust-tokens',
+    loadView: async () =>
+      asWidget(new (await import('#panels/application/storage/TrustTokensView.ts')).TrustTokensView(), 'trust-tokens'),
+  });
+}

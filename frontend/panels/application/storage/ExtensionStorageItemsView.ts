@@ -1,0 +1,89 @@
+import JSON5 from 'json5';
+import * as i18n from '#core/i18n/i18n.ts';
+import {fulfilled} from '#panels/application/outcomes.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import type {Widget} from '#ui/legacy/Widget.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {ExtensionStorage} from './ExtensionStorageModel.ts';
+import {KeyValueStorageItemsView, previewOfText, type StorageItem} from './KeyValueStorageItemsView.ts';
+
+const UIStrings = {
+  extensionStorageItemsCleared: 'Extension Storage Items cleared',
+} as const;
+const str_ = i18n.registerUIStrings('panels/application/storage/ExtensionStorageItemsView', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** What a text denotes in JSON5, else the text itself. */
+export function parseValue(text: string): unknown {
+  try {
+    return JSON5.parse(text);
+  } catch {
+    return text;
+  }
+}
+
+/** The entries of an extension's storage area. It has no events, so every change is followed by a refresh. */
+export class ExtensionStorageItemsView extends KeyValueStorageItemsView {
+  #storage!: ExtensionStorage;
+
+  constructor(storage: ExtensionStorage) {
+    super('extension-storage');
+    this.element.setAttribute('jslog', `${VisualLogging.pane('extension-storage-data')}`);
+    this.setStorage(storage);
+  }
+
+  setStorage(storage: ExtensionStorage): void {
+    this.#storage = storage;
+    this.editable = storage.storageArea !== 'managed';
+    this.itemsCleared();
+    void this.refreshItems();
+  }
+
+  protected override async loadItems(): Promise<StorageItem[] | null> {
+    const request = this.#storage.getItems();
+    if (!(await fulfilled(request))) {
+      return null;
+    }
+    return Object.entries(await request).map(([key, value]) => ({
+      key,
+      value: typeof value === 'string' ? value : JSON.stringify(value),
+    }));
+  }
+
+  protected override setItem(key: string, text: string): Promise<boolean> {
+    return this.#change(storage => storage.setItem(key, parseValue(text)));
+  }
+
+  protected override removeItem(key: string): Promise<boolean> {
+    return this.#change(storage => storage.removeItem(key));
+  }
+
+  /** Moves the stored value: parsing what is shown would turn the text "123" into a number. */
+  protected override renameItem(oldKey: string, newKey: string): Promise<boolean> {
+    return this.#change(async storage => {
+      await storage.setItem(newKey, (await storage.getItems([oldKey]))[oldKey]);
+      await storage.removeItem(oldKey);
+    });
+  }
+
+  override async deleteAllItems(): Promise<void> {
+    if (this.#storage.storageArea !== 'managed' && (await this.#change(storage => storage.clear()))) {
+      ARIAUtils.alert(i18nString(UIStrings.extensionStorageItemsCleared));
+    }
+  }
+
+  protected override createPreview(key: string, value: string): Promise<Widget | null> {
+    return previewOfText(
+      `extension-storage://${this.#storage.extensionId}/${this.#storage.storageArea}/preview/${key}`,
+      value,
+    );
+  }
+
+  async #change(operation: (storage: ExtensionStorage) => Promise<void>): Promise<boolean> {
+    const isDone = await fulfilled(operation(this.#storage));
+    if (isDone) {
+      await this.refreshItems();
+    }
+    return isDone;
+  }
+}

@@ -1,0 +1,177 @@
+import {expect, test} from 'vitest';
+import {openApplicationPanel} from './applicationPanel.ts';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+test('local storage follows the page, and the page sees every edit', async () => {
+  const {site, page, problems, select, row, edit, press, inPage} = await openApplicationPanel(
+    workbench,
+    'fillSmallStores()',
+  );
+  await select('Local storage', site.otherOrigin);
+  await row('mill').waitFor();
+  await select('Local storage', site.origin);
+  await site.evaluate("localStorage.long = 'a\\n ' + 'x'.repeat(9000) + 'END'");
+
+  await row('long').locator('.value-column').dblclick();
+  await page.keyboard.press('ArrowLeft');
+  await page.keyboard.type('!');
+  await page.keyboard.press('Enter');
+  await inPage('localStorage.long').toBe(`!a\n ${'x'.repeat(9000)}END`);
+
+  // A rename, and on into the value of the same row.
+  await edit(row('cart').locator('.key-column'), 'basket', 'Tab');
+  await inPage('[localStorage.cart, localStorage.basket]').toEqual([null, '{"items":3}']);
+  await page.keyboard.insertText('full');
+  await page.keyboard.press('Enter');
+  await inPage('localStorage.basket').toBe('full');
+
+  await page.keyboard.press('Escape');
+  await edit(page.locator('.creation-node .key-column'), 'new', 'Tab');
+  await page.keyboard.insertText('entry');
+  await page.keyboard.press('Enter');
+  await inPage('localStorage.new').toBe('entry');
+
+  await row('empty').click();
+  await press('Delete Selected');
+  await inPage('Object.keys(localStorage).sort()').toEqual(['basket', 'long', 'new']);
+
+  await page.reload();
+  await row('basket').waitFor();
+  await press('Clear All');
+  await inPage('localStorage.length').toBe(0);
+  await select('Session storage', site.origin);
+  await row('pay').waitFor();
+  expect(problems).toEqual([]);
+});
+
+test('cookies are edited, created and cleared, and survive a refused rename', async () => {
+  const {site, page, problems, select, row, edit, press, sees, inPage} = await openApplicationPanel(
+    workbench,
+    'fillSmallStores()',
+  );
+  await select('Cookies', site.origin);
+  await row('user').locator('.size-column').click();
+  await page.getByText('Show URL-decoded').click();
+  await sees('ann lee');
+
+  await edit(row('user').locator('.value-column'), '100%', 'Enter');
+  await page.keyboard.press('Escape');
+  await inPage('document.cookie').toBe('user=100%');
+  await page.locator('.cookie-preview-value', {hasText: '100%'}).waitFor();
+
+  // The prefix requires the attribute Secure.
+  await edit(row('user').locator('.name-column'), '__Secure-user');
+  await page.keyboard.press('Escape');
+  await row('__Secure-user').waitFor({state: 'detached'});
+  await inPage('document.cookie').toBe('user=100%');
+  await edit(row('user').locator('.name-column'), 'guest');
+  await page.keyboard.press('Escape');
+  await inPage('document.cookie').toBe('guest=100%');
+
+  await edit(page.locator('.creation-node .name-column'), 'made', 'Tab');
+  await page.keyboard.insertText('here');
+  await row('guest').locator('.size-column').click();
+  await inPage('document.cookie').toContain('made=here');
+
+  await site.evaluate("document.cookie = 'late=1'");
+  await row('late').waitFor();
+  await press('Clear all cookies');
+  await inPage('document.cookie').toBe('');
+  expect(problems.filter(problem => !problem.includes('Network.setCookie'))).toEqual([]);
+});
+
+test('a database of 10,000 entries is paged and filtered, and a deletion takes one entry whatever its key', async () => {
+  const {site, page, problems, select, item, row, press, sees, inPage} = await openApplicationPanel(
+    workbench,
+    'fillDatabase(10000)',
+  );
+  await select('IndexedDB', 'pantry', 'items');
+  await sees('Total entries: 10000');
+  await press('Show next page');
+  await row("'item 51'").waitFor();
+  await page.locator('.indexed-db-data-view .toolbar-input-prompt').click();
+  await page.keyboard.insertText('9999');
+  await row("'item 10000'").waitFor();
+  await site.evaluate("inStore('items', store => store.add({name: 'a first one'}))");
+  await sees('Data may be stale');
+  await select('IndexedDB', 'pantry', 'items', 'by-name');
+  await row('a first one').locator('.number-column').click();
+  await page.keyboard.press('Delete');
+  await inPage("inStore('items', store => store.count())").toBe(10000);
+
+  await select('IndexedDB', 'pantry', 'odd-keys');
+  const left = ['infinite', 'date', 'text', 'binary', 'array', 'mixed', 'last'];
+  for (const name of ['binary', 'mixed', 'array', 'infinite', 'date', 'text']) {
+    await row(name).locator('.number-column').click();
+    await press('Delete selected');
+    left.splice(left.indexOf(name), 1);
+    await sees(`Total entries: ${left.length}`);
+    await inPage("inStore('odd-keys', store => store.getAll())").toEqual(left);
+  }
+  await press('Clear object store');
+  await inPage("inStore('odd-keys', store => store.count())").toBe(0);
+
+  await item('pantry').click();
+  await press('Delete database');
+  await press('OK');
+  await sees('No indexedDB detected');
+  await inPage('indexedDB.databases()').toEqual([]);
+  expect(problems).toEqual([]);
+});
+
+test('caches and buckets appear as the page makes them, and can be deleted', async () => {
+  const {site, page, problems, select, item, row, press, sees, inPage} = await openApplicationPanel(workbench);
+  await item('Cache storage').waitFor();
+  await site.evaluate('fillCache()');
+  const cache = await select('Cache storage', `pages - ${site.origin}/`);
+  await row('app.webmanifest').click();
+  await sees('What is in store');
+  await site.evaluate("caches.open('pages').then(cache => cache.add('icon.svg'))");
+  await sees('Total entries: 3');
+  await press('Delete Selected');
+  await inPage("caches.match('app.webmanifest').then(Boolean)").toBe(false);
+  await cache.click({button: 'right'});
+  await page.getByRole('menuitem', {name: 'Delete'}).click();
+  await inPage('caches.keys()').toEqual([]);
+
+  await site.evaluate('fillBucket()');
+  const bucket = ['Storage buckets', `drafts - ${site.origin}`];
+  await select(...bucket, 'IndexedDB', 'pantry', 'odd-keys');
+  await row('binary').locator('.number-column').click();
+  await press('Delete selected');
+  await sees('Total entries: 6');
+  await select(...bucket, 'Cache storage', 'pages');
+  await row('next.html').waitFor();
+  await select(...bucket);
+  await press('Delete bucket');
+  await press('OK');
+  await sees('No storage buckets detected');
+  await inPage('navigator.storageBuckets.keys()').toEqual([]);
+  expect(problems).toEqual([]);
+});
+
+test('the quota can be simulated, and site data cleared from the view or by the action', async () => {
+  const fill = 'fillSmallStores(); Promise.all([fillDatabase(100), fillCache(), startWorker()])';
+  const {site, page, problems, select, press, sees, runAction, inPage} = await openApplicationPanel(workbench, fill);
+  const stored = `Promise.all([localStorage.length, sessionStorage.length, document.cookie, indexedDB.databases(), caches.keys(), navigator.serviceWorker.getRegistrations()])`;
+  await select('Storage');
+  await page.getByText('Simulate custom storage quota').click();
+  await page.keyboard.type('-1\n');
+  await sees('Number must be non-negative');
+  await page.locator('.quota-input').fill('3.14159265');
+  await page.keyboard.press('Enter');
+  await sees('(custom)');
+  expect(await site.send('Storage.getUsageAndQuota', {origin: site.origin})).toMatchObject({quota: 3_141_593});
+
+  await press('Clear site data');
+  await inPage(stored).toEqual([0, 0, '', [], [], []]);
+  await site.evaluate(fill);
+  await select('IndexedDB', 'pantry', 'items');
+  await sees('Total entries: 100');
+  await runAction('resources.clear');
+  await inPage(stored).toEqual([0, 0, '', [], [], []]);
+  await sees('No indexedDB detected');
+  expect(problems).toEqual([]);
+});
