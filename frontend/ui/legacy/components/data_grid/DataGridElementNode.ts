@@ -109,6 +109,10 @@ export class DataGridElementNode extends SortableDataGridNode {
   }
 
   override deselect(suppressDeselectedEvent?: boolean): void {
+    if (this.isCreationNode) {
+      // A click on another row moves the selection before the focus; what is being typed belongs to the new entry.
+      this.existingElement()?.querySelector<HTMLElement>(':focus')?.blur();
+    }
     const wasSelected = this.selected;
     super.deselect(suppressDeselectedEvent);
     if (this.isCreationNode && wasSelected) {
