@@ -123,6 +123,7 @@ export interface TableOptions<T> {
   /** Keeps an item's row, and with it the selection, from one render to the next. The position by default. */
   key?(item: T): unknown;
   onSelect?(item: T): void;
+  isSelected?(item: T): boolean;
   sortable?: boolean;
   inline?: boolean;
 }
@@ -134,6 +135,7 @@ export function table<T>({
   items,
   key,
   onSelect,
+  isSelected,
   sortable = true,
   inline = false,
 }: TableOptions<T>): TemplateResult {
@@ -146,7 +148,7 @@ export function table<T>({
       ${Directives.repeat(
         items,
         (item, index) => key?.(item) ?? index,
-        item => html`<tr .item=${item}>${cells(item)}</tr>`,
+        item => html`<tr .item=${item} ?selected=${isSelected?.(item)}>${cells(item)}</tr>`,
       )}
     </table>
   </rorezuvu-data-grid>`;

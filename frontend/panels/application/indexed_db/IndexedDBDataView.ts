@@ -174,11 +174,9 @@ export class IndexedDBDataView extends SimpleView {
     grid.setRowContextMenuCallback((menu, {valueObjectPresentation}) => {
       const root = valueObjectPresentation?.objectTreeElement();
       if (root) {
-        menu
-          .revealSection()
-          .appendItem(i18nString(UIStrings.expandRecursively), () => void root.expandRecursively(), {
-            jslogContext: 'expand-recursively',
-          });
+        menu.revealSection().appendItem(i18nString(UIStrings.expandRecursively), () => void root.expandRecursively(), {
+          jslogContext: 'expand-recursively',
+        });
         menu
           .revealSection()
           .appendItem(i18nString(UIStrings.collapse), () => root.collapse(), {jslogContext: 'collapse'});
