@@ -1,18 +1,32 @@
 import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import type {Resource} from '#core/sdk/page/Resource.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {StorageBucketsModel} from '#core/sdk/storage/StorageBucketsModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {BackgroundServiceModel, type ServiceName} from '#panels/application/background/BackgroundServiceModel.ts';
+import {BackgroundServiceTreeElement} from '#panels/application/background/BackgroundServiceTreeElement.ts';
 import {CacheStorageListTreeElement} from '#panels/application/cache/CacheStorageListTreeElement.ts';
 import {CookieListTreeElement} from '#panels/application/cookies/CookieListTreeElement.ts';
+import type {AttemptViewWithFilter, RuleSetView} from '#panels/application/forward/PreloadingForward.ts';
+import {ResourcesSection} from '#panels/application/frames/ResourcesSection.ts';
 import {IndexedDBTreeElement} from '#panels/application/indexed_db/IndexedDBTreeElement.ts';
 import {InterestGroupStorageModel} from '#panels/application/interest_groups/InterestGroupStorageModel.ts';
 import {InterestGroupTreeElement} from '#panels/application/interest_groups/InterestGroupTreeElement.ts';
+import {AppManifestTreeElement} from '#panels/application/manifest/AppManifestTreeElement.ts';
+import {PreloadingSummaryTreeElement} from '#panels/application/preloading/PreloadingTreeElement.ts';
 import {SharedStorageListTreeElement} from '#panels/application/shared_storage/SharedStorageListTreeElement.ts';
 import {SharedStorageModel} from '#panels/application/shared_storage/SharedStorageModel.ts';
-import {clearStorageElement, trustTokensElement} from '#panels/application/sidebar/fixedElements.ts';
+import {
+  backForwardCacheElement,
+  bounceTrackingElement,
+  clearStorageElement,
+  reportingApiElement,
+  serviceWorkersElement,
+  trustTokensElement,
+} from '#panels/application/sidebar/fixedElements.ts';
 import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
 import {DOMStorageModel} from '#panels/application/storage/DOMStorageModel.ts';
 import {DOMStorageNodes} from '#panels/application/storage/DOMStorageNodes.ts';
@@ -26,6 +40,8 @@ import {VBox} from '#ui/legacy/Widget.ts';
 import styles from './ApplicationPanelSidebar.css?inline';
 
 const UIStrings = {
+  backgroundServices: 'Background services',
+  frames: 'Frames',
   applicationPanelSidebar: 'Application panel sidebar',
   application: 'Application',
   storage: 'Storage',
@@ -38,6 +54,9 @@ export class ApplicationPanelSidebar extends VBox {
   readonly #tree = new TreeOutlineInShadow('NavigationTree');
   readonly #cookies: CookieListTreeElement;
   readonly #interestGroups: InterestGroupTreeElement;
+  readonly #backgroundServices: BackgroundServiceTreeElement[] = [];
+  readonly #preloading: PreloadingSummaryTreeElement;
+  readonly #frames: ResourcesSection;
   /** The outermost target in scope. */
   #target: Target | null = null;
   #targetListeners: EventDescriptor[] = [];
@@ -55,8 +74,12 @@ export class ApplicationPanelSidebar extends VBox {
     this.contentElement.append(this.#tree.element);
     this.contentElement.style.contain = 'layout style';
 
-    const first = clearStorageElement(panel);
-    this.#addSection(i18nString(UIStrings.application), 'application', [first]);
+    const manifest = new AppManifestTreeElement(panel);
+    this.#addSection(i18nString(UIStrings.application), 'application', [
+      manifest,
+      serviceWorkersElement(panel),
+      clearStorageElement(panel),
+    ]);
 
     const domStorage = new DOMStorageNodes(panel);
     const extensionStorage = new ExtensionStorageNodes(panel);
@@ -79,8 +102,28 @@ export class ApplicationPanelSidebar extends VBox {
       buckets,
     ]);
 
+    const service = (name: ServiceName) => {
+      const element = new BackgroundServiceTreeElement(panel, name);
+      this.#backgroundServices.push(element);
+      return element;
+    };
+    this.#preloading = new PreloadingSummaryTreeElement(panel);
+    this.#addSection(i18nString(UIStrings.backgroundServices), 'background-services', [
+      backForwardCacheElement(panel),
+      service('backgroundFetch'),
+      service('backgroundSync'),
+      bounceTrackingElement(panel),
+      service('notifications'),
+      service('paymentHandler'),
+      service('periodicBackgroundSync'),
+      this.#preloading,
+      service('pushMessaging'),
+      reportingApiElement(panel),
+    ]);
+    this.#frames = new ResourcesSection(panel, this.#addSection(i18nString(UIStrings.frames), 'frames', []));
+
     if (!panel.lastSelectedItemPath().length) {
-      first.select(true);
+      manifest.select(true);
     }
     const manager = TargetManager.instance();
     const scoped = {scoped: true};
@@ -101,6 +144,22 @@ export class ApplicationPanelSidebar extends VBox {
     this.#tree.focus();
   }
 
+  showResource(resource: Resource, lineNumber?: number, columnNumber?: number): Promise<void> {
+    return this.#frames.revealResource(resource, lineNumber, columnNumber);
+  }
+
+  showFrame(frame: ResourceTreeFrame): void {
+    this.#frames.revealAndSelectFrame(frame);
+  }
+
+  showPreloadingRuleSetView(target: RuleSetView): Promise<void> {
+    return this.#preloading.expandAndRevealRuleSet(target);
+  }
+
+  showPreloadingAttemptViewWithFilter(target: AttemptViewWithFilter): Promise<void> {
+    return this.#preloading.expandAndRevealAttempts(target);
+  }
+
   targetAdded(target: Target): void {
     if (target.outermostTarget() !== target) {
       return;
@@ -112,6 +171,9 @@ export class ApplicationPanelSidebar extends VBox {
       this.#targetListeners = [resourceTree.addEventListener('WillLoadCachedResources', this.#resetWithFrames, this)];
     }
     this.#addCookieDocuments();
+    for (const element of this.#backgroundServices) {
+      element.initialize(target.model(BackgroundServiceModel));
+    }
   }
 
   targetRemoved(target: Target): void {
@@ -152,6 +214,7 @@ export class ApplicationPanelSidebar extends VBox {
   }
 
   #resetWithFrames(): void {
+    this.#frames.reset();
     this.#reset();
   }
 

@@ -3,6 +3,7 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {ServiceWorkerCacheModel} from '#core/sdk/storage/ServiceWorkerCacheModel.ts';
 import {StorageBucketsModel} from '#core/sdk/storage/StorageBucketsModel.ts';
 import {Capability} from '#core/sdk/target/Target.ts';
+import {BackgroundServiceModel} from '#panels/application/background/BackgroundServiceModel.ts';
 import {IndexedDBModel} from '#panels/application/indexed_db/IndexedDBModel.ts';
 import {InterestGroupStorageModel} from '#panels/application/interest_groups/InterestGroupStorageModel.ts';
 import {SharedStorageModel} from '#panels/application/shared_storage/SharedStorageModel.ts';
@@ -23,5 +24,6 @@ export function registerApplicationModels(): void {
   for (const model of [DOMStorageModel, PreloadingModel]) {
     SDKModel.register(model, {capabilities: Capability.DOM, autostart: false});
   }
+  SDKModel.register(BackgroundServiceModel, {capabilities: Capability.BROWSER | Capability.DOM, autostart: false});
   SDKModel.register(ExtensionStorageModel, {capabilities: Capability.JS, autostart: false});
 }

@@ -201,7 +201,12 @@ export class ResourceTreeFrame {
   }
 
   async getAdScriptId(frameId: string): Promise<Protocol.Page.AdScriptId | null> {
-    return (await this.#model.agent.invoke_getAdScriptId({frameId})).adScriptId ?? null;
+    const reply = await this.#model.agent.invoke_getAdScriptId({frameId});
+    if (!reply.getError()) {
+      return reply.adScriptId ?? null;
+    }
+    // Newer browsers have this command in its place.
+    return (await this.#model.agent.invoke_getAdScriptAncestry({frameId})).adScriptAncestry?.ancestryChain[0] ?? null;
   }
 
   async getPermissionsPolicyState(): Promise<Protocol.Page.PermissionsPolicyFeatureState[] | null> {

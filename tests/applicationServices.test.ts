@@ -1,0 +1,114 @@
+import {expect, test} from 'vitest';
+import {openApplicationPanel} from './applicationPanel.ts';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+test('a service worker is pushed to, stopped, updated and unregistered, and its syncs are recorded', async () => {
+  const {site, page, problems, select, row, press, sees, inPage} = await openApplicationPanel(workbench);
+  await select('Push messaging');
+  await page.keyboard.press('Control+e');
+  await sees('Recording push messaging activity');
+  await select('Service workers');
+  await site.evaluate('startWorker()');
+  await sees('activated and is running');
+  await sees('"requestMethod":"POST"');
+  await page.getByRole('textbox', {name: 'Push'}).fill('hello');
+  await page.keyboard.press('Enter');
+  await inPage('received').toEqual(['push hello']);
+  await press('Sync');
+  await inPage('received.at(-1)').toBe('sync test-tag-from-rorezuvu');
+  await press('Periodic sync');
+  await inPage('received.at(-1)').toBe('periodic test-tag-from-rorezuvu');
+  await page.getByRole('switch').first().press('Enter');
+  await sees(/Start time: 2\d{3}-/);
+
+  await press('Stop');
+  await sees('activated and is stopped');
+  await press('Start');
+  await sees('activated and is running');
+  site.setFile('sw.js', "onfetch = () => {}; onpush = async () => (await clients.matchAll())[0].postMessage('second')");
+  await press('Update');
+  await press('skipWaiting');
+  await inPage('navigator.serviceWorker.getRegistration().then(({waiting, active}) => !waiting && active.state)').toBe(
+    'activated',
+  );
+  await press('Push');
+  await inPage('received.at(-1)').toBe('second');
+  await page.getByText('Unregister', {exact: true}).click();
+  await inPage('navigator.serviceWorker.getRegistrations()').toEqual([]);
+  await sees('- deleted');
+
+  await select('Push messaging');
+  await row('Push event dispatched').click();
+  await sees('hello');
+  await press('Clear');
+  await sees('Recording push messaging activity');
+  expect(problems).toEqual([]);
+});
+
+test('the back/forward test tells a restored page from one with a real reason, and the sidebar is whole after both', async () => {
+  const {site, page, problems, select, press, sees} = await openApplicationPanel(workbench, 'fillBucket()');
+  const count = (title: string) =>
+    expect.poll(() => page.locator(`.resources-sidebar li[aria-label="${title}"]`).count());
+  const expectWholeSidebar = async () => {
+    await count(`drafts - ${site.origin}`).toBe(1);
+    await count('top').toBe(1);
+    await count('supplier (frame.html)').toBe(1);
+    // Local storage, session storage and cookies.
+    await count(site.origin).toBe(3);
+  };
+  await select('Back/forward cache');
+  await press('Test back/forward cache');
+  await sees('Successfully served from back/forward cache.');
+  await expectWholeSidebar();
+
+  await site.evaluate(
+    "new Promise(held => navigator.locks.request('stock', () => new Promise(() => held())))  .then(() => { globalThis.other = open('next.html'); })",
+  );
+  await press('Test back/forward cache');
+  await sees('Not served from back/forward cache');
+  await sees(/RelatedActiveContentsExist|WebLocks/);
+  await sees(/Another window can still reach the page|The page held a Web Lock/);
+  await expectWholeSidebar();
+  expect(problems).toEqual([]);
+});
+
+test('the manifest, the frames and the speculative loads of a page are reported', async () => {
+  const {site, page, problems, select, row, press, sees} = await openApplicationPanel(workbench);
+  await sees('What is in store');
+  await sees(/icon\.svg is 96×96px, but is declared as 192×192px/);
+  await sees('Found valid protocol handler registration');
+  site.setFile('app.webmanifest', '{"name": ');
+  await site.send('Page.reload');
+  await sees(/Line: 1, column/);
+  expect(await page.getByText('What is in store').isVisible()).toBe(false);
+
+  await select('top');
+  await sees("'self', data:");
+  await press('Show details');
+  await sees('disabled by "Permissions-Policy" header');
+  await select('top', 'supplier (frame.html)');
+  await sees('<iframe>');
+  await select('top', 'JavaScript', 'app.js');
+  await sees('Runs one request on a store');
+  await site.evaluate("new Worker('data:text/javascript,'), 0");
+  await select('top', 'Web Workers');
+  await site.send('Runtime.evaluate', {
+    expression: "document.title = 'x'; other = open('frame.html'), 0",
+    userGesture: true,
+  });
+  await select('top', 'Opened Windows');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('ArrowDown');
+  await sees('Access to opener');
+  await site.evaluate('other.close()');
+  await sees('(closed)');
+
+  await select('Speculative loads');
+  await page.getByText('View all rules').click();
+  await row('').locator('.status-column button').click();
+  await row('/missing.html').click();
+  await sees('Failure reason');
+  expect(problems).toEqual([]);
+});
