@@ -8,7 +8,7 @@ import {plugins} from './scripts/plugins.ts';
 const executablePath = findBrowser() ?? undefined;
 // Named ahead, so that no test page is reloaded when a package is met for the first time.
 const browserPackages = Object.keys(packageFile.devDependencies).filter(name =>
-  /^(lit|intl-messageformat|marked|acorn|culori|@codemirror\/(?!legacy-modes)|@lezer\/|@replit\/|@sanity\/)/.test(name),
+  /^(lit|json5|intl-messageformat|marked|acorn|culori|@codemirror\/(?!legacy-modes)|@lezer\/|@replit\/|@sanity\/)/.test(name),
 );
 
 export default defineConfig({

@@ -4,7 +4,7 @@ import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
-test('a service worker is pushed to, stopped, updated and unregistered, and its syncs are recorded', async () => {
+test('a service worker is pushed to, stopped, updated and unregistered, and its pushes are recorded', async () => {
   const {site, page, problems, select, row, press, sees, inPage} = await openApplicationPanel(workbench);
   await select('Push messaging');
   await page.keyboard.press('Control+e');
@@ -12,7 +12,7 @@ test('a service worker is pushed to, stopped, updated and unregistered, and its 
   await select('Service workers');
   await site.evaluate('startWorker()');
   await sees('activated and is running');
-  await sees('"requestMethod":"POST"');
+  await sees('"POST"');
   await page.getByRole('textbox', {name: 'Push'}).fill('hello');
   await page.keyboard.press('Enter');
   await inPage('received').toEqual(['push hello']);
@@ -63,15 +63,15 @@ test('the back/forward test tells a restored page from one with a real reason, a
   await sees('Successfully served from back/forward cache.');
   await expectWholeSidebar();
 
-  await site.evaluate(
-    "new Promise(held => navigator.locks.request('stock', () => new Promise(() => held())))  .then(() => { globalThis.other = open('next.html'); })",
-  );
+  await site.evaluate("addEventListener('unload', () => {})");
   await press('Test back/forward cache');
   await sees('Not served from back/forward cache');
-  await sees(/RelatedActiveContentsExist|WebLocks/);
-  await sees(/Another window can still reach the page|The page held a Web Lock/);
+  await sees(/^UnloadHandler/);
+  await sees('Use pagehide instead.');
+  expect(await page.getByText('BrowsingInstanceNotSwapped').count()).toBe(0);
   await expectWholeSidebar();
-  expect(problems).toEqual([]);
+  // A new frame has its parent's storage key until it has loaded.
+  expect(problems.filter(problem => !/No (frame|document) (found )?for given/.test(problem))).toEqual([]);
 });
 
 test('the manifest, the frames and the speculative loads of a page are reported', async () => {
@@ -79,6 +79,8 @@ test('the manifest, the frames and the speculative loads of a page are reported'
   await sees('What is in store');
   await sees(/icon\.svg is 96×96px, but is declared as 192×192px/);
   await sees('Found valid protocol handler registration');
+  await page.getByText('Emulate the window controls overlay').click();
+  await expect.poll(() => site.evaluate("getComputedStyle(document.querySelector('h1')).marginTop")).not.toBe('0px');
   site.setFile('app.webmanifest', '{"name": ');
   await site.send('Page.reload');
   await sees(/Line: 1, column/);

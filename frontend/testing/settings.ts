@@ -63,6 +63,7 @@ const experimentNames = [
   'capture-node-creation-stacks',
   'font-editor',
   'instrumentation-breakpoints',
+  'protocol-monitor',
   'react-native-specific-ui',
   'use-source-map-scopes',
 ];

@@ -203,6 +203,7 @@ export class TreeElement {
     if (this.treeOutline) {
       for (const element of child.#subtree()) {
         this.treeOutline.bindTreeElement(element);
+        element.ensureSelection();
       }
     }
     child.onattach();

@@ -5,11 +5,13 @@ import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {ServiceWorkerCacheModel} from './ServiceWorkerCacheModel.ts';
 import {StorageBucketsModel} from './StorageBucketsModel.ts';
+import {StorageKeyManager} from './StorageKeyManager.ts';
 
 const storageKey = 'https://a.test/';
 
 async function withBuckets(...names: string[]) {
   createSettings();
+  SDKModel.register(StorageKeyManager, {capabilities: 0, autostart: false});
   SDKModel.register(StorageBucketsModel, {capabilities: Capability.STORAGE, autostart: false});
   SDKModel.register(ServiceWorkerCacheModel, {capabilities: Capability.STORAGE, autostart: false});
   const {target, peer} = createTarget();
@@ -17,6 +19,8 @@ async function withBuckets(...names: string[]) {
     caches: storageBucket.name === 'full' ? [{cacheId: 'id', cacheName: 'pages', storageKey, storageBucket}] : [],
   }));
   const model = target.model(ServiceWorkerCacheModel) as ServiceWorkerCacheModel;
+  target.model(StorageKeyManager)?.updateStorageKeys(new Set([storageKey]));
+  target.model(StorageBucketsModel)?.enable();
   model.enable();
   for (const name of names) {
     peer.emit('Storage.storageBucketCreatedOrUpdated', {bucketInfo: {id: name, bucket: {storageKey, name}}});
@@ -39,6 +43,14 @@ test('names that arrive after their bucket has gone are dropped', async () => {
   const {model, peer} = await withBuckets('full');
   model.refreshCacheNames();
   peer.emit('Storage.storageBucketDeleted', {bucketId: 'full'});
+  await peer.settled();
+  expect(model.caches()).toEqual([]);
+});
+
+test('a bucket that is reported after its key has gone is not kept', async () => {
+  const {model, peer} = await withBuckets('full');
+  model.target().model(StorageKeyManager)?.updateStorageKeys(new Set());
+  peer.emit('Storage.storageBucketCreatedOrUpdated', {bucketInfo: {id: 'full', bucket: {storageKey, name: 'full'}}});
   await peer.settled();
   expect(model.caches()).toEqual([]);
 });

@@ -74,6 +74,10 @@ export class StorageBucketsModel extends SDKModel<EventTypes> {
   }
 
   storageBucketCreatedOrUpdated({bucketInfo}: Protocol.Storage.StorageBucketCreatedOrUpdatedEvent): void {
+    // A report may still be on its way when its key is given up; nothing would ever remove that bucket.
+    if (!this.#trackedStorageKeys.has(bucketInfo.bucket.storageKey)) {
+      return;
+    }
     const old = this.#bucketsById.get(bucketInfo.id);
     this.#bucketsById.set(bucketInfo.id, bucketInfo);
     const fields = ['expiration', 'quota', 'persistent', 'durability'] as const;
@@ -86,12 +90,9 @@ export class StorageBucketsModel extends SDKModel<EventTypes> {
 
   storageBucketDeleted({bucketId}: Protocol.Storage.StorageBucketDeletedEvent): void {
     const bucketInfo = this.#bucketsById.get(bucketId);
-    if (!bucketInfo) {
-      throw new Error(
-        `Received an event that Storage Bucket '${bucketId}' was deleted, but it wasn't in the StorageBucketsModel.`,
-      );
+    if (bucketInfo) {
+      this.#remove(bucketInfo);
     }
-    this.#remove(bucketInfo);
   }
 
   #remove(bucketInfo: BucketInfo): void {

@@ -2,7 +2,7 @@ import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 
 const TIME_LIMIT_MS = 10_000;
 
-/** Leaves the page for a blank one and returns to it. False when that has not happened within the time limit. */
+/** Leaves the page for another one and returns to it. False when that has not happened within the time limit. */
 export async function navigateAwayAndBack(model: ResourceTreeModel): Promise<boolean> {
   const currentEntry = async () => {
     const history = await model.navigationHistory();
@@ -18,7 +18,9 @@ export async function navigateAwayAndBack(model: ResourceTreeModel): Promise<boo
     if (!start || isOver) {
       return false;
     }
-    void model.navigate('about:blank');
+    // A page of the browser itself always gets a browsing context group of its own. After a blank page, the shared
+    // group would be reported as one more reason.
+    void model.navigate('about:version');
     await navigated.promise;
     // The history learns of a navigation a little after the page.
     for (let delay = 50; !isOver; delay *= 2) {

@@ -209,7 +209,7 @@ export class PreloadingAttemptView extends PreloadingViewBase {
     this.#ruleSetIds.replaceAll(ids);
     this.#ruleSetId = ruleSetId;
     this.#selector.selectItem(ruleSetId ?? ALL_RULE_SETS);
-    this.#selector.setWidth(Math.min(315, 16 + 6 * Math.max(...ids.map(id => this.#titleOf(id).length))));
+    this.#selector.setWidth(Math.min(315, 24 + 7 * Math.max(...ids.map(id => this.#titleOf(id).length))));
     const speculations =
       model?.getRepresentativePreloadingAttempts(ruleSetId).map(({id, value}) => ({
         id,
