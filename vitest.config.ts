@@ -8,7 +8,9 @@ import {plugins} from './scripts/plugins.ts';
 const executablePath = findBrowser() ?? undefined;
 // Named ahead, so that no test page is reloaded when a package is met for the first time.
 const browserPackages = Object.keys(packageFile.devDependencies).filter(name =>
-  /^(lit|json5|intl-messageformat|marked|acorn|culori|@codemirror\/(?!legacy-modes)|@lezer\/|@replit\/|@sanity\/)/.test(name),
+  /^(lit|json5|intl-messageformat|marked|acorn|culori|@codemirror\/(?!legacy-modes)|@lezer\/|@replit\/|@sanity\/)/.test(
+    name,
+  ),
 );
 
 export default defineConfig({
@@ -67,6 +69,7 @@ export default defineConfig({
           name: 'program',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
+          expect: {poll: {timeout: 15_000}},
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

@@ -1,6 +1,6 @@
+import {register as registerApplication} from '#panels/application/application-meta.ts';
 import {register as registerBrowserDebugger} from '#panels/browser_debugger/browser_debugger-meta.ts';
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
-import {register as registerApplication} from '#panels/application/application-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';

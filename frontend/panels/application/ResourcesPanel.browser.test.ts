@@ -32,7 +32,7 @@ beforeEach(() => {
   ZoomManager.instance({win: window, frontendHost: InspectorFrontendHostInstance});
   registerModels();
   ChildTargetManager.install();
-  FrameManager.removeInstance();
+  FrameManager.instance({forceNew: true});
   Console.removeInstance();
   peer = new ProtocolPeer()
     .on('Page.getResourceTree', {frameTree: {frame: mainFrame, resources: []}})

@@ -90,6 +90,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
   readonly #storageKeyManager: StorageKeyManager;
   readonly framesInternal = new Map<string, ResourceTreeFrame>();
   #cachedResourcesLoaded = false;
+  #lastStorageKeyUpdate = 0;
   #pendingReload: ReloadParameters | null = null;
   #reloadSuspensionCount = 0;
   isInterstitialShowing = false;
@@ -421,7 +422,12 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
   }
 
   async updateStorageKeys(): Promise<void> {
+    const update = ++this.#lastStorageKeyUpdate;
     const {storageKeys, mainStorageKey} = await this.getStorageKeyData();
+    if (update !== this.#lastStorageKeyUpdate) {
+      // The frames have changed meanwhile, and their keys may already be in.
+      return;
+    }
     this.#storageKeyManager.setMainStorageKey(mainStorageKey ?? '');
     this.#storageKeyManager.updateStorageKeys(storageKeys);
   }

@@ -108,7 +108,9 @@ export class PreloadingModel extends SDKModel<EventTypes> {
   /** An attempt of the page before, and the prefetch that was used in its place if it is a failed prerender. */
   getUsedAttemptsOfPreviousPage(attempt: PreloadingAttempt): PreloadingAttempt[] {
     const previous = this.#documents.get(this.#loaderIds[0]);
-    const prefetch = previous?.preloadingAttempts.getPipeline(attempt.pipelineId ?? '', previous.sources)?.get('Prefetch');
+    const prefetch = previous?.preloadingAttempts
+      .getPipeline(attempt.pipelineId ?? '', previous.sources)
+      ?.get('Prefetch');
     return attempt.status === 'Failure' && prefetch?.status === 'Success' ? [attempt, prefetch] : [attempt];
   }
 
