@@ -49,9 +49,11 @@ export class DebuggerSidebar {
     return this.#stack;
   }
 
-  /** None until there have been two targets to debug. */
-  threadsPane(): View | null {
-    return this.#threads;
+  /** The pane is there only once there have been two targets to debug. */
+  expandThreads(): void {
+    if (this.#threads) {
+      void this.#stack?.showView(this.#threads);
+    }
   }
 
   showThreadsIfNeeded(): void {

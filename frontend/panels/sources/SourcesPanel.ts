@@ -17,7 +17,8 @@ import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
 import type {ToolbarButton} from '#ui/legacy/Toolbar.ts';
 import type {ViewLocation, ViewLocationResolver} from '#ui/legacy/ViewLocation.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import type {DebuggerSidebar} from './DebuggerSidebar.ts';
+import {DebuggerSidebar} from './DebuggerSidebar.ts';
+import {DebuggerControls} from './debugger/DebuggerControls.ts';
 import {SourcesView} from './editor/SourcesView.ts';
 import {UISourceCodeFrame} from './editor/UISourceCodeFrame.ts';
 import {NavigatorSidebar} from './navigator/NavigatorSidebar.ts';
@@ -47,7 +48,8 @@ let instance: SourcesPanel | undefined;
 
 /** Files on the left, their editors in the middle, the debugger on the right or below. A flavor while it shows. */
 export class SourcesPanel extends Panel implements ViewLocationResolver {
-  readonly debuggerSidebar?: DebuggerSidebar;
+  readonly debuggerControls = new DebuggerControls(this);
+  readonly debuggerSidebar: DebuggerSidebar;
   /** Shows and hides the debugger sidebar. */
   readonly debuggerSidebarButton: ToolbarButton;
 
@@ -86,12 +88,11 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
       'debugger',
     );
 
-    this.#outerSplit.hideSidebar();
-    this.updateResizerAndSidebarButtons();
-    moduleSetting('sidebar-position').addChangeListener(() => this.debuggerSidebar?.updatePosition());
-    this.debuggerSidebar?.updatePosition();
+    this.debuggerSidebar = new DebuggerSidebar(this, this.#outerSplit, this.debuggerControls.sidebarContent());
+    moduleSetting('sidebar-position').addChangeListener(() => this.debuggerSidebar.updatePosition());
+    this.debuggerSidebar.updatePosition();
     TargetManager.instance().observeTargets({
-      targetAdded: () => this.debuggerSidebar?.showThreadsIfNeeded(),
+      targetAdded: () => this.debuggerSidebar.showThreadsIfNeeded(),
       targetRemoved() {},
     });
 
@@ -99,6 +100,7 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
     if (restoredFile) {
       this.#onEditorSelected(restoredFile);
     }
+    this.debuggerControls.start();
   }
 
   static instance({forceNew = false} = {}): SourcesPanel {
@@ -114,7 +116,7 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
   }
 
   resolveLocation(name: string): ViewLocation | null {
-    return SIDEBAR_LOCATIONS.includes(name) ? (this.debuggerSidebar?.stack() ?? null) : this.#navigator.location(name);
+    return SIDEBAR_LOCATIONS.includes(name) ? this.debuggerSidebar.stack() : this.#navigator.location(name);
   }
 
   // ---- Showing files
@@ -232,7 +234,7 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
 
   override onResize(): void {
     if (moduleSetting<string>('sidebar-position').get() === 'auto') {
-      requestAnimationFrame(() => this.debuggerSidebar?.updatePosition());
+      requestAnimationFrame(() => this.debuggerSidebar.updatePosition());
     }
   }
 

@@ -7,6 +7,7 @@ import {UILocation, UILocationRange} from '#models/workspace/UILocation.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {registerProvider as registerQuickOpenProvider} from '#ui/legacy/components/quick_open/ProviderRegistration.ts';
 import {registerLocationResolver, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerDebugger} from './debugger/debuggerRegistrations.ts';
 import {SearchSources} from './forward/SearchSources.ts';
 import {loadPanelModule} from './loadPanel.ts';
 import {registerActions} from './sourcesActions.ts';
@@ -39,6 +40,7 @@ const loadPanel = async () => (await loadPanelModule()).SourcesPanel.instance();
 
 export function register(): void {
   registerViews();
+  registerDebugger();
   registerActions();
   registerSettings();
   for (const name of ['navigator-view', 'sources.sidebar-top', 'sources.sidebar-bottom', 'sources.sidebar-tabs']) {

@@ -3,6 +3,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {type ActionRegistration, type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {registerItem} from '#ui/legacy/ContextMenu.ts';
 import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {BOTH_SETS, command, DEFAULT_SET, EDITOR_SET, mac, pc} from './keyBindings.ts';
 import {loadPanelModule, panelFlavor} from './loadPanel.ts';
 
 const UIStrings = {
@@ -32,15 +33,6 @@ const UIStrings = {
 } as const;
 const str_ = i18n.registerUIStrings('panels/sources/sourcesActions', UIStrings);
 const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
-
-const DEFAULT_SET = ['rorEzuvuDefault'];
-const EDITOR_SET = ['vsCode'];
-const BOTH_SETS = [...DEFAULT_SET, ...EDITOR_SET];
-
-const pc = (shortcut: string, keybindSets?: string[]) => ({shortcut, platform: 'windows,linux', keybindSets});
-const mac = (shortcut: string, keybindSets?: string[]) => ({shortcut, platform: 'mac', keybindSets});
-/** With Ctrl, and on macOS with Meta. */
-const command = (keys: string, sets?: string[]) => [pc(`Ctrl+${keys}`, sets), mac(`Meta+${keys}`, sets)];
 
 function add(actionId: string, title: () => string, bindings: KeyBinding[], more?: Partial<ActionRegistration>): void {
   registerActionExtension({actionId, category: 'SOURCES', title, bindings, ...more});

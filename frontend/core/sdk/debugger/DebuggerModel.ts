@@ -38,6 +38,7 @@ export const Events = Object.freeze({
   CallFrameSelected: 'CallFrameSelected',
   DebuggerIsReadyToPause: 'DebuggerIsReadyToPause',
   ScriptSourceWasEdited: 'ScriptSourceWasEdited',
+  VariableValueChanged: 'VariableValueChanged',
 });
 
 export interface EventTypes {
@@ -46,6 +47,8 @@ export interface EventTypes {
   DebuggerPaused: DebuggerModel;
   DebuggerResumed: DebuggerModel;
   DebugInfoAttached: Script;
+  /** A variable of a paused frame was given another value. */
+  VariableValueChanged: DebuggerModel;
   ParsedScriptSource: Script;
   DiscardedAnonymousScriptSource: Script;
   GlobalObjectCleared: DebuggerModel;
@@ -297,10 +300,13 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.#skipAllPausesTimer = setTimeout(() => this.skipAllPauses(false), milliseconds);
   }
 
-  pause(): void {
+  /** Completes when the runtime has agreed or refused; the pause itself comes with the next statement. */
+  async pause(): Promise<void> {
     this.#isPausing = true;
     this.skipAllPauses(false);
-    void this.agent.invoke_pause();
+    if ((await this.agent.invoke_pause()).getError()) {
+      this.#isPausing = false;
+    }
   }
 
   resume(): void {

@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, describe, expect, test, vi} from 'vitest';
-import type {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
+import {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
@@ -8,7 +8,6 @@ import {ProtocolFailure, type ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {DebuggerModel} from './DebuggerModel.ts';
-import {setWasmWorkerStarter} from './disassembleWasm.ts';
 import {Script} from './Script.ts';
 
 let peer: ProtocolPeer;
@@ -171,7 +170,7 @@ describe('a WebAssembly module', () => {
       method: 'disassemble',
       result: {lines: ['(module)'], offsets: [0], functionBodyOffsets: []},
     };
-    setWasmWorkerStarter(() => worker as unknown as WorkerWrapper);
+    vi.spyOn(WorkerWrapper, 'fromURL').mockReturnValue(worker as unknown as WorkerWrapper);
     expect((await load()).text).toBe('(module)');
     expect(worker.postMessage).toHaveBeenCalledWith({method: 'disassemble', params: {content: 'AGFzbQ=='}});
     reply = {method: 'disassemble', error: new Error('no module')};

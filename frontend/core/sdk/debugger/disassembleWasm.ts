@@ -1,19 +1,10 @@
-import type {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
+import {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
 import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
-
-let startWorker: (() => WorkerWrapper) | undefined;
-
-/** The worker that reads modules lies above the models; who has it hands down here how to start it. */
-export function setWasmWorkerStarter(starter: () => WorkerWrapper): void {
-  startWorker = starter;
-}
+import workerURL from '../../../entrypoints/wasmparser_worker/wasmparser_worker-entrypoint.ts?worker&url';
 
 /** Reads a module, given in Base64, in a worker of its own. */
 export async function disassembleWasm(content: string): Promise<WasmDisassembly> {
-  if (!startWorker) {
-    throw new Error('There is no worker to read WebAssembly with.');
-  }
-  const worker = startWorker();
+  const worker = WorkerWrapper.fromURL(workerURL);
   try {
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({data}) => {

@@ -140,7 +140,7 @@ test('the variables of a scope are fetched once and written through the debugger
   peer.on('Runtime.evaluate', {result: {type: 'number', value: 2}});
   const scope = runtimeModel.createScopeRemoteObject({type: 'object', objectId: 's'}, {number: 3, callFrameId: 'f'});
   const first = await scope.getAllProperties(false, false);
-  expect(first.properties?.[0].writable).toBe(false);
+  expect(first.properties?.[0].writable).toBe(true);
   expect(await scope.setPropertyValue('v', '2')).toBeUndefined();
   expect(peer.sent('Debugger.setVariableValue')).toEqual([
     {scopeNumber: 3, variableName: 'v', newValue: {value: 2}, callFrameId: 'f'},

@@ -358,9 +358,6 @@ export class ScopeRemoteObject extends RemoteObjectImpl {
     const fetched = await super.doGetProperties(ownProperties, false, false, true);
     if (fetched.properties) {
       this.#variables = [...fetched.properties];
-      for (const variable of this.#variables) {
-        variable.writable = false;
-      }
     }
     return fetched;
   }
@@ -385,6 +382,7 @@ export class ScopeRemoteObject extends RemoteObjectImpl {
         variable.value = this.runtimeModel().createRemoteObject(result);
       }
     }
+    this.debuggerModel().dispatchEventToListeners('VariableValueChanged', this.debuggerModel());
     return undefined;
   }
 }

@@ -1,3 +1,4 @@
+import {DebuggerPlugin} from '../debugger/editor/DebuggerPlugin.ts';
 import {AiWarningInfobarPlugin} from './AiWarningInfobarPlugin.ts';
 import {CoveragePlugin} from './CoveragePlugin.ts';
 import {CSSPlugin} from './CSSPlugin.ts';
@@ -11,6 +12,7 @@ export const pluginClasses: readonly PluginClass[] = [
   // Style sheets
   CSSPlugin,
   // Scripts
+  DebuggerPlugin,
   // Snippets, origin and measurements
   SnippetsPlugin,
   ResourceOriginPlugin,

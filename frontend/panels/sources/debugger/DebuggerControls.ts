@@ -1,0 +1,241 @@
+import {moduleSetting} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
+import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
+import {DebuggerModel} from '#core/sdk/ids.ts';
+import {Target} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
+import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {isEditing} from '#ui/legacy/ElementHelpers.ts';
+import type {ToolbarButton} from '#ui/legacy/Toolbar.ts';
+import type {DebuggerSidebarContent} from '../DebuggerSidebar.ts';
+import type {SourcesView} from '../editor/SourcesView.ts';
+import {DebuggerPausedMessage} from './DebuggerPausedMessage.ts';
+import {DebugToolbar, LONG_RESUME_DURATION} from './DebugToolbar.ts';
+import {PausedOverlayLog} from './PausedOverlayLog.ts';
+import {CallStackSidebarPane} from './panes/CallStackSidebarPane.ts';
+
+/** A step pauses again well within this time, so the user is not taken to another paused target between two steps. */
+const SWITCH_TARGET_DELAY = 500;
+/** An edit moves the execution line; for so long after one, the cursor stays where the user types. */
+const EDIT_QUIET_INTERVAL = 200;
+
+interface Panel {
+  readonly debuggerSidebarButton: ToolbarButton;
+  readonly debuggerSidebar: {expandThreads(): void};
+  sourcesView(): SourcesView;
+  revealDebuggerSidebar(): void;
+}
+
+/** Pauses, resumes and steps the current target, and owns the `DebuggerPausedDetails` flavor. */
+export class DebuggerControls {
+  readonly #panel: Panel;
+  readonly #toolbar = new DebugToolbar(this);
+  readonly #message = new DebuggerPausedMessage();
+  readonly #overlayLog = new PausedOverlayLog();
+  readonly #locationPool = new LiveLocationPool();
+  #switchTimer?: number;
+  #lastPausedTarget?: WeakRef<Target>;
+
+  constructor(panel: Panel) {
+    this.#panel = panel;
+  }
+
+  sidebarContent(): DebuggerSidebarContent {
+    return {
+      toolbar: this.#toolbar.element,
+      toolbarDrawer: this.#toolbar.drawer,
+      pausedMessage: this.#message.element,
+      callStack: CallStackSidebarPane.instance(),
+    };
+  }
+
+  /** To be called once the panel is laid out, since a target may be paused already. */
+  start(): void {
+    const context = Context.instance();
+    context.addFlavorChangeListener(Target, () => this.#showCurrentTarget());
+    context.addFlavorChangeListener(CallFrame, ({data}) => this.#followCallFrame(data));
+
+    const targets = TargetManager.instance();
+    targets.addModelListener(DebuggerModel, 'DebuggerWasEnabled', () => this.#updateButtonsAndStatus());
+    targets.addModelListener(DebuggerModel, 'DebuggerPaused', ({data}) => this.#onPaused(data));
+    targets.addModelListener(DebuggerModel, 'DebugInfoAttached', ({data}) => this.#onDebugInfoAttached(data));
+    targets.addModelListener(DebuggerModel, 'DebuggerResumed', ({data}) => this.#onResumed(data));
+    targets.addModelListener(DebuggerModel, 'GlobalObjectCleared', ({data}) => this.#onResumed(data));
+    targets.observeModels(DebuggerModel, {modelAdded() {}, modelRemoved: model => this.#onResumed(model)});
+
+    const breakpointsActive = moduleSetting<boolean>('breakpoints-active');
+    const showBreakpointsActive = () => {
+      this.#toolbar.setBreakpointsActive(breakpointsActive.get());
+      this.#panel.sourcesView().toggleBreakpointsActiveState(breakpointsActive.get());
+    };
+    breakpointsActive.addChangeListener(showBreakpointsActive);
+    showBreakpointsActive();
+    this.#showCurrentTarget();
+  }
+
+  /** False from the moment a step or a resume is asked for, before the runtime has confirmed it. */
+  paused(): boolean {
+    return Context.instance().flavor(DebuggerPausedDetails) !== null;
+  }
+
+  // ---- Commands
+
+  togglePause(): void {
+    const model = currentModel();
+    if (model?.isPaused()) {
+      model.resume();
+    } else {
+      // A refusal ends the wait for the pause, and the button can be used again.
+      void model?.pause().then(() => this.#updateButtonsAndStatus());
+    }
+    this.#clearInterface();
+  }
+
+  /** Leaves the paused state and gives the model to be resumed; null unless paused. */
+  prepareToResume(): DebuggerModel | null {
+    if (!this.paused()) {
+      return null;
+    }
+    this.#clearInterface();
+    return currentModel();
+  }
+
+  stepOver(): void {
+    void this.prepareToResume()?.stepOver();
+  }
+
+  stepInto(): void {
+    void this.prepareToResume()?.stepInto();
+  }
+
+  stepIntoAsync(): void {
+    void this.prepareToResume()?.scheduleStepIntoAsync();
+  }
+
+  stepOut(): void {
+    void this.prepareToResume()?.stepOut();
+  }
+
+  longResume(): void {
+    const model = this.prepareToResume();
+    model?.skipAllPausesUntilReloadOrTimeout(LONG_RESUME_DURATION);
+    model?.resume();
+  }
+
+  terminateExecution(): void {
+    const model = this.prepareToResume();
+    void model?.runtimeModel().terminateExecution();
+    model?.resume();
+  }
+
+  // ---- The paused state
+
+  #onPaused(model: DebuggerModel): void {
+    if (model === currentModel()) {
+      this.#showCurrentTarget();
+    } else if (!this.paused()) {
+      Context.instance().setFlavor(Target, model.target());
+    }
+  }
+
+  #onResumed(model: DebuggerModel): void {
+    this.#overlayLog.resumed();
+    const shownModel = Context.instance().flavor(DebuggerPausedDetails)?.debuggerModel;
+    if (model === shownModel || model.target() === Context.instance().flavor(Target)) {
+      this.#showRunning();
+      this.#switchTimer = window.setTimeout(() => this.#switchToPausedTarget(), SWITCH_TARGET_DELAY);
+    }
+  }
+
+  #onDebugInfoAttached({debuggerModel}: Script): void {
+    if (debuggerModel === currentModel() && debuggerModel.isPaused()) {
+      this.#showCurrentTarget();
+    }
+  }
+
+  #switchToPausedTarget(): void {
+    const models = TargetManager.instance().models(DebuggerModel);
+    const paused = models.find(model => model.isPaused());
+    if (paused && !currentModel()?.isPaused()) {
+      Context.instance().setFlavor(Target, paused.target());
+    }
+  }
+
+  #showCurrentTarget(): void {
+    const details = currentModel()?.debuggerPausedDetails();
+    if (details) {
+      this.#showPaused(details);
+    } else {
+      this.#showRunning();
+    }
+  }
+
+  #showPaused(details: DebuggerPausedDetails): void {
+    window.clearTimeout(this.#switchTimer);
+    Context.instance().setFlavor(DebuggerPausedDetails, details);
+    this.#updateButtonsAndStatus();
+    this.#panel.debuggerSidebarButton.setEnabled(false);
+    this.#panel.revealDebuggerSidebar();
+
+    const target = details.debuggerModel.target();
+    if (target !== this.#lastPausedTarget?.deref() && target !== TargetManager.instance().primaryPageTarget()) {
+      this.#panel.debuggerSidebar.expandThreads();
+    }
+    this.#lastPausedTarget = new WeakRef(target);
+    window.focus();
+    InspectorFrontendHostInstance.bringToFront();
+    this.#overlayLog.paused(target);
+  }
+
+  #showRunning(): void {
+    this.#clearInterface();
+    this.#panel.debuggerSidebarButton.setEnabled(true);
+  }
+
+  #clearInterface(): void {
+    window.clearTimeout(this.#switchTimer);
+    Context.instance().setFlavor(DebuggerPausedDetails, null);
+    this.#updateButtonsAndStatus();
+    this.#locationPool.disposeAll();
+  }
+
+  #updateButtonsAndStatus(): void {
+    const details = Context.instance().flavor(DebuggerPausedDetails);
+    this.#toolbar.update(currentModel(), details !== null);
+    void this.#message.render(details, DebuggerWorkspaceBinding.instance(), BreakpointManager.instance());
+  }
+
+  // ---- The execution line
+
+  #followCallFrame(callFrame: CallFrame | null): void {
+    this.#locationPool.disposeAll();
+    if (callFrame) {
+      void DebuggerWorkspaceBinding.instance().createCallFrameLiveLocation(
+        callFrame.location(),
+        location => this.#showExecutionLine(location),
+        this.#locationPool,
+      );
+    }
+  }
+
+  async #showExecutionLine(liveLocation: LiveLocation): Promise<void> {
+    const location = await liveLocation.uiLocation();
+    const view = this.#panel.sourcesView();
+    if (!location || liveLocation.isDisposed() || performance.now() - view.lastModificationTime < EDIT_QUIET_INTERVAL) {
+      return;
+    }
+    // Taking the focus would commit a watch or a value that is half typed.
+    const {uiSourceCode, lineNumber, columnNumber} = location;
+    view.showSourceLocation(uiSourceCode, {lineNumber, columnNumber}, isEditing(), true);
+  }
+}
+
+function currentModel(): DebuggerModel | null {
+  const target = Context.instance().flavor(Target);
+  return target && !target.isDisposed() ? target.model(DebuggerModel) : null;
+}

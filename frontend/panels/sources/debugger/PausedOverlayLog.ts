@@ -1,0 +1,47 @@
+import {moduleSetting} from '#core/common/Settings.ts';
+import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
+import {OverlayModel} from '#core/sdk/ids.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+
+/** By then a step has paused again, which tells it from a resume. */
+const SETTLE_TIME = 500;
+
+/** Stands in the visual log for the banner that a paused page shows, whose buttons send the workbench no events. */
+export class PausedOverlayLog {
+  #loggables: {dialog: object; resume: object; stepOver: object} | null = null;
+
+  paused(target: Target): void {
+    if (this.#loggables || !target.model(OverlayModel) || moduleSetting('disable-paused-state-overlay').get()) {
+      return;
+    }
+    const [dialog, resume, stepOver] = [{}, {}, {}];
+    this.#loggables = {dialog, resume, stepOver};
+    VisualLogging.registerLoggable(dialog, `${VisualLogging.dialog('debugger-paused')}`, null);
+    VisualLogging.registerLoggable(resume, `${VisualLogging.action('debugger.toggle-pause')}`, dialog);
+    VisualLogging.registerLoggable(stepOver, `${VisualLogging.action('debugger.step-over')}`, dialog);
+  }
+
+  resumed(): void {
+    if (this.#loggables) {
+      const actedInPage = !document.hasFocus();
+      window.setTimeout(() => this.#log(actedInPage), SETTLE_TIME);
+    }
+  }
+
+  #log(actedInPage: boolean): void {
+    if (!this.#loggables) {
+      return;
+    }
+    const {dialog, resume, stepOver} = this.#loggables;
+    const details = Context.instance().flavor(DebuggerPausedDetails);
+    if (actedInPage) {
+      VisualLogging.logClick(details?.reason === 'step' ? stepOver : resume, new MouseEvent('click'));
+    }
+    if (!details) {
+      VisualLogging.logResize(dialog, new DOMRect());
+      this.#loggables = null;
+    }
+  }
+}

@@ -1,0 +1,382 @@
+import type {Extension, Line} from '@codemirror/state';
+import {Decoration, EditorView, lineNumbers, WidgetType} from '@codemirror/view';
+import {moduleSetting} from '#core/common/Settings.ts';
+import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {
+  type Breakpoint,
+  EMPTY_BREAKPOINT_CONDITION,
+  NEVER_PAUSE_HERE_CONDITION,
+} from '#models/breakpoints/Breakpoint.ts';
+import {type BreakpointLocation, BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import type {UILocation} from '#models/workspace/UILocation.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {isBreakableLine} from '#ui/legacy/components/source_frame/breakableLines.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {BreakpointsSidebarController} from '../breakpoints/BreakpointsSidebarController.ts';
+import {appendUILocationItems} from '../scriptMenuItems.ts';
+import {BreakpointEditDialog, type BreakpointEditResult} from './BreakpointEditDialog.ts';
+import type {BreakpointMarkers} from './BreakpointMarkers.ts';
+import {DecorationField} from './DecorationField.ts';
+import type {FilePosition, ScriptEditor} from './ScriptEditor.ts';
+
+const UIStrings = {
+  removeBreakpoint: '{n, plural, =1 {Remove breakpoint} other {Remove all breakpoints in line}}',
+  editBreakpoint: 'Edit breakpoint…',
+  disableBreakpoint: '{n, plural, =1 {Disable breakpoint} other {Disable all breakpoints in line}}',
+  enableBreakpoint: '{n, plural, =1 {Enable breakpoint} other {Enable all breakpoints in line}}',
+  addBreakpoint: 'Add breakpoint',
+  addConditionalBreakpoint: 'Add conditional breakpoint…',
+  addLogpoint: 'Add logpoint…',
+  neverPauseHere: 'Never pause here',
+} as const;
+const str_ = i18n.registerUIStrings('panels/sources/debugger/editor/BreakpointCommands', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** A dialog that has lost the focus is saved after this time, unless the click asked for the same dialog again. */
+const BLUR_DELAY = 200;
+const LONGEST_MEASURED_WAIT = 3000;
+
+interface Owner {
+  executionLocation(): UILocation | null;
+  recordFileDebugged(): void;
+}
+
+/** What the dialog edits: a breakpoint, or a new one at a position or, without that, in the line. */
+interface EditRequest {
+  line: Line;
+  breakpoint?: Breakpoint;
+  position?: FilePosition;
+  isLogpoint?: boolean;
+}
+
+class DialogHolder extends WidgetType {
+  readonly element = document.createElement('div');
+
+  toDOM(): HTMLElement {
+    return this.element;
+  }
+}
+
+/** Turns clicks, menus and keys in an editor into changes of breakpoints. The markers follow from the manager. */
+export class BreakpointCommands {
+  readonly #editor: ScriptEditor;
+  readonly #markers: BreakpointMarkers;
+  readonly #owner: Owner;
+  readonly #manager = BreakpointManager.instance();
+  readonly #dialogField: DecorationField;
+  #open: {dialog: BreakpointEditDialog; request: EditRequest} | null = null;
+  #blurTimer?: number;
+
+  constructor(editor: ScriptEditor, markers: BreakpointMarkers, owner: Owner) {
+    this.#editor = editor;
+    this.#markers = markers;
+    this.#owner = owner;
+    this.#dialogField = new DecorationField(editor);
+  }
+
+  get extension(): Extension {
+    const atCursor = (run: (line: Line) => unknown) => async () => {
+      const {state} = this.#editor;
+      if (!state || this.#markers.isMuted) {
+        return false;
+      }
+      run(state.doc.lineAt(state.selection.main.head));
+      return true;
+    };
+    const onShortcut = ShortcutRegistry.instance().getShortcutListener({
+      'debugger.toggle-breakpoint': atCursor(line => this.#toggleBreakpoint(line, false)),
+      'debugger.toggle-breakpoint-enabled': atCursor(line => this.#toggleBreakpoint(line, true)),
+      'debugger.breakpoint-input-window': atCursor(line => this.#openEditDialogForLine(line)),
+    });
+    return [
+      EditorView.domEventHandlers({
+        keydown(event) {
+          onShortcut(event);
+          return event.defaultPrevented;
+        },
+      }),
+      lineNumbers({
+        domEventHandlers: {
+          click: ({state}, {from}, event) => this.#onGutterClick(state.doc.lineAt(from), event as MouseEvent),
+        },
+      }),
+      this.#dialogField.extension,
+    ];
+  }
+
+  dispose(): void {
+    window.clearTimeout(this.#blurTimer);
+    this.#open?.dialog.detach();
+    this.#open = null;
+  }
+
+  // ---- Setting
+
+  #isBreakable(line: Line): boolean {
+    const {state} = this.#editor;
+    return state !== null && isBreakableLine(state, line);
+  }
+
+  #supportsConditions(): boolean {
+    return this.#manager.supportsConditionalBreakpoints(this.#editor.file);
+  }
+
+  /** Without a position, in the line. */
+  async #add({line, position}: EditRequest, condition = EMPTY_BREAKPOINT_CONDITION, isLogpoint = false): Promise<void> {
+    if (!this.#isBreakable(line)) {
+      return;
+    }
+    userMetrics.actionTaken(Action.ScriptsBreakpointSet);
+    this.#owner.recordFileDebugged();
+    const {lineNumber, columnNumber} = position ?? (await this.#defaultPosition(line));
+    moduleSetting<boolean>('breakpoints-active').set(true);
+    const {file} = this.#editor;
+    await this.#manager.setBreakpoint(file, lineNumber, columnNumber, condition, true, isLogpoint, 'USER_ACTION');
+  }
+
+  /** In the line of the pause, that is just where the program stands. */
+  async #defaultPosition(line: Line): Promise<FilePosition> {
+    const wholeLine = this.#editor.positionOfLine(line);
+    const paused = this.#owner.executionLocation();
+    const offset = paused ? this.#editor.offsetOf(paused) : -1;
+    if (!paused || offset < line.from || offset > line.to) {
+      return wholeLine;
+    }
+    const possible = await this.#markers.linePossibleBreakpoints(line);
+    return possible.some(location => location.compareTo(paused) === 0) ? paused : wholeLine;
+  }
+
+  #toggleBreakpoint(line: Line, onlyDisable: boolean): void {
+    this.#open?.dialog.finishEditing(false, '');
+    const breakpoints = this.#markers.lineBreakpoints(line);
+    if (!breakpoints.length) {
+      void this.#add({line});
+    } else if (onlyDisable) {
+      setEnabled(
+        breakpoints,
+        breakpoints.some(breakpoint => !breakpoint.enabled()),
+      );
+    } else {
+      remove(breakpoints, Action.BreakpointRemovedFromGutterToggle);
+    }
+  }
+
+  // ---- The gutter
+
+  #onGutterClick(line: Line, event: MouseEvent): boolean {
+    if (this.#markers.isMuted || event.button !== 0 || event.altKey) {
+      return false;
+    }
+    if (event.ctrlKey || event.metaKey) {
+      this.#openEditDialogForLine(line, event.shiftKey);
+    } else {
+      measureTimeToMarker(event);
+      this.#toggleBreakpoint(line, event.shiftKey);
+    }
+    return true;
+  }
+
+  populateGutterMenu(menu: ContextMenu, lineNumber: number): void {
+    const {state, file} = this.#editor;
+    if (!state) {
+      return;
+    }
+    const line = state.doc.line(lineNumber + 1);
+    const start = this.#editor.positionOfLine(line);
+    appendUILocationItems(menu, file.uiLocation(start.lineNumber, start.columnNumber ?? 0));
+    if (this.#markers.isMuted) {
+      return;
+    }
+    const breakpoints = this.#markers.lineBreakpoints(line);
+    const n = breakpoints.length;
+    if (!n) {
+      if (this.#isBreakable(line)) {
+        addItem(menu, i18nString(UIStrings.addBreakpoint), 'add-breakpoint', () => this.#add({line}));
+        this.#appendConditionItems(menu, {line});
+      }
+      return;
+    }
+    addItem(menu, i18nString(UIStrings.removeBreakpoint, {n}), 'remove-breakpoint', () =>
+      remove(breakpoints, Action.BreakpointRemovedFromGutterContextMenu),
+    );
+    if (n === 1) {
+      this.#appendConditionItems(menu, {line, breakpoint: breakpoints[0]});
+    }
+    if (breakpoints.some(breakpoint => breakpoint.enabled())) {
+      const disable = () => setEnabled(breakpoints, false);
+      addItem(menu, i18nString(UIStrings.disableBreakpoint, {n}), 'disable-breakpoint', disable);
+    }
+    if (breakpoints.some(breakpoint => !breakpoint.enabled())) {
+      const enable = () => setEnabled(breakpoints, true);
+      addItem(menu, i18nString(UIStrings.enableBreakpoint, {n}), 'enable-breakpoint', enable);
+    }
+  }
+
+  #appendConditionItems(menu: ContextMenu, request: EditRequest): void {
+    if (!this.#supportsConditions()) {
+      return;
+    }
+    if (request.breakpoint) {
+      addItem(menu, i18nString(UIStrings.editBreakpoint), 'edit-breakpoint', () => this.#edit(request));
+      return;
+    }
+    addItem(menu, i18nString(UIStrings.addConditionalBreakpoint), 'add-cnd-breakpoint', () => this.#edit(request));
+    addItem(menu, i18nString(UIStrings.addLogpoint), 'add-logpoint', () => this.#edit({...request, isLogpoint: true}));
+    addItem(menu, i18nString(UIStrings.neverPauseHere), 'never-pause-here', () =>
+      this.#add(request, NEVER_PAUSE_HERE_CONDITION),
+    );
+  }
+
+  // ---- Markers inside lines
+
+  #requestAt(offset: number, breakpoint: Breakpoint | null): EditRequest | null {
+    const line = this.#editor.state?.doc.lineAt(offset);
+    if (!line) {
+      return null;
+    }
+    return breakpoint ? {line, breakpoint} : {line, position: this.#editor.positionIn(line, offset - line.from)};
+  }
+
+  onInlineMarkerClick(event: MouseEvent, offset: number, breakpoint: Breakpoint | null): void {
+    const request = this.#requestAt(offset, breakpoint);
+    if (breakpoint && event.shiftKey) {
+      breakpoint.setEnabled(!breakpoint.enabled());
+    } else if (breakpoint) {
+      void breakpoint.remove(false);
+    } else if (request) {
+      void this.#add(request);
+    }
+  }
+
+  onInlineMarkerContextMenu(event: MouseEvent, offset: number, breakpoint: Breakpoint | null): void {
+    const request = this.#requestAt(offset, breakpoint);
+    if (request && this.#isBreakable(request.line) && this.#supportsConditions()) {
+      const menu = new ContextMenu(event);
+      this.#appendConditionItems(menu, request);
+      void menu.show();
+    }
+  }
+
+  // ---- The dialog
+
+  editBreakpointLocation({breakpoint, uiLocation}: BreakpointLocation): void {
+    const request = this.#requestAt(this.#editor.offsetOf(uiLocation), breakpoint);
+    if (request) {
+      this.#edit(request);
+    }
+  }
+
+  #openEditDialogForLine(line: Line, isLogpoint?: boolean): void {
+    this.#open?.dialog.finishEditing(false, '');
+    if (this.#isBreakable(line) && this.#supportsConditions()) {
+      this.#edit({line, breakpoint: this.#markers.lineBreakpoints(line)[0], isLogpoint});
+    }
+  }
+
+  #edit(request: EditRequest): void {
+    const {line, breakpoint} = request;
+    if (breakpoint?.isRemoved) {
+      return;
+    }
+    window.clearTimeout(this.#blurTimer);
+    if (this.#open && isSameRequest(this.#open.request, request)) {
+      this.#open.dialog.focusEditor();
+      return;
+    }
+    this.#open?.dialog.saveAndFinish();
+
+    const isLogpoint = Boolean(breakpoint?.isLogpoint() || request.isLogpoint);
+    const dialog = new BreakpointEditDialog(line.number - 1, breakpoint?.condition() ?? '', isLogpoint, result => {
+      window.clearTimeout(this.#blurTimer);
+      const hadFocus = dialog.hasFocus();
+      this.#open = null;
+      dialog.detach();
+      this.#dialogField.clear();
+      if (hadFocus) {
+        this.#editor.textEditor?.focus();
+      }
+      this.#apply(request, result);
+    });
+    this.#open = {dialog, request};
+    dialog.element.addEventListener('focusin', () => window.clearTimeout(this.#blurTimer));
+    dialog.element.addEventListener('focusout', () => {
+      this.#blurTimer = window.setTimeout(() => dialog.saveAndFinish(), BLUR_DELAY);
+    });
+
+    const holder = new DialogHolder();
+    this.#dialogField.set(Decoration.set(Decoration.widget({widget: holder, block: true, side: 1}).range(line.to)));
+    dialog.markAsExternallyManaged();
+    // The editor draws only what is in view, and the dialog can take the focus only once it is drawn.
+    this.#editor.dispatch(EditorView.scrollIntoView(line.to, {yMargin: 120}));
+    this.#editor.textEditor?.editor.requestMeasure({
+      read() {},
+      write: () =>
+        queueMicrotask(() => {
+          if (this.#open?.dialog === dialog) {
+            dialog.show(holder.element, null, true);
+            dialog.focusEditor();
+          }
+        }),
+    });
+  }
+
+  #apply(request: EditRequest, {committed, condition, isLogpoint}: BreakpointEditResult): void {
+    const {breakpoint} = request;
+    const isEdited = committed && condition !== (breakpoint?.condition() ?? '');
+    BreakpointsSidebarController.instance().breakpointEditFinished(breakpoint ?? null, isEdited);
+    if (!committed) {
+      return;
+    }
+    if (breakpoint) {
+      breakpoint.setCondition(condition, isLogpoint);
+    } else {
+      void this.#add(request, condition, isLogpoint);
+    }
+  }
+}
+
+function isSameRequest(a: EditRequest, b: EditRequest): boolean {
+  return (
+    a.line.from === b.line.from &&
+    a.line.text === b.line.text &&
+    a.breakpoint === b.breakpoint &&
+    a.position?.columnNumber === b.position?.columnNumber &&
+    Boolean(a.isLogpoint) === Boolean(b.isLogpoint)
+  );
+}
+
+function addItem(menu: ContextMenu, label: string, jslogContext: string, run: () => void): void {
+  menu.debugSection().appendItem(label, run, {jslogContext});
+}
+
+function setEnabled(breakpoints: Breakpoint[], enabled: boolean): void {
+  for (const breakpoint of breakpoints) {
+    breakpoint.setEnabled(enabled);
+  }
+}
+
+function remove(breakpoints: Breakpoint[], usage: number): void {
+  for (const breakpoint of breakpoints) {
+    userMetrics.actionTaken(usage);
+    void breakpoint.remove(false);
+  }
+}
+
+/** Reports how long it takes from a click on a plain line number until it shows a breakpoint. */
+function measureTimeToMarker({target}: MouseEvent): void {
+  const element = (target as Element).closest('.cm-gutterElement');
+  if (!rnPerfMetrics.isEnabled() || !element || element.classList.contains('cm-breakpoint')) {
+    return;
+  }
+  const start = performance.now();
+  const observer = new MutationObserver(() => {
+    if (element.classList.contains('cm-breakpoint')) {
+      observer.disconnect();
+      rnPerfMetrics.manualBreakpointSetSucceeded(performance.now() - start);
+    }
+  });
+  observer.observe(element, {attributeFilter: ['class']});
+  window.setTimeout(() => observer.disconnect(), LONGEST_MEASURED_WAIT);
+}

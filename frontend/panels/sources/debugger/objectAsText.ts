@@ -1,0 +1,56 @@
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+
+/** Properties give no identity to detect a cycle by, so the walk ends after so many objects. */
+const MOST_OBJECTS = 20_000;
+
+/** The text that "Copy object" gives: JSON where that can be; undefined when the object can't be read. */
+export async function objectAsText(object: RemoteObject, indent: string): Promise<string | undefined> {
+  if (object.subtype === 'null') {
+    return 'null';
+  }
+  const text = await object.callFunctionJSON(serialize, [{value: {subtype: object.subtype, indent}}]);
+  if (text !== null) {
+    return text;
+  }
+  // An app that only reports runs no code for us, but it lists properties.
+  try {
+    return JSON.stringify(await readThroughProperties(object, {objects: 0}), null, indent);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Runs in the inspected runtime. */
+function serialize(this: unknown, {subtype, indent}: {subtype?: string; indent: string}): string | undefined {
+  try {
+    if (subtype === 'map' && this instanceof Map) {
+      return `new Map(${this.size ? JSON.stringify([...this.entries()], null, indent) : ''})`;
+    }
+    if (subtype === 'set' && this instanceof Set) {
+      return `new Set(${this.size ? JSON.stringify([...this.values()], null, indent) : ''})`;
+    }
+    if (subtype === 'node') {
+      return (this as Partial<Element>).outerHTML;
+    }
+    return JSON.stringify(this, null, indent);
+  } catch {
+    return String(this);
+  }
+}
+
+async function readThroughProperties(object: RemoteObject, count: {objects: number}): Promise<unknown> {
+  if (object.type !== 'object' || object.subtype === 'null') {
+    return object.value;
+  }
+  const {properties} = await object.getOwnProperties(false);
+  // An object that the server has let go lists nothing, although its preview had properties.
+  if (!properties || (!properties.length && object.preview?.properties.length) || ++count.objects > MOST_OBJECTS) {
+    throw new Error('The object cannot be read.');
+  }
+  const listed = properties.filter(({enumerable, symbol}) => enumerable && !symbol);
+  const entries = await Promise.all(
+    listed.map(async ({name, value}) => [name, value && (await readThroughProperties(value, count))] as const),
+  );
+  const fields = Object.fromEntries(entries);
+  return object.subtype === 'array' ? Array.from({...fields, length: object.arrayLength()}) : fields;
+}
