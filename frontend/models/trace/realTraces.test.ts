@@ -205,13 +205,14 @@ test('the trace of a real page holds what the page did, at the times that the pa
   expect(trace.AnimationFrames.animationFrames.some(({dur}) => dur > 249_000)).toBe(true);
   expect(trace.LargestTextPaint.textPaintByDOMNodeId.size).toBeGreaterThan(0);
 
-  // Whatever part of an event is missing, the rest of the trace is still read.
+  // Whatever part of an event is missing or of the wrong kind, the rest of the trace is still read.
   const oneOfEach = [...new Map(events.map(event => [`${event.name} ${event.ph} ${event.cat}`, event])).values()];
-  const without = <T extends object>(object: T) => Object.keys(object).map(key => ({...object, [key]: undefined}));
+  const spoiled = <T extends object>(object: T) =>
+    Object.keys(object).flatMap(key => [undefined, [null]].map(value => ({...object, [key]: value})));
   const damaged = oneOfEach.flatMap(event => [
-    ...without(event),
-    ...without(event.args ?? {}).map(args => ({...event, args})),
-    ...without(event.args?.data ?? {}).map(data => ({...event, args: {...event.args, data}})),
+    ...spoiled(event),
+    ...spoiled(event.args ?? {}).map(args => ({...event, args})),
+    ...spoiled(event.args?.data ?? {}).map(data => ({...event, args: {...event.args, data}})),
   ]);
   errors.mockImplementation(() => {});
   const survivor = await parseTrace([...events, ...damaged, null as never]);

@@ -48,13 +48,26 @@ function parseDetail(detail: unknown): Record<string, ExtensionDataPayload | und
   }
 }
 
+/** A page can put any value where a name belongs. A number is written out, and what is no text counts as absent. */
+function withNamesAsText(payload: ExtensionDataPayload): ExtensionDataPayload {
+  for (const key of ['track', 'trackGroup', 'tooltipText'] as const) {
+    const value: unknown = payload[key];
+    if (typeof value === 'number') {
+      payload[key] = String(value);
+    } else if (typeof value !== 'string') {
+      delete payload[key];
+    }
+  }
+  return payload;
+}
+
 /** The valid payload in the detail of a mark or measure, if it has one. */
 export function extensionDataInPerformanceTiming(timing: Event): ExtensionDataPayload | null {
   const {args} = isSyntheticBased(timing) ? timing.rawSourceEvent : timing;
   const detail = parseDetail(args?.detail ?? args?.data?.detail);
   for (const key of payloadKeys) {
     const payload = detail?.[key];
-    if (payload && isValidExtensionPayload(payload)) {
+    if (payload && typeof payload === 'object' && isValidExtensionPayload(withNamesAsText(payload))) {
       return payload;
     }
   }

@@ -403,9 +403,11 @@ test("payloads under our word or the runtime's make markers and tracks", async (
     measure('alone', 60, 5, {rorezuvu: {track: 'T', dataType: 'track-entry'}}),
     measure('song', 70, 5, {playing: {track: 'Not a payload'}}),
     measure('empty', 80, 5, {rorezuvu: {track: ''}}),
+    measure('numbered', 90, 5, {rorezuvu: {track: 7, trackGroup: {toString: 0}}}),
+    measure('nameless', 100, 5, {rorezuvu: {track: {toString: 0}}}),
   );
   const {extensionMarkers, extensionTrackData, entryToNode} = ExtensionTraceData;
-  expect(UserTimings.performanceMeasures).toHaveLength(5);
+  expect(UserTimings.performanceMeasures).toHaveLength(7);
   expect(spans(extensionMarkers)).toEqual(['flag 10-10']);
   expect(
     extensionTrackData.map(({name, isTrackGroup, entriesByTrack}) => [
@@ -416,6 +418,7 @@ test("payloads under our word or the runtime's make markers and tracks", async (
   ).toEqual([
     ['G', true, ['outer 20-50', 'inner 25-30']],
     ['T', false, ['alone 60-65']],
+    ['7', false, ['numbered 90-95']],
   ]);
   expect(entryToNode.get(Object.values(extensionTrackData[0].entriesByTrack)[0][0])?.selfTime).toBe(25);
 });

@@ -20,7 +20,7 @@ export function getNonResolvedURL(event: Event, parsedTrace?: {ImagePainting: Im
   }
   const data = event.args?.data;
   if (data?.stackTrace?.length) {
-    return data.stackTrace[0].url ?? null;
+    return data.stackTrace[0]?.url ?? null;
   }
   if (isParseHTML(event)) {
     return event.args.beginData.url ?? null;
@@ -109,7 +109,7 @@ export function entityAttributor(mappings: EntityMappings): (event: Event, url?:
   const entityByURL = new Map<string, Entity | undefined>();
   const lookUp = (url: string) => getEntityForUrl(url, mappings.createdEntityCache);
   return (event, url = getNonResolvedURL(event)) => {
-    const entity = url && getWithDefault(entityByURL, url, lookUp);
+    const entity = typeof url === 'string' && getWithDefault(entityByURL, url, lookUp);
     if (entity && !mappings.entityByEvent.has(event)) {
       mappings.entityByEvent.set(event, entity);
       appendTo(mappings.eventsByEntity, entity, event);

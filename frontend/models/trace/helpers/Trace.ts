@@ -102,7 +102,7 @@ export function stackTraceInEvent(event: Event): RecordedCallFrame[] | null {
     event.args?.stackTrace ??
     (isUpdateLayoutTree(event) || isLayout(event) ? event.args.beginData?.stackTrace : undefined);
   if (stack) {
-    return Array.isArray(stack) ? stack : null;
+    return Array.isArray(stack) && stack.every(Boolean) ? stack : null;
   }
   const frame = isFunctionCall(event) ? event.args.data : isProfileCall(event) ? event.callFrame : undefined;
   if (!frame || !objectIsCallFrame(frame)) {

@@ -18,7 +18,7 @@ export const extensionPalette = [
 ] as const;
 export type ExtensionColorFromPalette = (typeof extensionPalette)[number];
 
-/** It comes from the page: members other than `dataType` and `track` are unchecked. */
+/** It comes from the page: `color` and `properties` are unchecked. */
 export type ExtensionDataPayload = {
   dataType?: string;
   color?: ExtensionColorFromPalette;

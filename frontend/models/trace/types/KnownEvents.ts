@@ -210,9 +210,25 @@ const requiredMember = new Map<string, string>(
   Object.entries(NAMES_BY_REQUIRED_MEMBER).flatMap(([member, names]) => names.map(name => [name, member] as const)),
 );
 
+const isList = (value: unknown, type: string) =>
+  value === undefined || (Array.isArray(value) && value.every(item => item !== null && typeof item === type));
+
+/** For the events whose `data` hold lists that handlers walk through. */
+const hasSoundLists = new Map<string, (data: Record<string, unknown>) => boolean>([
+  ['TracingStartedInBrowser', data => isList(data['frames'], 'object')],
+  ['LayoutShift', data => isList(data['impacted_nodes'], 'object')],
+  ['ProfileChunk', isSoundProfile],
+  ['CpuProfile', isSoundProfile],
+]);
+
+function isSoundProfile({cpuProfile, timeDeltas, lines}: Record<string, unknown>): boolean {
+  const {nodes, samples} = (cpuProfile ?? {}) as Record<string, unknown>;
+  return isList(nodes, 'object') && [samples, timeDeltas, lines].every(list => isList(list, 'number'));
+}
+
 /**
  * Whether an event is what its name says. It is not when the page chose the name (a measure called "Layout"), when it
- * only marks an end of a flow, or when it is damaged and lacks its arguments.
+ * only marks an end of a flow, or when its arguments are missing or damaged.
  */
 export function isGenuine({name, cat, ph, args}: Records.Event): boolean {
   if (ph === 's' || ph === 't' || ph === 'f') {
@@ -227,5 +243,9 @@ export function isGenuine({name, cat, ph, args}: Records.Event): boolean {
     return false;
   }
   const member = requiredMember.get(name);
-  return member === undefined || ((member ? args?.[member] : args) ?? null) !== null;
+  if (member === undefined) {
+    return true;
+  }
+  const checkLists = hasSoundLists.get(name);
+  return ((member ? args?.[member] : args) ?? null) !== null && (!checkLists || checkLists({...args?.data}));
 }
