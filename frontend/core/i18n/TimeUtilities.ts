@@ -68,7 +68,7 @@ export function preciseSecondsToString(s: number, precision = 0): string {
   return preciseFormatter('second', precision).format(s);
 }
 
-/** A label of an axis that is `span` milliseconds long: all share one unit, the largest that keeps neighbours apart. */
+/** A label of an axis that is `span` milliseconds long: in milliseconds, in seconds, or as a clock reads. */
 export function axisMillisToString(ms: number, span: number, precision = 0): string {
   if (span < 10_000) {
     return preciseMillisToString(ms, precision);
@@ -76,7 +76,11 @@ export function axisMillisToString(ms: number, span: number, precision = 0): str
   if (span < 300_000) {
     return roundSeconds.format(ms / 1000);
   }
-  return span < 36_000_000 ? minutes.format(ms / 60_000) : hours.format(ms / 3_600_000);
+  // Marks lie on round numbers of seconds, which no short fraction of a minute says exactly.
+  const total = Math.round(Math.abs(ms) / 1000);
+  const fields = span < 3_600_000 ? [total / 60, total % 60] : [total / 3600, (total / 60) % 60, total % 60];
+  const clock = fields.map((field, index) => String(Math.floor(field)).padStart(index ? 2 : 1, '0')).join(':');
+  return ms < 0 && total ? `-${clock}` : clock;
 }
 
 export function formatMicroSecondsTime(us: number): string {
