@@ -56,8 +56,9 @@ function showsSomething(id: string): boolean {
     (element.checkVisibility() && isContent(element)) ||
     [...element.children, ...(element.shadowRoot?.children ?? [])].some(hasContent);
   const {views} = Main.Main.registriesForTest();
-  // There is one Console: while its panel is in front, its place in the drawer stays empty.
-  return (id === 'console-view' ? [id, 'console'] : [id]).some(viewId => {
+  // There is one Console and one editor: while their panel is in front, their place in the drawer stays empty.
+  const panels: Record<string, string> = {'console-view': 'console', 'sources.quick': 'sources'};
+  return [id, panels[id] ?? id].some(viewId => {
     const widget = views.materializedWidget(viewId);
     return widget !== null && hasContent(widget.element);
   });
@@ -74,7 +75,8 @@ test.each(CASES)(
     const faults = problems.splice(0).map(problem => `at the start: ${problem}`);
     const ids = await page.evaluate(() => Main.Main.registriesForTest().viewIds);
     expect(ids).toContain('console');
-    for (const id of ids) {
+    // The list of threads has a place only where there are several.
+    for (const id of ids.filter(id => id !== 'sources.threads' || target === 'a page')) {
       await showView(id)
         .then(() => page.waitForFunction(showsSomething, id, {timeout: 15_000}))
         .catch(error => problems.push(error.name === 'TimeoutError' ? 'it stays empty' : error.message));
@@ -111,11 +113,15 @@ function reachableSources(entry: string): Map<string, string> {
 }
 
 /** Registered only with an experiment, or where the host or the page has what they need; those who name them ask first. */
-const CONDITIONAL = /^main\.zoom-|^explain\.|live-heap-profile/;
+const CONDITIONAL = /^main\.zoom-|^explain\.|^sources\.add-folder-to-workspace$|live-heap-profile/;
 
 test.each(['rn_keldra', 'rorezuvu_app'])('every setting and action that %s names is registered', async name => {
   const reached = reachableSources(`frontend/entrypoints/${name}/${name}.ts`);
   expect(reached.size).toBeGreaterThan(100);
+  if (name === 'rn_keldra') {
+    // The page withdraws this view, and its actions go with it.
+    reached.delete('frontend/panels/coverage/CoverageView.ts');
+  }
   const named = (pattern: RegExp) =>
     [...reached].flatMap(([path, text]) =>
       [...text.matchAll(pattern)]

@@ -28,6 +28,8 @@ import type {NavigatorFileNode} from './NavigatorFileNode.ts';
 import {NavigatorView} from './NavigatorView.ts';
 
 const UIStrings = {
+  noSources: 'No sources yet',
+  explainSources: 'Scripts and other files appear here as they are loaded.',
   noWorkspace: 'No workspaces set up',
   explainWorkspace: 'Set up workspaces to sync edits directly to the sources you develop.',
   /** @example {/home/me/app} PH1 */
@@ -69,6 +71,7 @@ let networkView: NetworkNavigatorView | undefined;
 export class NetworkNavigatorView extends NavigatorView {
   private constructor() {
     super('navigator-network', true);
+    this.setPlaceholder(new EmptyWidget(i18nString(UIStrings.noSources), i18nString(UIStrings.explainSources)));
     const targets = TargetManager.instance();
     targets.addScopeChangeListener(() => this.rebuild());
     targets.addEventListener('InspectedURLChanged', ({data: target}) => {
