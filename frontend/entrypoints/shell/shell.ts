@@ -17,7 +17,6 @@ import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
 import {register as registerPerfUI} from '#ui/legacy/components/perf_ui/perf_ui-meta.ts';
 import {register as registerQuickOpen} from '#ui/legacy/components/quick_open/quick_open-meta.ts';
-import {setTypeToAllowDialog} from '#ui/legacy/components/source_frame/pasteWarning.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
 import {TargetDetachedDialog} from '#ui/legacy/components/utils/TargetDetachedDialog.ts';
 import {register as registerMain} from '../main/main-meta.ts';
@@ -69,10 +68,6 @@ export function register(): void {
   for (const registerModule of MODULES) {
     registerModule();
   }
-  setTypeToAllowDialog(async options => {
-    const {TypeToAllowDialog} = await import('#panels/common/TypeToAllowDialog.ts');
-    return TypeToAllowDialog.show(options);
-  });
   registerModels();
   SDKModel.register(TargetDetachedDialog, {capabilities: Capability.INSPECTOR, autostart: true});
 }

@@ -2,9 +2,9 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {Dialog} from '#ui/legacy/Dialog.ts';
+import {showUntilAnswered} from '#ui/legacy/showUntilAnswered.ts';
 import {createTextButton} from '#ui/legacy/UIUtils.ts';
 import styles from './common.css?inline';
-import {showUntilAnswered} from './showUntilAnswered.ts';
 
 const UIStrings = {
   thingsToConsider: 'Things to consider',

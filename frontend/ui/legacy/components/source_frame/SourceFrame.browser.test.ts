@@ -12,9 +12,9 @@ import {SearchConfig} from '#ui/legacy/SearchableView.ts';
 import type {Widget} from '#ui/legacy/Widget.ts';
 import {isBreakableLine} from './breakableLines.ts';
 import {addInfobar, removeInfobar} from './infobars.ts';
-import {setTypeToAllowDialog} from './pasteWarning.ts';
 import {ResourceSourceFrame, type SearchableContainer} from './ResourceSourceFrame.ts';
 import {SourceFrameImpl} from './SourceFrame.ts';
+import {TypeToAllowDialog} from './TypeToAllowDialog.ts';
 
 let root: Widget | undefined;
 
@@ -222,8 +222,7 @@ describe('search', () => {
 
 it('asks once before code is pasted where it can be edited', async () => {
   const answers = [false, true];
-  const dialog = vi.fn(async () => answers.shift()!);
-  setTypeToAllowDialog(dialog);
+  const dialog = vi.spyOn(TypeToAllowDialog, 'show').mockImplementation(async () => answers.shift()!);
   const frame = await showText('');
   const paste = (): boolean => {
     const event = new ClipboardEvent('paste', {bubbles: true, cancelable: true, clipboardData: new DataTransfer()});

@@ -1,6 +1,7 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {TypeToAllowDialog} from './TypeToAllowDialog.ts';
 
 const UIStrings = {
   doYouTrustThisCode: 'Do you trust this code?',
@@ -14,24 +15,6 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/source_frame/pasteWarning', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What the dialog says, and the phrase that has to be typed into it. */
-export interface TypeToAllowOptions {
-  header: string;
-  message: string;
-  typePhrase: string;
-  inputPlaceholder: string;
-  jslogContext: {dialog: string; input: string};
-}
-
-type TypeToAllow = (options: TypeToAllowOptions) => Promise<boolean>;
-
-let typeToAllow: TypeToAllow | undefined;
-
-/** The dialog lies above the editors; who has it hands it down here. */
-export function setTypeToAllowDialog(show: TypeToAllow): void {
-  typeToAllow = show;
-}
-
 /** True once the user has allowed pasting code, here or in the Console. */
 export function selfXssWarningDisabledSetting(): Setting<boolean> {
   return Settings.instance().createSetting('disable-self-xss-warning', false, 'Synced');
@@ -42,7 +25,7 @@ export async function showSelfXssWarning(): Promise<void> {
   // The paste that is being refused ends first.
   await new Promise(resolve => setTimeout(resolve));
   const phrase = i18nString(UIStrings.allowPasting);
-  const isAllowed = await typeToAllow?.({
+  const isAllowed = await TypeToAllowDialog.show({
     header: i18nString(UIStrings.doYouTrustThisCode),
     message: i18nString(UIStrings.doNotPaste, {PH1: phrase}),
     typePhrase: phrase,

@@ -4,12 +4,12 @@ import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {Dialog} from '#ui/legacy/Dialog.ts';
 import {Size} from '#ui/legacy/Geometry.ts';
 import {RorEzuvuCloseButton} from '#ui/legacy/RorEzuvuCloseButton.ts';
+import {showUntilAnswered} from '#ui/legacy/showUntilAnswered.ts';
 import {createInput, createTextButton} from '#ui/legacy/UIUtils.ts';
-import styles from './common.css?inline';
-import {showUntilAnswered} from './showUntilAnswered.ts';
+import styles from './typeToAllowDialog.css?inline';
 
 const UIStrings = {cancel: 'Cancel', allow: 'Allow'} as const;
-const str_ = i18n.registerUIStrings('panels/common/TypeToAllowDialog', UIStrings);
+const str_ = i18n.registerUIStrings('ui/legacy/components/source_frame/TypeToAllowDialog', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const MAX_SIZE = new Size(504, 340);

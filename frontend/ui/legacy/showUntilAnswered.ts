@@ -1,4 +1,4 @@
-import type {Dialog} from '#ui/legacy/Dialog.ts';
+import type {Dialog} from './Dialog.ts';
 
 /** Shows the dialog until its controls answer. Every other way to close it means no. */
 export async function showUntilAnswered(
