@@ -15,7 +15,11 @@ test('a stack in the Console links to authored lines, and folds the frames of th
   await linksAre('shop.ts:11', 'shop.ts:19', 'library.ts:3', 'shop.ts:18');
 
   await showView('blackbox');
-  await page.getByRole('button', {name: "Add a regular expression rule for the script's URL"}).click();
+  const addRule = page.getByRole('button', {name: "Add a regular expression rule for the script's URL"});
+  await addRule.click();
+  // It ends the edit and leaves the settings open.
+  await page.keyboard.press('Escape');
+  await addRule.click();
   await page.keyboard.type('library(');
   await page.getByText('Rule must be a valid regular expression').waitFor();
   await page.keyboard.press('Backspace');

@@ -94,7 +94,7 @@ export class ModelBreakpoint {
       // Enabling the debugger starts a new update.
       return 'OK';
     }
-    if (condition !== this.#breakpoint.backendCondition()) {
+    if (generation !== this.#generation || condition !== this.#breakpoint.backendCondition()) {
       return 'PENDING';
     }
     if (this.#backendIds.length && state && subset(state, this.#currentState)) {
@@ -138,6 +138,10 @@ export class ModelBreakpoint {
     }
     const locations = await this.#rawLocations();
     if (locations.length && locations.every(location => location.script())) {
+      // Conditions take time, and another breakpoint of a new build may need the old place meanwhile.
+      if (this.#hasMovedTo(locations)) {
+        await this.#reset();
+      }
       return Promise.all(
         locations.map(async location => {
           const {sourceURL: url, hash: scriptHash} = location.script()!;
@@ -154,6 +158,15 @@ export class ModelBreakpoint {
     const ownPosition = {url, scriptHash: '', lineNumber, columnNumber, condition: breakpoint.backendCondition()};
     // The last state has its condition in generated names, which is what code that runs before its map loads needs.
     return breakpoint.getLastResolvedState() ?? [ownPosition];
+  }
+
+  /** Whether it is set somewhere, but at none of these places. */
+  #hasMovedTo(locations: RawLocation[]): boolean {
+    const isWanted = ({url, lineNumber, columnNumber = 0}: Position) =>
+      locations.some(
+        at => at.script()?.sourceURL === url && at.lineNumber === lineNumber && at.columnNumber === columnNumber,
+      );
+    return this.#currentState?.some(isWanted) === false;
   }
 
   /** Of the first home file that has code in this debugger. */
@@ -197,11 +210,14 @@ export class ModelBreakpoint {
     if (!uiLocation || generation !== this.#generation) {
       return 'OK';
     }
-    // Outside its own file it stands at a position remembered from an older build, or waits for its source map.
-    // Meeting another one there is no reason to delete it.
+    // Meeting another one is no reason to delete it while it waits for its source map, or stands at a position that
+    // was remembered from an older build.
     const isInOwnFile = uiLocation.uiSourceCode.url() === this.#breakpoint.url();
+    const isRemembered =
+      uiLocation.uiSourceCode.contentType().isFromSourceMap() &&
+      !this.#currentState?.some(({scriptHash}) => scriptHash === location.script()?.hash);
     const shown = this.#breakpoint.breakpointManager.findBreakpoint(uiLocation)?.breakpoint;
-    if (isInOwnFile && shown && shown !== this.#breakpoint && !shown.getIsRemoved()) {
+    if (isInOwnFile && !isRemembered && shown && shown !== this.#breakpoint && !shown.getIsRemoved()) {
       return 'ERROR';
     }
     await this.#binding.createLiveLocation(location, this.locationUpdated.bind(this), this.#liveLocations);

@@ -192,6 +192,47 @@ describe('in a bundled, minified program of Node', () => {
   });
 });
 
+test('a new build that moves one breakpoint to the old place of another keeps both, and so does a suspension', async () => {
+  const source = 'globalThis.step = 1;\nstep = 2;\nstep = 3;\n';
+  const map = (shift: number) => ({
+    version: 3,
+    sources: ['steps.ts'],
+    sourcesContent: [source],
+    names: [],
+    mappings: `${';'.repeat(shift + 1)}AAAA;AACA;AACA`,
+  });
+  const build = (shift: number) =>
+    `globalThis.run = () => {${'\n'.repeat(shift + 1)}${source}};
+//# sourceURL=file:///app/steps.js
+//# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map(shift)))}`;
+  const {node} = use(await attachToNode('setInterval(() => {}, 1000);', {waits: false}));
+  await node.evaluate(build(0));
+  const old = await file('steps.ts');
+  const breakpoints = [await setBreakpoint(old, 2), await setBreakpoint(old, 3, 'step === 2')];
+  const settled = async () => {
+    await Promise.all(breakpoints.map(breakpoint => breakpoint.updateBreakpoint()));
+    return shown().sort();
+  };
+
+  await target.suspend();
+  await target.resume();
+  await vi.waitFor(async () => expect(await settled()).toEqual(['steps.ts:2', 'steps.ts:3']));
+  expect(await placeOf(await nextPause(() => node.evaluate('setTimeout(run), 0')))).toBe('steps.ts:2');
+  restartWorkbench();
+
+  const {node: next} = use(await attachToNode('setInterval(() => {}, 1000);', {waits: false}));
+  await next.evaluate(build(1));
+  await file('steps.ts');
+  const {breakpoints: stored} = bindings.breakpointManager.storage;
+  await vi.waitUntil(() => [...stored.values()].some(({resolvedState}) => resolvedState?.[0].lineNumber === 4));
+  await Promise.all(
+    bindings.breakpointManager.allBreakpointLocations().map(({breakpoint}) => breakpoint.updateBreakpoint()),
+  );
+  expect(shown().sort()).toEqual(['steps.ts:2', 'steps.ts:3']);
+  expect(await placeOf(await nextPause(() => next.evaluate('setTimeout(run), 0')))).toBe('steps.ts:2');
+  expect(await placeOf(await nextPause())).toBe('steps.ts:3');
+});
+
 test('a live edit reaches the running script, and a refused one leaves the file diverged', async () => {
   const source =
     'globalThis.answer = function () {\n  return 1;\n};\nglobalThis.ask = () => answer() + 10;\nsetInterval(() => {}, 1000);\n';

@@ -153,6 +153,10 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
       // Meant for a menu that was opened from the dialog.
       return;
     }
+    if (path.some(node => node instanceof Element && node.hasAttribute('data-takes-escape'))) {
+      // It ends an edit inside the dialog.
+      return;
+    }
     this.#onEscape?.(event);
     if (!event.handled && this.#closesOnEscape) {
       event.consume(true);

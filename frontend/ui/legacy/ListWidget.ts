@@ -269,6 +269,7 @@ export class Editor<T> {
 
   constructor() {
     this.element.className = 'editor-container';
+    this.element.toggleAttribute('data-takes-escape', true);
     this.element.setAttribute('jslog', `${VisualLogging.pane('editor').track({resize: true})}`);
     this.element.addEventListener('keydown', event => {
       if (event.key === 'Escape' && !event.isComposing) {

@@ -1,9 +1,10 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {Type} from '#core/sdk/target/Target.ts';
 import {nodeOf} from '#testing/domNodes.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
-import {attachToPage} from '#testing/realTargets.ts';
+import {attach, attachToPage, openSite} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {CSSModel} from './CSSModel.ts';
@@ -57,6 +58,22 @@ test('forces states, and tells which nodes came to have a tracked value', async 
     null,
     'block',
   ]);
+});
+
+test('styles that are asked for while the page still collects its sheets come once it has', async () => {
+  const page = await openSite({'index.html': '<p id="a">'});
+  // Before it enables the domain the page fetches its document again. That request is held up here.
+  await page.send('Fetch.enable');
+  const target = attach(page.address, Type.FRAME);
+  const model = target.model(CSSModel)!;
+  const node = await nodeOf(target, 'a');
+  const asked = Promise.all([model.getInlineStyles(node.id), model.getPlatformFonts(node.id)]);
+  await import('./CSSStyleDeclaration.ts');
+  const early = await model.agent.invoke_getMatchedStylesForNode({nodeId: node.id});
+  expect(early.getError()).toMatch(/not enabled/);
+  await page.send('Fetch.disable');
+  const [styles, fonts] = await asked;
+  expect([styles?.inlineStyle.type, fonts]).toEqual(['Inline', []]);
 });
 
 test('a refused replacement keeps the source map and is not announced', async () => {

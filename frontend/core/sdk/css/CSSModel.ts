@@ -97,6 +97,8 @@ export class CSSModel extends SDKModel<EventTypes> {
   #tracker: CSSPropertyTracker | null = null;
   #isPolling = false;
   #isEnabled = false;
+  /** A page loads the texts of its sheets before it answers, and refuses to tell a node's styles until then. */
+  #enabling?: Promise<unknown>;
   #isCoverageOn = false;
   #colorScheme?: 'dark' | 'light';
 
@@ -160,7 +162,8 @@ export class CSSModel extends SDKModel<EventTypes> {
   }
 
   async enable(): Promise<void> {
-    await this.agent.invoke_enable();
+    this.#enabling = this.agent.invoke_enable();
+    await this.#enabling;
     this.#isEnabled = true;
     if (this.#isCoverageOn) {
       await this.startCoverage();
@@ -449,7 +452,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     if (!node) {
       return null;
     }
-    const {CSSMatchedStyles} = await import('./CSSMatchedStyles.ts');
+    const [{CSSMatchedStyles}] = await Promise.all([import('./CSSMatchedStyles.ts'), this.#enabling]);
     const [matched, animated] = await Promise.all([
       this.agent.invoke_getMatchedStylesForNode({nodeId}),
       hostConfig.rorEzuvuAnimationStylesInStylesTab?.enabled ? this.getAnimatedStylesForNode(nodeId) : null,
@@ -470,7 +473,7 @@ export class CSSModel extends SDKModel<EventTypes> {
   }
 
   async getInlineStyles(nodeId: NodeId): Promise<InlineStylePair | null> {
-    const {CSSStyleDeclaration} = await import('./CSSStyleDeclaration.ts');
+    const [{CSSStyleDeclaration}] = await Promise.all([import('./CSSStyleDeclaration.ts'), this.#enabling]);
     const {inlineStyle, attributesStyle} = await this.agent.invoke_getInlineStylesForNode({nodeId});
     if (!inlineStyle) {
       return null;
@@ -482,6 +485,7 @@ export class CSSModel extends SDKModel<EventTypes> {
   }
 
   async getAnimatedStylesForNode(nodeId: NodeId): Promise<Protocol.CSS.GetAnimatedStylesForNodeResponse | null> {
+    await this.#enabling;
     const response = await this.agent.invoke_getAnimatedStylesForNode({nodeId});
     return response.getError() ? null : response;
   }
@@ -516,6 +520,7 @@ export class CSSModel extends SDKModel<EventTypes> {
   }
 
   async getPlatformFonts(nodeId: NodeId): Promise<Protocol.CSS.PlatformFontUsage[] | null> {
+    await this.#enabling;
     return (await this.agent.invoke_getPlatformFontsForNode({nodeId})).fonts ?? null;
   }
 

@@ -25,7 +25,7 @@ async function pauseOf(target: Target, expression: string) {
   return {reason, auxData: auxData as never};
 }
 
-test('DOM breakpoints pause the page, come back after a reload as they were left, and go with their node', async () => {
+test('DOM breakpoints pause the page, come back after a reload or a suspension as they were left, and go with their node', async () => {
   const {target, page} = await attachToPage({'index.html': '<div id="a"><p id="b"></p></div>'});
   const model = target.model(DOMDebuggerModel)!;
   const [a, b] = [await nodeOf(target, 'a'), await nodeOf(target, 'b')];
@@ -48,6 +48,11 @@ test('DOM breakpoints pause the page, come back after a reload as they were left
   target.model(ResourceTreeModel)!.reloadPage();
   await expect.poll(listed).toEqual(['a subtree-modified true', 'b attribute-modified false']);
   expect((await pauseOf(target, 'a.append("x")')).reason).toBe('DOM');
+
+  await target.suspend();
+  await target.resume();
+  await expect.poll(() => model.domBreakpoints().map(({node}) => node.isRegistered())).toEqual([true, true]);
+  expect(model.resolveDOMBreakpointData((await pauseOf(target, 'a.append("x")')).auxData)).not.toBeNull();
   await page.evaluate('a.remove()');
   await expect.poll(listed).toEqual([]);
 });

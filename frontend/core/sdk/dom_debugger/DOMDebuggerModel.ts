@@ -79,6 +79,13 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
     this.suspended = false;
   }
 
+  /** A suspension drops the document, and with it the nodes of the breakpoints. */
+  override async postResumeModel(): Promise<void> {
+    if (this.#breakpoints.some(({node}) => !node.isRegistered())) {
+      void this.#restore();
+    }
+  }
+
   async eventListeners(object: RemoteObject): Promise<EventListener[]> {
     if (!object.objectId) {
       return [];

@@ -35,7 +35,7 @@ function sentToNewTarget(): string[] {
 }
 
 test('a new target is told of what differs from the usual', async () => {
-  expect(sentToNewTarget()).toEqual(['Network.clearAcceptedEncodingsOverride']);
+  expect(sentToNewTarget()).toEqual([]);
   settings.setExtraHTTPHeaders({a: 'b'});
   settings.setUserAgentOverride('Browser/1', null);
   settings.setBlockedPatterns([{url: '*', enabled: true}]);

@@ -124,7 +124,10 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     if (this.isIntercepting()) {
       void fetchAgent.invoke_enable({patterns: this.#interceptors.valuesArray()});
     }
-    this.#sendAcceptedEncodings(networkAgent);
+    // A new target has no override to clear, and not every browser knows the command.
+    if (this.isAcceptedEncodingOverrideSet()) {
+      this.#sendAcceptedEncodings(networkAgent);
+    }
     this.#networkAgents.add(networkAgent);
     this.#fetchAgents.add(fetchAgent);
     if (this.isThrottling()) {

@@ -41,7 +41,7 @@ test('a click in inspect mode hands the node over', async () => {
   expect(exited).toHaveBeenCalled();
 });
 
-test('layout overlays are drawn in their colour, come back after a reload, and go with their node', async () => {
+test('layout overlays are drawn in their colour, come back after a reload or a suspension, and go with their node', async () => {
   const {target, page} = await attachToPage({
     'index.html': '<div id="a" style="display: grid">1</div><div id="b" style="display: flex">2</div>',
   });
@@ -69,6 +69,12 @@ test('layout overlays are drawn in their colour, come back after a reload, and g
   const restored = model.once('PersistentFlexContainerOverlayStateChanged');
   target.model(ResourceTreeModel)!.reloadPage();
   await restored;
+  await expect.poll(async () => model.isHighlightedGridInPersistentOverlay((await nodeOf(target, 'a')).id)).toBe(true);
+
+  await target.suspend();
+  const resumed = model.once('PersistentFlexContainerOverlayStateChanged');
+  await target.resume();
+  await resumed;
   await expect.poll(async () => model.isHighlightedGridInPersistentOverlay((await nodeOf(target, 'a')).id)).toBe(true);
   await page.evaluate('a.remove()');
   await expect.poll(() => saved.get().map(({type}) => type)).toEqual(['FLEX']);

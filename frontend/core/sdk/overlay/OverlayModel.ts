@@ -91,6 +91,8 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
   #sourceOrderActive = false;
   #showViewportSizeOnResize = true;
   #showsPausedMessage = false;
+  /** A suspension drops the document, and with it the layout overlays. */
+  #lostOverlays = false;
   #hideTimer?: ReturnType<typeof setTimeout>;
 
   constructor(target: Target) {
@@ -125,6 +127,7 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
 
     this.#domModel.addEventListener('NodeRemoved', () => this.#persistent.refreshHighlights());
     this.#domModel.addEventListener('DocumentUpdated', () => {
+      this.#lostOverlays ||= target.suspended() && this.#persistent.hasHighlights();
       this.#persistent.hideAllInOverlayWithoutSave();
       if (!target.suspended()) {
         void this.#persistent.restoreHighlightsForDocument();
@@ -184,6 +187,13 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
 
   override async resumeModel(): Promise<void> {
     await Promise.all([this.overlayAgent.invoke_enable(), this.wireAgentToSettings()]);
+  }
+
+  override async postResumeModel(): Promise<void> {
+    if (this.#lostOverlays) {
+      this.#lostOverlays = false;
+      void this.#persistent.restoreHighlightsForDocument();
+    }
   }
 
   override dispose(): void {

@@ -77,6 +77,10 @@ export class PersistentOverlayHighlights {
     removeEventListeners(this.#listeners);
   }
 
+  hasHighlights(): boolean {
+    return Object.values(this.#nodes).some(({size}) => size);
+  }
+
   highlightGridInOverlay(nodeId: NodeId): void {
     this.#show('GRID', nodeId);
   }
