@@ -20,6 +20,7 @@ export default defineConfig({
         plugins,
         test: {
           name: 'node',
+          expect: {poll: {timeout: 15_000}},
           environment: 'node',
           testTimeout: 30_000,
           setupFiles: ['frontend/testing/patience.ts', 'frontend/testing/locale.ts'],
