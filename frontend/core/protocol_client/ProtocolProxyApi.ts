@@ -181,6 +181,7 @@ export interface AuditsApi {
   ): Promise<Protocol.Audits.GetEncodedResponseResponse>;
   invoke_disable(): Promise<Protocol.Audits.DisableResponse>;
   invoke_enable(): Promise<Protocol.Audits.EnableResponse>;
+  invoke_checkContrast(params?: Protocol.Audits.CheckContrastRequest): Promise<Protocol.Audits.CheckContrastResponse>;
   invoke_checkFormsIssues(): Promise<Protocol.Audits.CheckFormsIssuesResponse>;
 }
 

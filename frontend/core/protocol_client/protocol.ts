@@ -957,6 +957,10 @@ export namespace Audits {
   }
   export type DisableResponse = ProtocolResponseWithError;
   export type EnableResponse = ProtocolResponseWithError;
+  export interface CheckContrastRequest {
+    reportAAA?: boolean;
+  }
+  export type CheckContrastResponse = ProtocolResponseWithError;
   export interface CheckFormsIssuesResponse extends ProtocolResponseWithError {
     formIssues: GenericIssueDetails[];
   }

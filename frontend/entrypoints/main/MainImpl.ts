@@ -26,6 +26,7 @@ import {NetworkProjectManager} from '#models/bindings/NetworkProject.ts';
 import {PresentationConsoleMessageManager} from '#models/bindings/PresentationConsoleMessageHelper.ts';
 import {ResourceMapping} from '#models/bindings/ResourceMapping.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import {ContrastCheckTrigger} from '#models/issues_manager/ContrastCheckTrigger.ts';
 import {getShowThirdPartyIssuesSetting} from '#models/issues_manager/Issue.ts';
 import {getHideIssueByCodeSetting, IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {LogManager} from '#models/logs/LogManager.ts';
@@ -195,6 +196,7 @@ export class MainImpl {
       showThirdPartyIssuesSetting: getShowThirdPartyIssuesSetting(),
       hideIssueSetting: getHideIssueByCodeSetting(),
     });
+    ContrastCheckTrigger.instance();
 
     // Docking.
     DockController.instance({forceNew: true, canDock: conditions.canDock()});

@@ -143,6 +143,11 @@ export abstract class Issue<Code extends string = string> {
     return [];
   }
 
+  /** The line on which the editor marks it, for the few kinds that it does mark. */
+  locationInEditor(): Protocol.Audits.SourceCodeLocation | undefined {
+    return undefined;
+  }
+
   isAssociatedWithRequestId(requestId: string): boolean {
     return [...this.requests()].some(request => request.requestId === requestId);
   }

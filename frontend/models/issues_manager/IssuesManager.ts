@@ -14,6 +14,7 @@ import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManag
 import {getSubCategory} from './CookieIssueSubCategory.ts';
 import type {Issue, IssueKind} from './Issue.ts';
 import {issueHandlers} from './issueHandlers.ts';
+import {SourceFrameIssuesManager} from './SourceFrameIssuesManager.ts';
 
 export const Events = Object.freeze({
   ISSUES_COUNT_UPDATED: 'IssuesCountUpdated',
@@ -87,14 +88,17 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
   readonly #issuesByOutermostTarget = new WeakMap<Target, WeakSet<Issue>>();
   /** One message in the Console speaks for all cookies that go with the phase-out. */
   #hasPhaseoutMessage = false;
+  /** What has happened while the kinds of issues are loading. */
+  #backlog: Array<() => void> | null = null;
 
   constructor(showThirdPartyIssuesSetting?: Setting<boolean>, hideIssueSetting?: Setting<HideIssueMenuSetting>) {
     super();
     this.showThirdPartyIssuesSetting = showThirdPartyIssuesSetting;
     this.hideIssueSetting = hideIssueSetting;
+    new SourceFrameIssuesManager(this);
     const targetManager = TargetManager.instance();
     targetManager.observeModels(IssuesModel, this);
-    targetManager.addModelListener(ResourceTreeModel, 'PrimaryPageChanged', this.#onPrimaryPageChanged, this);
+    targetManager.addModelListener(ResourceTreeModel, 'PrimaryPageChanged', event => this.#inOrder(() => this.#onPrimaryPageChanged(event)));
     FrameManager.instance().addEventListener('FrameAddedToTarget', this.#onFrameAddedToTarget, this);
     showThirdPartyIssuesSetting?.addChangeListener(this.#updateFilteredIssues, this);
     hideIssueSetting?.addChangeListener(this.#updateFilteredIssues, this);
@@ -174,7 +178,40 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
 
   // ---- How they come and go
 
-  #onIssueReported({data: {issuesModel, inspectorIssue}}: EventTargetEvent<ModelIssueAddedEvent>): void {
+  #onIssueReported({data}: EventTargetEvent<ModelIssueAddedEvent>): void {
+    if (!issueHandlers.size && !this.#backlog) {
+      void this.#loadKinds();
+    }
+    this.#inOrder(() => this.#addReportedIssue(data));
+  }
+
+  /** Most apps never report an issue, so the start does without the kinds. */
+  async #loadKinds(): Promise<void> {
+    const backlog: Array<() => void> = [];
+    this.#backlog = backlog;
+    try {
+      (await import('./kinds/registerIssueKinds.ts')).registerIssueKinds();
+    } finally {
+      this.#backlog = null;
+      for (const step of backlog) {
+        try {
+          step();
+        } catch (error) {
+          console.error(error);
+        }
+      }
+    }
+  }
+
+  #inOrder(step: () => void): void {
+    if (this.#backlog) {
+      this.#backlog.push(step);
+    } else {
+      step();
+    }
+  }
+
+  #addReportedIssue({issuesModel, inspectorIssue}: ModelIssueAddedEvent): void {
     for (const issue of createIssuesFromProtocolIssue(issuesModel, inspectorIssue)) {
       this.addIssue(issuesModel, issue);
       const message = issue.maybeCreateConsoleMessage();

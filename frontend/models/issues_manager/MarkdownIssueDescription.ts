@@ -1,4 +1,4 @@
-import type {Token} from 'marked';
+import type {Token, Tokens} from 'marked';
 
 export interface MarkdownIssueDescription {
   /** Of the folder `descriptions`, with its ending. */
@@ -22,7 +22,8 @@ export interface IssueDescription {
   links: MarkdownIssueDescription['links'];
 }
 
-const files = import.meta.glob<string>('./descriptions/*.md', {query: '?raw', import: 'default'});
+/** The one placeholder whose value is our own markdown. All others may hold the page's text, and stay text. */
+const MARKDOWN_PLACEHOLDER = 'PLACEHOLDER_topleveloptout';
 
 export function resolveLazyDescription(description: LazyMarkdownIssueDescription): MarkdownIssueDescription {
   const {file, substitutions, links} = description;
@@ -36,17 +37,47 @@ export function resolveLazyDescription(description: LazyMarkdownIssueDescription
 export async function createIssueDescriptionFromMarkdown(
   description: MarkdownIssueDescription,
 ): Promise<IssueDescription> {
-  const {file, substitutions, links} = description;
-  const load = files[`./descriptions/${file}`];
-  if (!load) {
-    throw new Error(`There is no issue description ${file}`);
-  }
-  const {lexer} = await import('marked');
-  const [heading, ...markdown] = lexer(substitutePlaceholders(await load(), substitutions));
+  const {file, substitutions = new Map<string, string>(), links} = description;
+  const [{readDescription}, {lexer, walkTokens}] = await Promise.all([import('./descriptionFiles.ts'), import('marked')]);
+  // The parser sees numbered stand-ins, so that nothing in a value can mean anything to it.
+  const values = [...substitutions.values()];
+  const standIns = new Map(
+    [...substitutions].map(([name, value], index) => [name, name === MARKDOWN_PLACEHOLDER ? value : `\uE000${index}\uE000`]),
+  );
+  const fill = (text: string, encode = (value: string) => value) =>
+    text.replace(/\uE000(\d+)\uE000/g, (_, index) => encode(values[index]));
+
+  const [heading, ...body] = lexer(substitutePlaceholders(await readDescription(file), standIns));
   if (heading?.type !== 'heading' || heading.depth !== 1) {
     throw new Error(`The issue description ${file} has no title`);
   }
-  return {title: heading.text, markdown, links};
+  walkTokens(body, token => {
+    if (token.type === 'text') {
+      token.text = fill(token.text, escapeReferences);
+    } else if (token.type === 'code' || token.type === 'html') {
+      token.text = fill(token.text);
+    }
+  });
+  const markdown = body.map(token => (token.type === 'html' ? listFromHTML(token.text) : token));
+  return {title: fill(heading.text), markdown, links};
+}
+
+/** Running text is drawn with its character references resolved. */
+function escapeReferences(text: string): string {
+  return text.replaceAll('&', '&amp;');
+}
+
+/** A `ul` with an `li` at the start of each line is all the HTML that a description may hold. */
+function listFromHTML(html: string): Tokens.List {
+  const items = html
+    .replace(/\s*<\/ul>\s*$/, '')
+    .split('\n<li>')
+    .slice(1)
+    .map((text): Tokens.ListItem => {
+      const tokens: Token[] = [{type: 'text', raw: text, text: escapeReferences(text)}];
+      return {type: 'list_item', raw: text, text, task: false, loose: false, tokens};
+    });
+  return {type: 'list', raw: html, ordered: false, start: '', loose: false, items};
 }
 
 /** Null for a description that can't be read. */

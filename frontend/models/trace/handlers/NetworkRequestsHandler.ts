@@ -11,7 +11,8 @@ import {
   type WebSocketEvent,
 } from '#models/trace/types/Events.ts';
 import {byName, forNames} from './Handler.ts';
-import {type EntityMappings, emptyEntityMappings, entityAttributor, loadEntityDataSet} from './helpers.ts';
+import {type EntityMappings, emptyEntityMappings, entityAttributor} from './helpers.ts';
+import {loadEntityDataSet} from '#models/third_parties/entityDataSet.ts';
 import * as Meta from './MetaHandler.ts';
 import {type RequestEvents, synthesizeRequest} from './synthesizeRequest.ts';
 

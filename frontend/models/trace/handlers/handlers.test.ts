@@ -20,7 +20,8 @@ import {
   threadName,
 } from '#testing/traces.ts';
 import {framesWithinWindow} from './FramesHandler.ts';
-import {getEntityForUrl, loadEntityDataSet} from './helpers.ts';
+import {getEntityForUrl} from './helpers.ts';
+import {loadEntityDataSet} from '#models/third_parties/entityDataSet.ts';
 import {screenshotImageDataUri} from './ScreenshotsHandler.ts';
 import {getScriptGeneratedSizes} from './ScriptsHandler.ts';
 import {threadsInTrace} from './Threads.ts';

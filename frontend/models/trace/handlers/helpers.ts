@@ -1,3 +1,4 @@
+import {entityDataSet, type KnownEntity} from '#models/third_parties/entityDataSet.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {
   type Event,
@@ -37,16 +38,7 @@ export function getNonResolvedURL(event: Event, parsedTrace?: {ImagePainting: Im
 }
 
 /** The party behind a URL: a site, a company or a browser extension. Entities are compared by identity. */
-export interface Entity {
-  name: string;
-  company: string;
-  category: string;
-  homepage?: string;
-  categories: string[];
-  domains: string[];
-  averageExecutionTime: number;
-  totalExecutionTime: number;
-  totalOccurrences: number;
+export interface Entity extends KnownEntity {
   /** Made up from a root domain that the data set doesn't know. */
   isUnrecognized?: boolean;
 }
@@ -60,24 +52,6 @@ export interface EntityMappings {
 
 export function emptyEntityMappings(): EntityMappings {
   return {eventsByEntity: new Map(), entityByEvent: new Map(), createdEntityCache: new Map()};
-}
-
-interface EntityDataSet {
-  getEntity(url: string): Entity | undefined;
-  getRootDomain(url: string): string | null;
-}
-
-let dataSet: EntityDataSet | null = null;
-
-/** Web URLs have entities only after this. Parsing a trace with its requests does it. */
-export async function loadEntityDataSet(): Promise<void> {
-  try {
-    // It is a CommonJS module, whose exports not every loader finds by name.
-    const loaded: EntityDataSet & {default?: EntityDataSet} = await import('third-party-web/nostats-subset.js');
-    dataSet = loaded.default ?? loaded;
-  } catch (error) {
-    console.error('The list of third parties could not be loaded', error);
-  }
 }
 
 /** Each browser has a scheme of its own for them. */
@@ -95,13 +69,13 @@ export function makeUpEntity(cache: Map<string, Entity>, url: string): Entity | 
     const homepage = `https://store.vavezo.example/detail/${id}`;
     return getWithDefault(cache, origin, () => newEntity(id, origin, {category: 'Vavezo Extension', homepage}));
   }
-  const domain = url.startsWith('http') && dataSet?.getRootDomain(url);
+  const domain = url.startsWith('http') && entityDataSet()?.getRootDomain(url);
   return domain ? getWithDefault(cache, domain, () => newEntity(domain, domain, {isUnrecognized: true})) : undefined;
 }
 
 export function getEntityForUrl(url: string, cache: Map<string, Entity>): Entity | undefined {
   // The data set takes anything with a dot for a host, such as the name of an extension's file.
-  return (/^(https?|wss?):/.test(url) && dataSet?.getEntity(url)) || makeUpEntity(cache, url);
+  return (/^(https?|wss?):/.test(url) && entityDataSet()?.getEntity(url)) || makeUpEntity(cache, url);
 }
 
 /** Returns a function that attributes an event to the entity of a URL. It looks each URL up once. */

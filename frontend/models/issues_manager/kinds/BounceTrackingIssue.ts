@@ -1,0 +1,36 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
+import type {IssueKind} from '../Issue.ts';
+import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import {fromDetails, ReportedIssue} from './ReportedIssue.ts';
+
+const UIStrings = {
+  linkTitle: 'Bounce tracking mitigations',
+} as const;
+const str_ = i18n.registerUIStrings('models/issues_manager/kinds/BounceTrackingIssue', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Sites that the user only passed through may lose what they stored. */
+export class BounceTrackingIssue extends ReportedIssue<Protocol.Audits.BounceTrackingIssueDetails> {
+  constructor(details: Protocol.Audits.BounceTrackingIssueDetails, model: IssuesModel | null) {
+    super('BounceTrackingIssue', details, model);
+  }
+
+  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): BounceTrackingIssue[] {
+    return fromDetails(issue.details.bounceTrackingIssueDetails, 'Bounce tracking issue without details received.', details => [new BounceTrackingIssue(details, model)]);
+  }
+
+  getKind(): IssueKind {
+    return 'BreakingChange';
+  }
+
+  override trackingSites(): string[] {
+    return this.details().trackingSites ?? [];
+  }
+
+  getDescription(): MarkdownIssueDescription {
+    return {file: 'bounceTrackingMitigations.md', links: [{link: 'https://privacycg.github.io/nav-tracking-mitigations/#bounce-tracking-mitigations', linkTitle: i18nString(UIStrings.linkTitle)}]};
+  }
+
+}
