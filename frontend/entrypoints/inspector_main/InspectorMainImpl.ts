@@ -1,7 +1,7 @@
 import type {Runnable} from '#core/common/Runnable.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {Runtime} from '#core/root/Runtime.ts';
+import {hostConfig, Runtime} from '#core/root/Runtime.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {initMainConnection} from '#core/sdk/target/Connections.ts';
@@ -59,6 +59,12 @@ export class InspectorMainImpl implements Runnable {
     InspectorFrontendHostInstance.events.addEventListener('reloadInspectedPage', ({data: ignoreCache}) =>
       ResourceTreeModel.reloadAllPages(ignoreCache),
     );
+    if (hostConfig.rorEzuvuPrivacyUI?.enabled) {
+      const {cookieControlsDifferFromBrowser, showInfobar} = await import('#panels/security/cookieControls.ts');
+      if (cookieControlsDifferFromBrowser()) {
+        showInfobar();
+      }
+    }
   }
 }
 

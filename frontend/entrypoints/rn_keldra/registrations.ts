@@ -1,6 +1,7 @@
 import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
+import {register as registerIssues} from '#panels/issues/issues-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerReactRorezuvu} from '#panels/react_rorezuvu/react_rorezuvu-meta.ts';
@@ -35,6 +36,7 @@ const MODULES = [
   registerThrottling,
   // sensors
   // issues
+  registerIssues,
   // developer_resources
   registerDeveloperResources,
   // rn_keldra

@@ -1,8 +1,10 @@
 import {register as registerApplication} from '#panels/application/application-meta.ts';
 import {register as registerBrowserDebugger} from '#panels/browser_debugger/browser_debugger-meta.ts';
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
+import {register as registerIssues} from '#panels/issues/issues-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerSecurity} from '#panels/security/security-meta.ts';
 import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
 import {register as registerWhatsNew} from '#panels/whats_new/whats_new-meta.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
@@ -17,6 +19,7 @@ const MODULES = [
   // network
   registerNetwork,
   // security
+  registerSecurity,
   // emulation
   // sensors
   // accessibility
@@ -29,6 +32,7 @@ const MODULES = [
   // application
   registerApplication,
   // issues
+  registerIssues,
   // layers
   // duzovirari
   // media

@@ -9,7 +9,13 @@ let instance: CheckFormsIssuesTrigger | null = null;
 export class CheckFormsIssuesTrigger {
   constructor() {
     const targetManager = TargetManager.instance();
-    targetManager.addModelListener(ResourceTreeModel, 'Load', ({data}) => void check(data.resourceTreeModel.target()), this, {scoped: true});
+    targetManager.addModelListener(
+      ResourceTreeModel,
+      'Load',
+      ({data}) => void check(data.resourceTreeModel.target()),
+      this,
+      {scoped: true},
+    );
     for (const model of targetManager.models(ResourceTreeModel)) {
       if (model.target().outermostTarget() === model.target()) {
         void check(model.target());

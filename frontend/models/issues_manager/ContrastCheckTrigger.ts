@@ -47,7 +47,10 @@ export class ContrastCheckTrigger implements SDKModelObserver<Model> {
       return;
     }
     const model = frame.resourceTreeModel();
-    const {result} = await model.target().runtimeAgent().invoke_evaluate({expression: 'document.readyState', returnByValue: true});
+    const {result} = await model
+      .target()
+      .runtimeAgent()
+      .invoke_evaluate({expression: 'document.readyState', returnByValue: true});
     if (result?.value === 'complete') {
       this.#check(model);
     }

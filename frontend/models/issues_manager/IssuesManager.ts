@@ -98,7 +98,9 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
     new SourceFrameIssuesManager(this);
     const targetManager = TargetManager.instance();
     targetManager.observeModels(IssuesModel, this);
-    targetManager.addModelListener(ResourceTreeModel, 'PrimaryPageChanged', event => this.#inOrder(() => this.#onPrimaryPageChanged(event)));
+    targetManager.addModelListener(ResourceTreeModel, 'PrimaryPageChanged', event =>
+      this.#inOrder(() => this.#onPrimaryPageChanged(event)),
+    );
     FrameManager.instance().addEventListener('FrameAddedToTarget', this.#onFrameAddedToTarget, this);
     showThirdPartyIssuesSetting?.addChangeListener(this.#updateFilteredIssues, this);
     hideIssueSetting?.addChangeListener(this.#updateFilteredIssues, this);

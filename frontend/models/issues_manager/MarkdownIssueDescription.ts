@@ -38,11 +38,17 @@ export async function createIssueDescriptionFromMarkdown(
   description: MarkdownIssueDescription,
 ): Promise<IssueDescription> {
   const {file, substitutions = new Map<string, string>(), links} = description;
-  const [{readDescription}, {lexer, walkTokens}] = await Promise.all([import('./descriptionFiles.ts'), import('marked')]);
+  const [{readDescription}, {lexer, walkTokens}] = await Promise.all([
+    import('./descriptionFiles.ts'),
+    import('marked'),
+  ]);
   // The parser sees numbered stand-ins, so that nothing in a value can mean anything to it.
   const values = [...substitutions.values()];
   const standIns = new Map(
-    [...substitutions].map(([name, value], index) => [name, name === MARKDOWN_PLACEHOLDER ? value : `\uE000${index}\uE000`]),
+    [...substitutions].map(([name, value], index) => [
+      name,
+      name === MARKDOWN_PLACEHOLDER ? value : `\uE000${index}\uE000`,
+    ]),
   );
   const fill = (text: string, encode = (value: string) => value) =>
     text.replace(/\uE000(\d+)\uE000/g, (_, index) => encode(values[index]));

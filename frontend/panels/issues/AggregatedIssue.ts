@@ -1,20 +1,20 @@
-import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {Issue, type IssueCategory, type IssueKind, unionIssueKind} from '#models/issues_manager/Issue.ts';
-import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
-import {CookieDeprecationMetadataIssue} from '#models/issues_manager/kinds/CookieDeprecationMetadataIssue.ts';
-import {MixedContentIssue} from '#models/issues_manager/kinds/MixedContentIssue.ts';
-import {HeavyAdIssue} from '#models/issues_manager/kinds/HeavyAdIssue.ts';
-import {ContentSecurityPolicyIssue} from '#models/issues_manager/kinds/ContentSecurityPolicyIssue.ts';
-import {DeprecationIssue} from '#models/issues_manager/kinds/DeprecationIssue.ts';
-import {SharedArrayBufferIssue} from '#models/issues_manager/kinds/SharedArrayBufferIssue.ts';
-import {LowTextContrastIssue} from '#models/issues_manager/kinds/LowTextContrastIssue.ts';
-import {CorsIssue} from '#models/issues_manager/kinds/CorsIssue.ts';
-import {QuirksModeIssue} from '#models/issues_manager/kinds/QuirksModeIssue.ts';
 import {AttributionReportingIssue} from '#models/issues_manager/kinds/AttributionReportingIssue.ts';
+import {ContentSecurityPolicyIssue} from '#models/issues_manager/kinds/ContentSecurityPolicyIssue.ts';
+import {CookieDeprecationMetadataIssue} from '#models/issues_manager/kinds/CookieDeprecationMetadataIssue.ts';
+import {CorsIssue} from '#models/issues_manager/kinds/CorsIssue.ts';
+import {DeprecationIssue} from '#models/issues_manager/kinds/DeprecationIssue.ts';
 import {GenericIssue} from '#models/issues_manager/kinds/GenericIssue.ts';
-import {SelectElementAccessibilityIssue} from '#models/issues_manager/kinds/SelectElementAccessibilityIssue.ts';
+import {HeavyAdIssue} from '#models/issues_manager/kinds/HeavyAdIssue.ts';
+import {LowTextContrastIssue} from '#models/issues_manager/kinds/LowTextContrastIssue.ts';
+import {MixedContentIssue} from '#models/issues_manager/kinds/MixedContentIssue.ts';
 import {PartitioningBlobURLIssue} from '#models/issues_manager/kinds/PartitioningBlobURLIssue.ts';
+import {QuirksModeIssue} from '#models/issues_manager/kinds/QuirksModeIssue.ts';
+import {SelectElementAccessibilityIssue} from '#models/issues_manager/kinds/SelectElementAccessibilityIssue.ts';
+import {SharedArrayBufferIssue} from '#models/issues_manager/kinds/SharedArrayBufferIssue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 
 const BLOCKED_RESPONSE_FIELDS = ['parentFrame', 'blockedFrame', 'requestId', 'frameId', 'reason', 'request'];
 

@@ -41,7 +41,11 @@ export class IssueAggregator extends ObjectWrapper<EventTypes> {
   #aggregate(issue: Issue): void {
     if (!NOT_SHOWN.test(issue.code())) {
       const key = this.keyForIssue(issue);
-      const aggregated = getWithDefault(issue.isHidden() ? this.#hidden : this.#visible, key, () => new AggregatedIssue(issue.code(), key));
+      const aggregated = getWithDefault(
+        issue.isHidden() ? this.#hidden : this.#visible,
+        key,
+        () => new AggregatedIssue(issue.code(), key),
+      );
       aggregated.addInstance(issue);
       this.dispatchEventToListeners('AggregatedIssueUpdated', aggregated);
     }

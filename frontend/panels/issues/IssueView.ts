@@ -13,10 +13,27 @@ import {numberItems, RowHeader, setIssueStatus} from './RowHeader.ts';
 import type {AffectedResourcesView} from './sections/AffectedResourcesView.ts';
 import {AttributionReportingDetailsView} from './sections/AttributionReportingDetailsView.ts';
 import {CorsDetailsView} from './sections/CorsDetailsView.ts';
-import {AffectedCookiesView, AffectedRawCookiesView, MetadataAllowedSitesDetailsView, TrackingSitesDetailsView} from './sections/cookieSections.ts';
+import {
+  AffectedCookiesView,
+  AffectedRawCookiesView,
+  MetadataAllowedSitesDetailsView,
+  TrackingSitesDetailsView,
+} from './sections/cookieSections.ts';
 import {DirectivesDetailsView} from './sections/DirectivesDetailsView.ts';
-import {AffectedDocumentsView, AffectedElementsView, DisallowedSelectDescendantsDetailsView, GenericDetailsView, HeavyAdDetailsView, LowContrastDetailsView} from './sections/elementSections.ts';
-import {AffectedRequestsView, BlockedByResponseDetailsView, MixedContentDetailsView, PartitioningBlobURLDetailsView} from './sections/requestSections.ts';
+import {
+  AffectedDocumentsView,
+  AffectedElementsView,
+  DisallowedSelectDescendantsDetailsView,
+  GenericDetailsView,
+  HeavyAdDetailsView,
+  LowContrastDetailsView,
+} from './sections/elementSections.ts';
+import {
+  AffectedRequestsView,
+  BlockedByResponseDetailsView,
+  MixedContentDetailsView,
+  PartitioningBlobURLDetailsView,
+} from './sections/requestSections.ts';
 import {AffectedSourcesView, SharedArrayBufferDetailsView} from './sections/sourceSections.ts';
 
 const UIStrings = {
@@ -50,7 +67,11 @@ const SECTIONS = {
   'partitioning-blob-url-details': PartitioningBlobURLDetailsView,
 };
 
-const BODY_CLASSES = {BreakingChange: 'issue-kind-breaking-change', PageError: 'issue-kind-page-error', Improvement: 'issue-kind-improvement'};
+const BODY_CLASSES = {
+  BreakingChange: 'issue-kind-breaking-change',
+  PageError: 'issue-kind-page-error',
+  Improvement: 'issue-kind-improvement',
+};
 
 /** The row of all issues of one code. It opens to their explanation and to what they affect. */
 export class IssueView extends TreeElement {

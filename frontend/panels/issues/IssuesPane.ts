@@ -3,7 +3,12 @@ import {Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {CheckFormsIssuesTrigger} from '#models/issues_manager/CheckFormsIssuesTrigger.ts';
-import {getShowThirdPartyIssuesSetting, type Issue, type IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
+import {
+  getShowThirdPartyIssuesSetting,
+  type Issue,
+  type IssueCategory,
+  IssueKind,
+} from '#models/issues_manager/Issue.ts';
 import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {createIssueDescriptionFromMarkdown} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {getIssueCountsEnumeration, IssueCounter} from '#ui/components/issue_counter/IssueCounter.ts';
@@ -63,7 +68,11 @@ export class IssuesPane extends VBox {
   readonly #kindRows = new Map<IssueKind, IssueKindView>();
   readonly #issueRows = new Map<string, IssueView>();
   readonly #empty = new EmptyWidget('', i18nString(UIStrings.issuesPanelDescription));
-  readonly #thirdPartyCheckbox = new ToolbarSettingCheckbox(getShowThirdPartyIssuesSetting(), i18nString(UIStrings.includeCookieIssuesCausedBy), i18nString(UIStrings.includeThirdpartyCookieIssues));
+  readonly #thirdPartyCheckbox = new ToolbarSettingCheckbox(
+    getShowThirdPartyIssuesSetting(),
+    i18nString(UIStrings.includeCookieIssuesCausedBy),
+    i18nString(UIStrings.includeThirdpartyCookieIssues),
+  );
   /** Rows are updated one after another, since a new one waits for its description. Never fails. */
   #updates = Promise.resolve();
   readonly #queuedKeys = new Set<string>();
@@ -102,10 +111,20 @@ export class IssuesPane extends VBox {
     const toolbar = container.createChild('rorezuvu-toolbar', 'issues-toolbar-right');
     left.role = toolbar.role = 'presentation';
 
-    const byCategory = new ToolbarSettingCheckbox(this.#groupByCategory, i18nString(UIStrings.groupDisplayedIssuesUnder), i18nString(UIStrings.groupByCategory));
+    const byCategory = new ToolbarSettingCheckbox(
+      this.#groupByCategory,
+      i18nString(UIStrings.groupDisplayedIssuesUnder),
+      i18nString(UIStrings.groupByCategory),
+    );
     byCategory.setVisible(false);
     toolbar.appendToolbarItem(byCategory);
-    toolbar.appendToolbarItem(new ToolbarSettingCheckbox(this.#groupByKind, i18nString(UIStrings.groupDisplayedIssuesUnderKind), i18nString(UIStrings.groupByKind)));
+    toolbar.appendToolbarItem(
+      new ToolbarSettingCheckbox(
+        this.#groupByKind,
+        i18nString(UIStrings.groupDisplayedIssuesUnderKind),
+        i18nString(UIStrings.groupByKind),
+      ),
+    );
     for (const setting of [this.#groupByCategory, this.#groupByKind]) {
       setting.addChangeListener(() => this.#fullUpdate(true));
     }
@@ -220,7 +239,9 @@ export class IssuesPane extends VBox {
     this.#hiddenRow.update(hidden);
     this.#tree.element.hidden = !hasIssues;
     this.#empty.element.classList.toggle('hidden', hasIssues);
-    this.#empty.header = i18nString(this.#manager.numberOfAllStoredIssues() ? UIStrings.onlyThirdpartyCookieIssues : UIStrings.noIssues);
+    this.#empty.header = i18nString(
+      this.#manager.numberOfAllStoredIssues() ? UIStrings.onlyThirdpartyCookieIssues : UIStrings.noIssues,
+    );
     // An issue that arrives must not take the selection from whoever is reading another.
     if (hasIssues && (!this.#tree.selectedTreeElement || this.#tree.selectedTreeElement.isHidden())) {
       this.#tree.firstChild()?.select(true);

@@ -54,7 +54,10 @@ export class HiddenIssuesRow extends GroupRow {
       event.stopPropagation();
       IssuesManager.instance().unhideAllIssues();
     };
-    const button = createTextButton(i18nString(UIStrings.unhideAll), unhideAll, {className: 'unhide-all-issues-button', jslogContext: 'issues.unhide-all-hiddes'});
+    const button = createTextButton(i18nString(UIStrings.unhideAll), unhideAll, {
+      className: 'unhide-all-issues-button',
+      jslogContext: 'issues.unhide-all-hiddes',
+    });
     button.addEventListener('keydown', keepFromTree);
     this.header.element.append(button);
   }

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -18,7 +18,11 @@ export class BounceTrackingIssue extends ReportedIssue<Protocol.Audits.BounceTra
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): BounceTrackingIssue[] {
-    return fromDetails(issue.details.bounceTrackingIssueDetails, 'Bounce tracking issue without details received.', details => [new BounceTrackingIssue(details, model)]);
+    return fromDetails(
+      issue.details.bounceTrackingIssueDetails,
+      'Bounce tracking issue without details received.',
+      details => [new BounceTrackingIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -30,7 +34,14 @@ export class BounceTrackingIssue extends ReportedIssue<Protocol.Audits.BounceTra
   }
 
   getDescription(): MarkdownIssueDescription {
-    return {file: 'bounceTrackingMitigations.md', links: [{link: 'https://privacycg.github.io/nav-tracking-mitigations/#bounce-tracking-mitigations', linkTitle: i18nString(UIStrings.linkTitle)}]};
+    return {
+      file: 'bounceTrackingMitigations.md',
+      links: [
+        {
+          link: 'https://privacycg.github.io/nav-tracking-mitigations/#bounce-tracking-mitigations',
+          linkTitle: i18nString(UIStrings.linkTitle),
+        },
+      ],
+    };
   }
-
 }

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, listOf, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -20,7 +20,9 @@ export class ClientHintIssue extends ReportedIssue<Protocol.Audits.ClientHintIss
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): ClientHintIssue[] {
-    return fromDetails(issue.details.clientHintIssueDetails, 'Client Hint issue without details received.', details => [new ClientHintIssue(details, model)]);
+    return fromDetails(issue.details.clientHintIssueDetails, 'Client Hint issue without details received.', details => [
+      new ClientHintIssue(details, model),
+    ]);
   }
 
   getKind(): IssueKind {
@@ -33,8 +35,9 @@ export class ClientHintIssue extends ReportedIssue<Protocol.Audits.ClientHintIss
 
   getDescription(): MarkdownIssueDescription | null {
     const reason = this.details().clientHintIssueReason;
-    const links = [{link: 'https://wicg.github.io/client-hints-infrastructure/', linkTitle: i18nString(UIStrings.linkTitle)}];
+    const links = [
+      {link: 'https://wicg.github.io/client-hints-infrastructure/', linkTitle: i18nString(UIStrings.linkTitle)},
+    ];
     return DESCRIBED.has(reason) ? {file: `clientHint${reason}.md`, links} : null;
   }
-
 }

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueCategory, IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, MDN, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -26,20 +26,48 @@ const DESCRIPTIONS = new Map<string, [file: string, page: string, title: string]
   [urlViolationCode, ['cspURLViolation', 'HTTP/Guides/CSP#fetch_directives', UIStrings.allowlists]],
   [evalViolationCode, ['cspEvalViolation', 'HTTP/Guides/CSP#eval_and_similar_apis', UIStrings.eval]],
   [trustedTypesSinkViolationCode, ['cspTrustedTypesSinkViolation', 'API/Trusted_Types_API', UIStrings.fixViolations]],
-  [trustedTypesPolicyViolationCode, ['cspTrustedTypesPolicyViolation', 'HTTP/Reference/Headers/Content-Security-Policy/trusted-types', UIStrings.policyViolation]],
+  [
+    trustedTypesPolicyViolationCode,
+    [
+      'cspTrustedTypesPolicyViolation',
+      'HTTP/Reference/Headers/Content-Security-Policy/trusted-types',
+      UIStrings.policyViolation,
+    ],
+  ],
 ]);
 
 /** Without the script's id, which differs each time the same code is compiled. */
-const IDENTIFYING_FIELDS = ['blockedURL', 'contentSecurityPolicyViolationType', 'violatedDirective', 'isReportOnly', 'sourceCodeLocation', 'url', 'lineNumber', 'columnNumber', 'violatingNodeId'];
+const IDENTIFYING_FIELDS = [
+  'blockedURL',
+  'contentSecurityPolicyViolationType',
+  'violatedDirective',
+  'isReportOnly',
+  'sourceCodeLocation',
+  'url',
+  'lineNumber',
+  'columnNumber',
+  'violatingNodeId',
+];
 
 /** The page does what its content security policy forbids. */
 export class ContentSecurityPolicyIssue extends ReportedIssue<Protocol.Audits.ContentSecurityPolicyIssueDetails> {
-  constructor(details: Protocol.Audits.ContentSecurityPolicyIssueDetails, model: IssuesModel | null, issueId?: Protocol.Audits.IssueId) {
+  constructor(
+    details: Protocol.Audits.ContentSecurityPolicyIssueDetails,
+    model: IssuesModel | null,
+    issueId?: Protocol.Audits.IssueId,
+  ) {
     super(`ContentSecurityPolicyIssue::${details.contentSecurityPolicyViolationType}`, details, model, issueId);
   }
 
-  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): ContentSecurityPolicyIssue[] {
-    return fromDetails(issue.details.contentSecurityPolicyIssueDetails, 'Content security policy issue without details received.', details => [new ContentSecurityPolicyIssue(details, model, issue.issueId)]);
+  static fromInspectorIssue(
+    model: IssuesModel | null,
+    issue: Protocol.Audits.InspectorIssue,
+  ): ContentSecurityPolicyIssue[] {
+    return fromDetails(
+      issue.details.contentSecurityPolicyIssueDetails,
+      'Content security policy issue without details received.',
+      details => [new ContentSecurityPolicyIssue(details, model, issue.issueId)],
+    );
   }
 
   override primaryKey(): string {
@@ -55,12 +83,15 @@ export class ContentSecurityPolicyIssue extends ReportedIssue<Protocol.Audits.Co
   }
 
   override locationInEditor(): Protocol.Audits.SourceCodeLocation | undefined {
-    return [trustedTypesSinkViolationCode, trustedTypesPolicyViolationCode].includes(this.code()) ? this.details().sourceCodeLocation : undefined;
+    return [trustedTypesSinkViolationCode, trustedTypesPolicyViolationCode].includes(this.code())
+      ? this.details().sourceCodeLocation
+      : undefined;
   }
 
   getDescription(): MarkdownIssueDescription | null {
     const [file, page, title] = DESCRIPTIONS.get(this.code()) ?? [];
-    return file && title ? {file: `${file}.md`, links: [{link: `${MDN}/Web/${page}`, linkTitle: i18nString(title)}]} : null;
+    return file && title
+      ? {file: `${file}.md`, links: [{link: `${MDN}/Web/${page}`, linkTitle: i18nString(title)}]}
+      : null;
   }
-
 }

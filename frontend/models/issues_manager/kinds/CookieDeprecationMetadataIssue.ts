@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, MDN, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -17,8 +17,15 @@ export class CookieDeprecationMetadataIssue extends ReportedIssue<Protocol.Audit
     super(`CookieDeprecationMetadataIssue_${details.operation}`, details, model);
   }
 
-  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): CookieDeprecationMetadataIssue[] {
-    return fromDetails(issue.details.cookieDeprecationMetadataIssueDetails, 'Cookie deprecation metadata issue without details received.', details => [new CookieDeprecationMetadataIssue(details, model)]);
+  static fromInspectorIssue(
+    model: IssuesModel | null,
+    issue: Protocol.Audits.InspectorIssue,
+  ): CookieDeprecationMetadataIssue[] {
+    return fromDetails(
+      issue.details.cookieDeprecationMetadataIssueDetails,
+      'Cookie deprecation metadata issue without details received.',
+      details => [new CookieDeprecationMetadataIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -27,8 +34,13 @@ export class CookieDeprecationMetadataIssue extends ReportedIssue<Protocol.Audit
 
   getDescription(): MarkdownIssueDescription {
     const {operation, isOptOutTopLevel, optOutPercentage} = this.details();
-    const optOut = isOptOutTopLevel ? `\n\n (Top level site opt-out: ${Number(optOutPercentage)}% - [learn more](gracePeriodStagedControlExplainer))` : '';
-    return {file: `cookieWarnMetadataGrant${operation === 'SetCookie' ? 'Set' : 'Read'}.md`, substitutions: new Map([['PLACEHOLDER_topleveloptout', optOut]]), links: [{link: `${MDN}/Web/Privacy/Guides/Third-party_cookies`, linkTitle: i18nString(UIStrings.linkTitle)}]};
+    const optOut = isOptOutTopLevel
+      ? `\n\n (Top level site opt-out: ${Number(optOutPercentage)}% - [learn more](gracePeriodStagedControlExplainer))`
+      : '';
+    return {
+      file: `cookieWarnMetadataGrant${operation === 'SetCookie' ? 'Set' : 'Read'}.md`,
+      substitutions: new Map([['PLACEHOLDER_topleveloptout', optOut]]),
+      links: [{link: `${MDN}/Web/Privacy/Guides/Third-party_cookies`, linkTitle: i18nString(UIStrings.linkTitle)}],
+    };
   }
-
 }

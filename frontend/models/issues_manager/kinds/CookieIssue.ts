@@ -4,18 +4,25 @@ import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {getSubCategory} from '#models/issues_manager/CookieIssueSubCategory.ts';
+import type {IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {entityDataSet} from '#models/third_parties/entityDataSet.ts';
-import {getSubCategory} from '../CookieIssueSubCategory.ts';
-import type {IssueCategory, IssueKind} from '../Issue.ts';
-import type {MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
 import {describeCookieCode} from './cookieDescriptions.ts';
 import {fromDetails, listOf, ReportedIssue} from './ReportedIssue.ts';
 
 /** Like all that the browser writes to the Console, these are not translated. */
-const consoleTpcdErrorMessage = 'Third-party cookie is blocked in Vavezo either because of Vavezo flags or browser configuration.';
-const consoleTpcdWarningMessage = 'Vavezo is moving towards a new experience that allows users to choose to browse without third-party cookies.';
+const consoleTpcdErrorMessage =
+  'Third-party cookie is blocked in Vavezo either because of Vavezo flags or browser configuration.';
+const consoleTpcdWarningMessage =
+  'Vavezo is moving towards a new experience that allows users to choose to browse without third-party cookies.';
 
-export const CookieReportStatus = Object.freeze({BLOCKED: 0, ALLOWED: 1, ALLOWED_BY_GRACE_PERIOD: 2, ALLOWED_BY_HEURISTICS: 3});
+export const CookieReportStatus = Object.freeze({
+  BLOCKED: 0,
+  ALLOWED: 1,
+  ALLOWED_BY_GRACE_PERIOD: 2,
+  ALLOWED_BY_HEURISTICS: 3,
+});
 export type CookieReportStatus = (typeof CookieReportStatus)[keyof typeof CookieReportStatus];
 
 export interface CookieReportEntry {
@@ -43,7 +50,11 @@ export class CookieIssue extends ReportedIssue<Details> {
   }
 
   /** One for each reason. Of a cookie that was excluded, the warnings only say more exactly why. */
-  static createIssuesFromCookieIssueDetails(details: Details, model: IssuesModel | null, issueId?: Protocol.Audits.IssueId): CookieIssue[] {
+  static createIssuesFromCookieIssueDetails(
+    details: Details,
+    model: IssuesModel | null,
+    issueId?: Protocol.Audits.IssueId,
+  ): CookieIssue[] {
     const {cookieExclusionReasons: exclusions, cookieWarningReasons: warnings, operation, cookieUrl} = details;
     const [reasons, context] = exclusions.length ? [exclusions, warnings] : [warnings, []];
     return reasons.flatMap(reason => {
@@ -53,7 +64,12 @@ export class CookieIssue extends ReportedIssue<Details> {
   }
 
   /** Null for a cookie that was left out just as its `SameSite` attribute asks. */
-  static codeForCookieIssueDetails(reason: string, warnings: readonly string[], operation: Protocol.Audits.CookieOperation, cookieUrl = ''): string | null {
+  static codeForCookieIssueDetails(
+    reason: string,
+    warnings: readonly string[],
+    operation: Protocol.Audits.CookieOperation,
+    cookieUrl = '',
+  ): string | null {
     const secure = /^(https|wss):/i.test(cookieUrl) ? 'Secure' : 'Insecure';
     const code = (...parts: string[]) => ['CookieIssue', ...parts].join('::');
     if (SAME_SITE_EXCLUSIONS.includes(reason)) {
@@ -74,7 +90,9 @@ export class CookieIssue extends ReportedIssue<Details> {
     if (isCrossDowngrade(reason)) {
       return code('WarnCrossDowngrade', operation, secure);
     }
-    return reason === 'ExcludePortMismatch' || reason === 'ExcludeSchemeMismatch' ? code(reason) : code(reason, operation);
+    return reason === 'ExcludePortMismatch' || reason === 'ExcludeSchemeMismatch'
+      ? code(reason)
+      : code(reason, operation);
   }
 
   static getSubCategory = getSubCategory;
@@ -157,7 +175,11 @@ export class CookieIssue extends ReportedIssue<Details> {
 }
 
 /** Whether the cookie belongs to another site than the page, or is used within another site's frame. */
-export function isCausedByThirdParty(outermostFrame: Pick<ResourceTreeFrame, 'domainAndRegistry'> | null, cookieUrl?: string, siteForCookies?: string): boolean {
+export function isCausedByThirdParty(
+  outermostFrame: Pick<ResourceTreeFrame, 'domainAndRegistry'> | null,
+  cookieUrl?: string,
+  siteForCookies?: string,
+): boolean {
   // A frame of another site has no site for cookies. Without a page, the question is asked again when there is one.
   if (!outermostFrame || !siteForCookies) {
     return true;

@@ -1,8 +1,11 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueCategory, IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription, resolveLazyDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
+import {
+  type MarkdownIssueDescription,
+  resolveLazyDescription,
+} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, listOf, MDN, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -15,7 +18,16 @@ const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str
 
 /** Errors that share an explanation. Any other is a group of its own. */
 const GROUPS: Record<string, string[]> = {
-  InvalidHeaders: ['MissingAllowOriginHeader', 'MultipleAllowOriginValues', 'InvalidAllowOriginValue', 'PreflightMissingAllowOriginHeader', 'PreflightMultipleAllowOriginValues', 'PreflightInvalidAllowOriginValue', 'InvalidAllowMethodsPreflightResponse', 'InvalidAllowHeadersPreflightResponse'],
+  InvalidHeaders: [
+    'MissingAllowOriginHeader',
+    'MultipleAllowOriginValues',
+    'InvalidAllowOriginValue',
+    'PreflightMissingAllowOriginHeader',
+    'PreflightMultipleAllowOriginValues',
+    'PreflightInvalidAllowOriginValue',
+    'InvalidAllowMethodsPreflightResponse',
+    'InvalidAllowHeadersPreflightResponse',
+  ],
   WildcardOriginWithCredentials: ['WildcardOriginNotAllowed', 'PreflightWildcardOriginNotAllowed'],
   PreflightResponseInvalid: ['PreflightInvalidStatus', 'PreflightDisallowedRedirect', 'InvalidResponse'],
   OriginMismatch: ['AllowOriginMismatch', 'PreflightAllowOriginMismatch'],
@@ -29,8 +41,14 @@ function groupOf(error: string): string {
 }
 
 const CORS = {link: `${MDN}/Web/HTTP/Guides/CORS`, linkTitle: i18nLazyString(UIStrings.cors)};
-const PNA = {link: 'https://wicg.github.io/private-network-access/', linkTitle: i18nLazyString(UIStrings.privateNetworkAccess)};
-const LNA = {link: 'https://wicg.github.io/local-network-access/', linkTitle: i18nLazyString(UIStrings.localNetworkAccess)};
+const PNA = {
+  link: 'https://wicg.github.io/private-network-access/',
+  linkTitle: i18nLazyString(UIStrings.privateNetworkAccess),
+};
+const LNA = {
+  link: 'https://wicg.github.io/local-network-access/',
+  linkTitle: i18nLazyString(UIStrings.localNetworkAccess),
+};
 
 const DESCRIPTIONS: Record<string, [name: string, link: typeof CORS] | undefined> = {
   InsecurePrivateNetwork: ['InsecurePrivateNetwork', PNA],
@@ -58,7 +76,9 @@ export class CorsIssue extends ReportedIssue<Protocol.Audits.CorsIssueDetails> {
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): CorsIssue[] {
-    return fromDetails(issue.details.corsIssueDetails, 'Cors issue without details received.', details => [new CorsIssue(details, model, issue.issueId)]);
+    return fromDetails(issue.details.corsIssueDetails, 'Cors issue without details received.', details => [
+      new CorsIssue(details, model, issue.issueId),
+    ]);
   }
 
   override getCategory(): IssueCategory {
@@ -83,5 +103,4 @@ export class CorsIssue extends ReportedIssue<Protocol.Audits.CorsIssueDetails> {
     const [name, link] = DESCRIPTIONS[this.group()] ?? [];
     return link ? resolveLazyDescription({file: `cors${name}.md`, links: [link]}) : null;
   }
-
 }

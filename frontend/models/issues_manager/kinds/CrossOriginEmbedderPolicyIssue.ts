@@ -1,8 +1,12 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueCategory, IssueKind} from '../Issue.ts';
-import {type LazyMarkdownIssueDescription, type MarkdownIssueDescription, resolveLazyDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
+import {
+  type LazyMarkdownIssueDescription,
+  type MarkdownIssueDescription,
+  resolveLazyDescription,
+} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, listOf, MDN, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -16,9 +20,15 @@ const COOP = {link: `${MDN}/Web/API/Window/crossOriginIsolated`, linkTitle: i18n
 const SITE = {link: `${MDN}/Glossary/Site`, linkTitle: i18nLazyString(UIStrings.sameSiteAndSameOrigin)};
 
 const DESCRIPTIONS = new Map<string, LazyMarkdownIssueDescription>([
-  ['CorpNotSameOriginAfterDefaultedToSameOriginByCoep', {file: 'CoepCorpNotSameOriginAfterDefaultedToSameOriginByCoep.md', links: [COOP, SITE]}],
+  [
+    'CorpNotSameOriginAfterDefaultedToSameOriginByCoep',
+    {file: 'CoepCorpNotSameOriginAfterDefaultedToSameOriginByCoep.md', links: [COOP, SITE]},
+  ],
   ['CoepFrameResourceNeedsCoepHeader', {file: 'CoepFrameResourceNeedsCoepHeader.md', links: [COOP]}],
-  ['CoopSandboxedIFrameCannotNavigateToCoopPage', {file: 'CoepCoopSandboxedIframeCannotNavigateToCoopPage.md', links: [COOP]}],
+  [
+    'CoopSandboxedIFrameCannotNavigateToCoopPage',
+    {file: 'CoepCoopSandboxedIframeCannotNavigateToCoopPage.md', links: [COOP]},
+  ],
   ['CorpNotSameSite', {file: 'CoepCorpNotSameSite.md', links: [COOP, SITE]}],
   ['CorpNotSameOrigin', {file: 'CoepCorpNotSameOrigin.md', links: [COOP, SITE]}],
 ]);
@@ -30,8 +40,15 @@ export class CrossOriginEmbedderPolicyIssue extends ReportedIssue<Protocol.Audit
   }
 
   /** None for a response that was blocked for another kind of reason. */
-  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): CrossOriginEmbedderPolicyIssue[] {
-    return fromDetails(issue.details.blockedByResponseIssueDetails, 'BlockedByResponse issue without details received.', details => DESCRIPTIONS.has(details.reason) ? [new CrossOriginEmbedderPolicyIssue(details, model)] : []);
+  static fromInspectorIssue(
+    model: IssuesModel | null,
+    issue: Protocol.Audits.InspectorIssue,
+  ): CrossOriginEmbedderPolicyIssue[] {
+    return fromDetails(
+      issue.details.blockedByResponseIssueDetails,
+      'BlockedByResponse issue without details received.',
+      details => (DESCRIPTIONS.has(details.reason) ? [new CrossOriginEmbedderPolicyIssue(details, model)] : []),
+    );
   }
 
   override primaryKey(): string {

@@ -1,10 +1,10 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
-import {fromDetails, listOf, ReportedIssue} from './ReportedIssue.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {deprecationMessage} from './Deprecation.ts';
+import {fromDetails, listOf, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
   title: 'Deprecated feature used',
@@ -19,7 +19,11 @@ export class DeprecationIssue extends ReportedIssue<Protocol.Audits.DeprecationI
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): DeprecationIssue[] {
-    return fromDetails(issue.details.deprecationIssueDetails, 'Deprecation issue without details received.', details => [new DeprecationIssue(details, model)]);
+    return fromDetails(
+      issue.details.deprecationIssueDetails,
+      'Deprecation issue without details received.',
+      details => [new DeprecationIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -31,8 +35,10 @@ export class DeprecationIssue extends ReportedIssue<Protocol.Audits.DeprecationI
   }
 
   getDescription(): MarkdownIssueDescription {
-    const substitutions = new Map([['PLACEHOLDER_title', i18nString(UIStrings.title)], ['PLACEHOLDER_message', deprecationMessage(this.details().type)]]);
+    const substitutions = new Map([
+      ['PLACEHOLDER_title', i18nString(UIStrings.title)],
+      ['PLACEHOLDER_message', deprecationMessage(this.details().type)],
+    ]);
     return {file: 'deprecation.md', substitutions, links: []};
   }
-
 }

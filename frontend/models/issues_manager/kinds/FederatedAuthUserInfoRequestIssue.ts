@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -12,17 +12,40 @@ const str_ = i18n.registerUIStrings('models/issues_manager/kinds/FederatedAuthUs
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The reasons that have a description. */
-const DESCRIBED = new Set(['NotSameOrigin', 'NotIframe', 'NotPotentiallyTrustworthy', 'NoApiPermission', 'NotSignedInWithIdp', 'NoAccountSharingPermission', 'InvalidConfigOrWellKnown', 'InvalidAccountsResponse', 'NoReturningUserFromFetchedAccounts']);
-
+const DESCRIBED = new Set([
+  'NotSameOrigin',
+  'NotIframe',
+  'NotPotentiallyTrustworthy',
+  'NoApiPermission',
+  'NotSignedInWithIdp',
+  'NoAccountSharingPermission',
+  'InvalidConfigOrWellKnown',
+  'InvalidAccountsResponse',
+  'NoReturningUserFromFetchedAccounts',
+]);
 
 /** An identity provider's frame was refused the user's details. */
 export class FederatedAuthUserInfoRequestIssue extends ReportedIssue<Protocol.Audits.FederatedAuthUserInfoRequestIssueDetails> {
   constructor(details: Protocol.Audits.FederatedAuthUserInfoRequestIssueDetails, model: IssuesModel | null) {
-    super({code: 'FederatedAuthUserInfoRequestIssue', umaCode: `FederatedAuthUserInfoRequestIssue::${details.federatedAuthUserInfoRequestIssueReason}`}, details, model);
+    super(
+      {
+        code: 'FederatedAuthUserInfoRequestIssue',
+        umaCode: `FederatedAuthUserInfoRequestIssue::${details.federatedAuthUserInfoRequestIssueReason}`,
+      },
+      details,
+      model,
+    );
   }
 
-  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): FederatedAuthUserInfoRequestIssue[] {
-    return fromDetails(issue.details.federatedAuthUserInfoRequestIssueDetails, 'Federated auth user info request issue without details received.', details => [new FederatedAuthUserInfoRequestIssue(details, model)]);
+  static fromInspectorIssue(
+    model: IssuesModel | null,
+    issue: Protocol.Audits.InspectorIssue,
+  ): FederatedAuthUserInfoRequestIssue[] {
+    return fromDetails(
+      issue.details.federatedAuthUserInfoRequestIssueDetails,
+      'Federated auth user info request issue without details received.',
+      details => [new FederatedAuthUserInfoRequestIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -34,5 +57,4 @@ export class FederatedAuthUserInfoRequestIssue extends ReportedIssue<Protocol.Au
     const links = [{link: 'https://w3c-fedid.github.io/FedCM/', linkTitle: i18nString(UIStrings.linkTitle)}];
     return DESCRIBED.has(reason) ? {file: `federatedAuthUserInfoRequest${reason}.md`, links} : null;
   }
-
 }

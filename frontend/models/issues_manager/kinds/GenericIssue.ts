@@ -1,8 +1,12 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueCategory, IssueKind} from '../Issue.ts';
-import {type LazyMarkdownIssueDescription, type MarkdownIssueDescription, resolveLazyDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
+import {
+  type LazyMarkdownIssueDescription,
+  type MarkdownIssueDescription,
+  resolveLazyDescription,
+} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, listOf, MDN, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -15,23 +19,53 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/GenericIssue', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-const LABEL_FOR = {link: 'https://html.spec.whatwg.org/multipage/forms.html#attr-label-for', linkTitle: i18n.lockedLazyString('HTML Standard')};
-const AUTOFILL = {link: 'https://html.spec.whatwg.org/multipage/form-control-infrastructure.html#autofill', linkTitle: i18nLazyString(UIStrings.autofill)};
+const LABEL_FOR = {
+  link: 'https://html.spec.whatwg.org/multipage/forms.html#attr-label-for',
+  linkTitle: i18n.lockedLazyString('HTML Standard'),
+};
+const AUTOFILL = {
+  link: 'https://html.spec.whatwg.org/multipage/form-control-infrastructure.html#autofill',
+  linkTitle: i18nLazyString(UIStrings.autofill),
+};
 const LABEL = {link: `${MDN}/Web/HTML/Element/label`, linkTitle: i18nLazyString(UIStrings.label)};
 const INPUT = {link: `${MDN}/Web/HTML/Element/input`, linkTitle: i18nLazyString(UIStrings.input)};
-const AUTOCOMPLETE = {link: `${MDN}/Web/HTML/Attributes/autocomplete#values`, linkTitle: i18nLazyString(UIStrings.autocomplete)};
+const AUTOCOMPLETE = {
+  link: `${MDN}/Web/HTML/Attributes/autocomplete#values`,
+  linkTitle: i18nLazyString(UIStrings.autocomplete),
+};
 const ORB = {link: `${MDN}/Web/HTTP/Guides/Cross-Origin_Resource_Policy`, linkTitle: i18nLazyString(UIStrings.corb)};
 
 export const genericFormLabelForNameError = {file: 'genericFormLabelForNameError.md', links: [LABEL_FOR]};
 export const genericFormInputWithNoLabelError = {file: 'genericFormInputWithNoLabelError.md', links: []};
-export const genericFormAutocompleteAttributeEmptyError = {file: 'genericFormAutocompleteAttributeEmptyError.md', links: []};
+export const genericFormAutocompleteAttributeEmptyError = {
+  file: 'genericFormAutocompleteAttributeEmptyError.md',
+  links: [],
+};
 export const genericFormDuplicateIdForInputError = {file: 'genericFormDuplicateIdForInputError.md', links: [AUTOFILL]};
-export const genericFormAriaLabelledByToNonExistingId = {file: 'genericFormAriaLabelledByToNonExistingId.md', links: [LABEL]};
-export const genericFormEmptyIdAndNameAttributesForInputError = {file: 'genericFormEmptyIdAndNameAttributesForInputError.md', links: [INPUT]};
-export const genericFormInputAssignedAutocompleteValueToIdOrNameAttributeError = {file: 'genericFormInputAssignedAutocompleteValueToIdOrNameAttributeError.md', links: [AUTOCOMPLETE]};
-export const genericFormLabelForMatchesNonExistingIdError = {file: 'genericFormLabelForMatchesNonExistingIdError.md', links: [LABEL]};
-export const genericFormLabelHasNeitherForNorNestedInput = {file: 'genericFormLabelHasNeitherForNorNestedInput.md', links: [LABEL]};
-export const genericFormInputHasWrongButWellIntendedAutocompleteValue = {file: 'genericFormInputHasWrongButWellIntendedAutocompleteValueError.md', links: [AUTOCOMPLETE]};
+export const genericFormAriaLabelledByToNonExistingId = {
+  file: 'genericFormAriaLabelledByToNonExistingId.md',
+  links: [LABEL],
+};
+export const genericFormEmptyIdAndNameAttributesForInputError = {
+  file: 'genericFormEmptyIdAndNameAttributesForInputError.md',
+  links: [INPUT],
+};
+export const genericFormInputAssignedAutocompleteValueToIdOrNameAttributeError = {
+  file: 'genericFormInputAssignedAutocompleteValueToIdOrNameAttributeError.md',
+  links: [AUTOCOMPLETE],
+};
+export const genericFormLabelForMatchesNonExistingIdError = {
+  file: 'genericFormLabelForMatchesNonExistingIdError.md',
+  links: [LABEL],
+};
+export const genericFormLabelHasNeitherForNorNestedInput = {
+  file: 'genericFormLabelHasNeitherForNorNestedInput.md',
+  links: [LABEL],
+};
+export const genericFormInputHasWrongButWellIntendedAutocompleteValue = {
+  file: 'genericFormInputHasWrongButWellIntendedAutocompleteValueError.md',
+  links: [AUTOCOMPLETE],
+};
 export const genericResponseWasBlockedbyORB = {file: 'genericResponseWasBlockedByORB.md', links: [ORB]};
 
 type Entry = [description: LazyMarkdownIssueDescription, kind?: IssueKind];
@@ -43,21 +77,33 @@ const ENTRIES = new Map<string, Entry>([
   ['FormDuplicateIdForInputError', [genericFormDuplicateIdForInputError, 'PageError']],
   ['FormAriaLabelledByToNonExistingId', [genericFormAriaLabelledByToNonExistingId]],
   ['FormEmptyIdAndNameAttributesForInputError', [genericFormEmptyIdAndNameAttributesForInputError]],
-  ['FormInputAssignedAutocompleteValueToIdOrNameAttributeError', [genericFormInputAssignedAutocompleteValueToIdOrNameAttributeError]],
+  [
+    'FormInputAssignedAutocompleteValueToIdOrNameAttributeError',
+    [genericFormInputAssignedAutocompleteValueToIdOrNameAttributeError],
+  ],
   ['FormLabelForMatchesNonExistingIdError', [genericFormLabelForMatchesNonExistingIdError, 'PageError']],
   ['FormLabelHasNeitherForNorNestedInput', [genericFormLabelHasNeitherForNorNestedInput]],
-  ['FormInputHasWrongButWellIntendedAutocompleteValueError', [genericFormInputHasWrongButWellIntendedAutocompleteValue]],
+  [
+    'FormInputHasWrongButWellIntendedAutocompleteValueError',
+    [genericFormInputHasWrongButWellIntendedAutocompleteValue],
+  ],
   ['ResponseWasBlockedByORB', [genericResponseWasBlockedbyORB]],
 ]);
 
 /** Mostly a form that browsers and assistive technology cannot make sense of. */
 export class GenericIssue extends ReportedIssue<Protocol.Audits.GenericIssueDetails> {
-  constructor(details: Protocol.Audits.GenericIssueDetails, model: IssuesModel | null, issueId?: Protocol.Audits.IssueId) {
+  constructor(
+    details: Protocol.Audits.GenericIssueDetails,
+    model: IssuesModel | null,
+    issueId?: Protocol.Audits.IssueId,
+  ) {
     super(`GenericIssue::${details.errorType}`, details, model, issueId);
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): GenericIssue[] {
-    return fromDetails(issue.details.genericIssueDetails, 'Generic issue without details received.', details => [new GenericIssue(details, model, issue.issueId)]);
+    return fromDetails(issue.details.genericIssueDetails, 'Generic issue without details received.', details => [
+      new GenericIssue(details, model, issue.issueId),
+    ]);
   }
 
   override primaryKey(): string {
@@ -88,5 +134,4 @@ export class GenericIssue extends ReportedIssue<Protocol.Audits.GenericIssueDeta
     // Later versions of the protocol end every form error's name with the word.
     return ENTRIES.get(type) ?? ENTRIES.get(type.replace(/Error$/, ''));
   }
-
 }

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueCategory, IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -18,7 +18,9 @@ export class HeavyAdIssue extends ReportedIssue<Protocol.Audits.HeavyAdIssueDeta
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): HeavyAdIssue[] {
-    return fromDetails(issue.details.heavyAdIssueDetails, 'Heavy Ad issue without details received.', details => [new HeavyAdIssue(details, model)]);
+    return fromDetails(issue.details.heavyAdIssueDetails, 'Heavy Ad issue without details received.', details => [
+      new HeavyAdIssue(details, model),
+    ]);
   }
 
   override primaryKey(): string {
@@ -34,7 +36,9 @@ export class HeavyAdIssue extends ReportedIssue<Protocol.Audits.HeavyAdIssueDeta
   }
 
   getDescription(): MarkdownIssueDescription {
-    return {file: 'heavyAd.md', links: [{link: 'https://wicg.github.io/intervention-reporting/', linkTitle: i18nString(UIStrings.linkTitle)}]};
+    return {
+      file: 'heavyAd.md',
+      links: [{link: 'https://wicg.github.io/intervention-reporting/', linkTitle: i18nString(UIStrings.linkTitle)}],
+    };
   }
-
 }

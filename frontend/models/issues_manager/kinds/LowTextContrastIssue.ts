@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueCategory, IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, MDN, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -29,7 +29,11 @@ export class LowTextContrastIssue extends ReportedIssue<LowTextContrastIssueDeta
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): LowTextContrastIssue[] {
-    return fromDetails((issue.details as {lowTextContrastIssueDetails?: LowTextContrastIssueDetails}).lowTextContrastIssueDetails, 'LowTextContrast issue without details received.', details => [new LowTextContrastIssue(details, model)]);
+    return fromDetails(
+      (issue.details as {lowTextContrastIssueDetails?: LowTextContrastIssueDetails}).lowTextContrastIssueDetails,
+      'LowTextContrast issue without details received.',
+      details => [new LowTextContrastIssue(details, model)],
+    );
   }
 
   override primaryKey(): string {
@@ -45,7 +49,14 @@ export class LowTextContrastIssue extends ReportedIssue<LowTextContrastIssueDeta
   }
 
   getDescription(): MarkdownIssueDescription {
-    return {file: 'LowTextContrast.md', links: [{link: `${MDN}/Web/Accessibility/Guides/Understanding_WCAG/Perceivable/Color_contrast`, linkTitle: i18nString(UIStrings.linkTitle)}]};
+    return {
+      file: 'LowTextContrast.md',
+      links: [
+        {
+          link: `${MDN}/Web/Accessibility/Guides/Understanding_WCAG/Perceivable/Color_contrast`,
+          linkTitle: i18nString(UIStrings.linkTitle),
+        },
+      ],
+    };
   }
-
 }

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueCategory, IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, listOf, MDN, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -18,7 +18,11 @@ export class MixedContentIssue extends ReportedIssue<Protocol.Audits.MixedConten
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): MixedContentIssue[] {
-    return fromDetails(issue.details.mixedContentIssueDetails, 'Mixed content issue without details received.', details => [new MixedContentIssue(details, model)]);
+    return fromDetails(
+      issue.details.mixedContentIssueDetails,
+      'Mixed content issue without details received.',
+      details => [new MixedContentIssue(details, model)],
+    );
   }
 
   getDetails(): Protocol.Audits.MixedContentIssueDetails {
@@ -38,7 +42,9 @@ export class MixedContentIssue extends ReportedIssue<Protocol.Audits.MixedConten
   }
 
   getDescription(): MarkdownIssueDescription {
-    return {file: 'mixedContent.md', links: [{link: `${MDN}/Web/Security/Mixed_content`, linkTitle: i18nString(UIStrings.linkTitle)}]};
+    return {
+      file: 'mixedContent.md',
+      links: [{link: `${MDN}/Web/Security/Mixed_content`, linkTitle: i18nString(UIStrings.linkTitle)}],
+    };
   }
-
 }

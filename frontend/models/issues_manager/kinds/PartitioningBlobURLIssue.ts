@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, MDN, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -17,8 +17,15 @@ export class PartitioningBlobURLIssue extends ReportedIssue<Protocol.Audits.Part
     super('PartitioningBlobURLIssue', details, model);
   }
 
-  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): PartitioningBlobURLIssue[] {
-    return fromDetails(issue.details.partitioningBlobURLIssueDetails, 'Partitioning BlobURL issue without details received.', details => [new PartitioningBlobURLIssue(details, model)]);
+  static fromInspectorIssue(
+    model: IssuesModel | null,
+    issue: Protocol.Audits.InspectorIssue,
+  ): PartitioningBlobURLIssue[] {
+    return fromDetails(
+      issue.details.partitioningBlobURLIssueDetails,
+      'Partitioning BlobURL issue without details received.',
+      details => [new PartitioningBlobURLIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -27,7 +34,14 @@ export class PartitioningBlobURLIssue extends ReportedIssue<Protocol.Audits.Part
 
   getDescription(): MarkdownIssueDescription {
     const isFetch = this.details().partitioningBlobURLInfo === 'BlockedCrossPartitionFetching';
-    return {file: `${isFetch ? 'fetching' : 'navigating'}PartitionedBlobURL.md`, links: [{link: `${MDN}/Web/URI/Reference/Schemes/blob#storage_partitioning`, linkTitle: i18nString(UIStrings.linkTitle)}]};
+    return {
+      file: `${isFetch ? 'fetching' : 'navigating'}PartitionedBlobURL.md`,
+      links: [
+        {
+          link: `${MDN}/Web/URI/Reference/Schemes/blob#storage_partitioning`,
+          linkTitle: i18nString(UIStrings.linkTitle),
+        },
+      ],
+    };
   }
-
 }

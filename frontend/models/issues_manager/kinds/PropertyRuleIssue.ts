@@ -1,10 +1,14 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, listOf, ReportedIssue} from './ReportedIssue.ts';
 
-const DESCRIPTORS = new Map([['InvalidInherits', 'inherits'], ['InvalidInitialValue', 'initial-value'], ['InvalidSyntax', 'syntax']]);
+const DESCRIPTORS = new Map([
+  ['InvalidInherits', 'inherits'],
+  ['InvalidInitialValue', 'initial-value'],
+  ['InvalidSyntax', 'syntax'],
+]);
 
 /** An `@property` rule is ignored. Each is explained by itself, so its code holds all its details. */
 export class PropertyRuleIssue extends ReportedIssue<Protocol.Audits.PropertyRuleIssueDetails> {
@@ -13,7 +17,11 @@ export class PropertyRuleIssue extends ReportedIssue<Protocol.Audits.PropertyRul
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): PropertyRuleIssue[] {
-    return fromDetails(issue.details.propertyRuleIssueDetails, 'Property rule issue without details received', details => [new PropertyRuleIssue(details, model)]);
+    return fromDetails(
+      issue.details.propertyRuleIssueDetails,
+      'Property rule issue without details received',
+      details => [new PropertyRuleIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -41,5 +49,4 @@ export class PropertyRuleIssue extends ReportedIssue<Protocol.Audits.PropertyRul
     const property = this.getPropertyName() + (propertyValue ? `: ${propertyValue}` : '');
     return {file: 'propertyRuleIssue.md', substitutions: new Map([['PLACEHOLDER_property', property]]), links: []};
   }
-
 }

@@ -1,6 +1,6 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import {Issue, type IssueCategory} from '../Issue.ts';
+import {Issue, type IssueCategory} from '#models/issues_manager/Issue.ts';
 
 export const MDN = 'https://developer.mozilla.org/en-US/docs';
 
@@ -32,7 +32,11 @@ export abstract class ReportedIssue<Details> extends Issue {
 }
 
 /** A report that lacks its record gives the warning and no issue. */
-export function fromDetails<Details, T>(details: Details | undefined, warning: string, create: (details: Details) => T[]): T[] {
+export function fromDetails<Details, T>(
+  details: Details | undefined,
+  warning: string,
+  create: (details: Details) => T[],
+): T[] {
   if (!details) {
     console.warn(warning);
     return [];

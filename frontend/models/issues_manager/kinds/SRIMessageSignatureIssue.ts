@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, listOf, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -13,10 +13,36 @@ const str_ = i18n.registerUIStrings('models/issues_manager/kinds/SRIMessageSigna
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The errors that have a description. */
-const DESCRIBED = new Set(['MissingSignatureHeader', 'MissingSignatureInputHeader', 'InvalidSignatureHeader', 'InvalidSignatureInputHeader', 'SignatureHeaderValueIsNotByteSequence', 'SignatureHeaderValueIsParameterized', 'SignatureHeaderValueIsIncorrectLength', 'SignatureInputHeaderMissingLabel', 'SignatureInputHeaderValueNotInnerList', 'SignatureInputHeaderValueMissingComponents', 'SignatureInputHeaderInvalidComponentType', 'SignatureInputHeaderInvalidComponentName', 'SignatureInputHeaderInvalidHeaderComponentParameter', 'SignatureInputHeaderInvalidDerivedComponentParameter', 'SignatureInputHeaderKeyIdLength', 'SignatureInputHeaderInvalidParameter', 'SignatureInputHeaderMissingRequiredParameters', 'ValidationFailedSignatureExpired', 'ValidationFailedInvalidLength', 'ValidationFailedSignatureMismatch', 'ValidationFailedIntegrityMismatch']);
+const DESCRIBED = new Set([
+  'MissingSignatureHeader',
+  'MissingSignatureInputHeader',
+  'InvalidSignatureHeader',
+  'InvalidSignatureInputHeader',
+  'SignatureHeaderValueIsNotByteSequence',
+  'SignatureHeaderValueIsParameterized',
+  'SignatureHeaderValueIsIncorrectLength',
+  'SignatureInputHeaderMissingLabel',
+  'SignatureInputHeaderValueNotInnerList',
+  'SignatureInputHeaderValueMissingComponents',
+  'SignatureInputHeaderInvalidComponentType',
+  'SignatureInputHeaderInvalidComponentName',
+  'SignatureInputHeaderInvalidHeaderComponentParameter',
+  'SignatureInputHeaderInvalidDerivedComponentParameter',
+  'SignatureInputHeaderKeyIdLength',
+  'SignatureInputHeaderInvalidParameter',
+  'SignatureInputHeaderMissingRequiredParameters',
+  'ValidationFailedSignatureExpired',
+  'ValidationFailedInvalidLength',
+  'ValidationFailedSignatureMismatch',
+  'ValidationFailedIntegrityMismatch',
+]);
 
 /** What the description quotes. It is in the code, so that issues with different quotes are not shown as one. */
-function mismatchOf({error, signatureBase, integrityAssertions}: Protocol.Audits.SRIMessageSignatureIssueDetails): string {
+function mismatchOf({
+  error,
+  signatureBase,
+  integrityAssertions,
+}: Protocol.Audits.SRIMessageSignatureIssueDetails): string {
   if (error === 'ValidationFailedSignatureMismatch') {
     return signatureBase;
   }
@@ -26,11 +52,25 @@ function mismatchOf({error, signatureBase, integrityAssertions}: Protocol.Audits
 /** A response's signature is malformed or does not hold. */
 export class SRIMessageSignatureIssue extends ReportedIssue<Protocol.Audits.SRIMessageSignatureIssueDetails> {
   constructor(details: Protocol.Audits.SRIMessageSignatureIssueDetails, model: IssuesModel | null) {
-    super({code: `SRIMessageSignatureIssue::${details.error}${mismatchOf(details)}`, umaCode: `SRIMessageSignatureIssue::${details.error}`}, details, model);
+    super(
+      {
+        code: `SRIMessageSignatureIssue::${details.error}${mismatchOf(details)}`,
+        umaCode: `SRIMessageSignatureIssue::${details.error}`,
+      },
+      details,
+      model,
+    );
   }
 
-  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): SRIMessageSignatureIssue[] {
-    return fromDetails(issue.details.sriMessageSignatureIssueDetails, 'SRI Message Signature issue without details received.', details => [new SRIMessageSignatureIssue(details, model)]);
+  static fromInspectorIssue(
+    model: IssuesModel | null,
+    issue: Protocol.Audits.InspectorIssue,
+  ): SRIMessageSignatureIssue[] {
+    return fromDetails(
+      issue.details.sriMessageSignatureIssueDetails,
+      'SRI Message Signature issue without details received.',
+      details => [new SRIMessageSignatureIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -58,5 +98,4 @@ export class SRIMessageSignatureIssue extends ReportedIssue<Protocol.Audits.SRIM
     ];
     return {file: `sri${error}.md`, substitutions, links};
   }
-
 }

@@ -1,7 +1,7 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, ReportedIssue} from './ReportedIssue.ts';
 
 export interface SelectElementAccessibilityIssueDetails {
@@ -11,7 +11,13 @@ export interface SelectElementAccessibilityIssueDetails {
 }
 
 /** The reasons that concern a `select`. */
-const DESCRIBED = new Set(['DisallowedSelectChild', 'DisallowedOptGroupChild', 'NonPhrasingContentOptionChild', 'InteractiveContentOptionChild', 'InteractiveContentLegendChild']);
+const DESCRIBED = new Set([
+  'DisallowedSelectChild',
+  'DisallowedOptGroupChild',
+  'NonPhrasingContentOptionChild',
+  'InteractiveContentOptionChild',
+  'InteractiveContentLegendChild',
+]);
 
 /** Later versions of the protocol report it under a name that is not about `select` alone. */
 function detailsOf({details}: Protocol.Audits.InspectorIssue): SelectElementAccessibilityIssueDetails | undefined {
@@ -19,17 +25,27 @@ function detailsOf({details}: Protocol.Audits.InspectorIssue): SelectElementAcce
     const {elementAccessibilityIssueReason, ...rest} = details.elementAccessibilityIssueDetails;
     return {...rest, selectElementAccessibilityIssueReason: elementAccessibilityIssueReason};
   }
-  return (details as {selectElementAccessibilityIssueDetails?: SelectElementAccessibilityIssueDetails}).selectElementAccessibilityIssueDetails;
+  return (details as {selectElementAccessibilityIssueDetails?: SelectElementAccessibilityIssueDetails})
+    .selectElementAccessibilityIssueDetails;
 }
 
 /** A `select` element holds content that keyboards and screen readers cannot reach. */
 export class SelectElementAccessibilityIssue extends ReportedIssue<SelectElementAccessibilityIssueDetails> {
-  constructor(details: SelectElementAccessibilityIssueDetails, model: IssuesModel | null, issueId?: Protocol.Audits.IssueId) {
+  constructor(
+    details: SelectElementAccessibilityIssueDetails,
+    model: IssuesModel | null,
+    issueId?: Protocol.Audits.IssueId,
+  ) {
     super(`SelectElementAccessibilityIssue::${details.selectElementAccessibilityIssueReason}`, details, model, issueId);
   }
 
-  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): SelectElementAccessibilityIssue[] {
-    return fromDetails(detailsOf(issue), 'Select Element Accessibility issue without details received.', details => [new SelectElementAccessibilityIssue(details, model, issue.issueId)]);
+  static fromInspectorIssue(
+    model: IssuesModel | null,
+    issue: Protocol.Audits.InspectorIssue,
+  ): SelectElementAccessibilityIssue[] {
+    return fromDetails(detailsOf(issue), 'Select Element Accessibility issue without details received.', details => [
+      new SelectElementAccessibilityIssue(details, model, issue.issueId),
+    ]);
   }
 
   getKind(): IssueKind {
@@ -46,8 +62,9 @@ export class SelectElementAccessibilityIssue extends ReportedIssue<SelectElement
     if (!DESCRIBED.has(reason)) {
       return null;
     }
-    const name = this.isInteractiveContentAttributesSelectDescendantIssue() ? 'InteractiveContentAttributesSelectDescendant' : reason;
+    const name = this.isInteractiveContentAttributesSelectDescendantIssue()
+      ? 'InteractiveContentAttributesSelectDescendant'
+      : reason;
     return {file: `selectElementAccessibility${name}.md`, links: []};
   }
-
 }

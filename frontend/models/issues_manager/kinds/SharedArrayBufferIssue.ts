@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, MDN, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -17,8 +17,15 @@ export class SharedArrayBufferIssue extends ReportedIssue<Protocol.Audits.Shared
     super({code: 'SharedArrayBufferIssue', umaCode: `SharedArrayBufferIssue::${details.type}`}, details, model);
   }
 
-  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): SharedArrayBufferIssue[] {
-    return fromDetails(issue.details.sharedArrayBufferIssueDetails, 'SAB transfer issue without details received.', details => [new SharedArrayBufferIssue(details, model)]);
+  static fromInspectorIssue(
+    model: IssuesModel | null,
+    issue: Protocol.Audits.InspectorIssue,
+  ): SharedArrayBufferIssue[] {
+    return fromDetails(
+      issue.details.sharedArrayBufferIssueDetails,
+      'SAB transfer issue without details received.',
+      details => [new SharedArrayBufferIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -26,7 +33,14 @@ export class SharedArrayBufferIssue extends ReportedIssue<Protocol.Audits.Shared
   }
 
   getDescription(): MarkdownIssueDescription {
-    return {file: 'sharedArrayBuffer.md', links: [{link: `${MDN}/Web/JavaScript/Reference/Global_Objects/SharedArrayBuffer#security_requirements`, linkTitle: i18nString(UIStrings.linkTitle)}]};
+    return {
+      file: 'sharedArrayBuffer.md',
+      links: [
+        {
+          link: `${MDN}/Web/JavaScript/Reference/Global_Objects/SharedArrayBuffer#security_requirements`,
+          linkTitle: i18nString(UIStrings.linkTitle),
+        },
+      ],
+    };
   }
-
 }

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, listOf, ReportedIssue} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -12,8 +12,31 @@ const str_ = i18n.registerUIStrings('models/issues_manager/kinds/SharedDictionar
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The errors that have a description, in the protocol's spelling. */
-const DESCRIBED = new Set(['UseErrorCrossOriginNoCorsRequest', 'UseErrorDictionaryLoadFailure', 'UseErrorMatchingDictionaryNotUsed', 'UseErrorUnexpectedContentDictionaryHeader', 'WriteErrorCossOriginNoCorsRequest', 'WriteErrorDisallowedBySettings', 'WriteErrorExpiredResponse', 'WriteErrorFeatureDisabled', 'WriteErrorInsufficientResources', 'WriteErrorInvalidMatchField', 'WriteErrorInvalidStructuredHeader', 'WriteErrorNavigationRequest', 'WriteErrorNoMatchField', 'WriteErrorNonListMatchDestField', 'WriteErrorNonSecureContext', 'WriteErrorNonStringIdField', 'WriteErrorNonStringInMatchDestList', 'WriteErrorNonStringMatchField', 'WriteErrorNonTokenTypeField', 'WriteErrorRequestAborted', 'WriteErrorShuttingDown', 'WriteErrorTooLongIdField', 'WriteErrorUnsupportedType']);
-
+const DESCRIBED = new Set([
+  'UseErrorCrossOriginNoCorsRequest',
+  'UseErrorDictionaryLoadFailure',
+  'UseErrorMatchingDictionaryNotUsed',
+  'UseErrorUnexpectedContentDictionaryHeader',
+  'WriteErrorCossOriginNoCorsRequest',
+  'WriteErrorDisallowedBySettings',
+  'WriteErrorExpiredResponse',
+  'WriteErrorFeatureDisabled',
+  'WriteErrorInsufficientResources',
+  'WriteErrorInvalidMatchField',
+  'WriteErrorInvalidStructuredHeader',
+  'WriteErrorNavigationRequest',
+  'WriteErrorNoMatchField',
+  'WriteErrorNonListMatchDestField',
+  'WriteErrorNonSecureContext',
+  'WriteErrorNonStringIdField',
+  'WriteErrorNonStringInMatchDestList',
+  'WriteErrorNonStringMatchField',
+  'WriteErrorNonTokenTypeField',
+  'WriteErrorRequestAborted',
+  'WriteErrorShuttingDown',
+  'WriteErrorTooLongIdField',
+  'WriteErrorUnsupportedType',
+]);
 
 /** A compression dictionary could not be stored or used. */
 export class SharedDictionaryIssue extends ReportedIssue<Protocol.Audits.SharedDictionaryIssueDetails> {
@@ -22,7 +45,11 @@ export class SharedDictionaryIssue extends ReportedIssue<Protocol.Audits.SharedD
   }
 
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): SharedDictionaryIssue[] {
-    return fromDetails(issue.details.sharedDictionaryIssueDetails, 'Shared Dictionary issue without details received.', details => [new SharedDictionaryIssue(details, model)]);
+    return fromDetails(
+      issue.details.sharedDictionaryIssueDetails,
+      'Shared Dictionary issue without details received.',
+      details => [new SharedDictionaryIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -35,8 +62,12 @@ export class SharedDictionaryIssue extends ReportedIssue<Protocol.Audits.SharedD
 
   getDescription(): MarkdownIssueDescription | null {
     const reason = this.details().sharedDictionaryError;
-    const links = [{link: 'https://datatracker.ietf.org/doc/draft-ietf-httpbis-compression-dictionary/', linkTitle: i18nString(UIStrings.linkTitle)}];
+    const links = [
+      {
+        link: 'https://datatracker.ietf.org/doc/draft-ietf-httpbis-compression-dictionary/',
+        linkTitle: i18nString(UIStrings.linkTitle),
+      },
+    ];
     return DESCRIBED.has(reason) ? {file: `sharedDictionary${reason}.md`, links} : null;
   }
-
 }

@@ -1,12 +1,15 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {IssuesModel} from '#core/sdk/page/IssuesModel.ts';
-import type {IssueKind} from '../Issue.ts';
-import {type MarkdownIssueDescription} from '../MarkdownIssueDescription.ts';
+import type {IssueKind} from '#models/issues_manager/Issue.ts';
+import type {MarkdownIssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {fromDetails, listOf, ReportedIssue} from './ReportedIssue.ts';
 
 export const lateImportStylesheetLoadingCode = 'StylesheetLoadingIssue::LateImportRule';
 
-const FILES = new Map([['LateImportRule', 'stylesheetLateImport.md'], ['RequestFailed', 'stylesheetRequestFailed.md']]);
+const FILES = new Map([
+  ['LateImportRule', 'stylesheetLateImport.md'],
+  ['RequestFailed', 'stylesheetRequestFailed.md'],
+]);
 
 /** A style sheet was not loaded. */
 export class StylesheetLoadingIssue extends ReportedIssue<Protocol.Audits.StylesheetLoadingIssueDetails> {
@@ -14,8 +17,15 @@ export class StylesheetLoadingIssue extends ReportedIssue<Protocol.Audits.Styles
     super(`StylesheetLoadingIssue::${details.styleSheetLoadingIssueReason}`, details, model);
   }
 
-  static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): StylesheetLoadingIssue[] {
-    return fromDetails(issue.details.stylesheetLoadingIssueDetails, 'Stylesheet loading issue without details received', details => [new StylesheetLoadingIssue(details, model)]);
+  static fromInspectorIssue(
+    model: IssuesModel | null,
+    issue: Protocol.Audits.InspectorIssue,
+  ): StylesheetLoadingIssue[] {
+    return fromDetails(
+      issue.details.stylesheetLoadingIssueDetails,
+      'Stylesheet loading issue without details received',
+      details => [new StylesheetLoadingIssue(details, model)],
+    );
   }
 
   getKind(): IssueKind {
@@ -39,5 +49,4 @@ export class StylesheetLoadingIssue extends ReportedIssue<Protocol.Audits.Styles
     const file = FILES.get(this.details().styleSheetLoadingIssueReason);
     return file ? {file, links: []} : null;
   }
-
 }

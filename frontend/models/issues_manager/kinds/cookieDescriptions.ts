@@ -1,5 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {type MarkdownIssueDescription, resolveLazyDescription} from '../MarkdownIssueDescription.ts';
+import {
+  type MarkdownIssueDescription,
+  resolveLazyDescription,
+} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {MDN} from './ReportedIssue.ts';
 
 const UIStrings = {
@@ -14,7 +17,10 @@ const str_ = i18n.registerUIStrings('models/issues_manager/kinds/cookieDescripti
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 const link = (address: string, title: string) => ({link: address, linkTitle: i18nLazyString(title)});
-const SAME_SITE = link(`${MDN}/Web/HTTP/Guides/Cookies#controlling_third-party_cookies_with_samesite`, UIStrings.sameSiteCookiesExplained);
+const SAME_SITE = link(
+  `${MDN}/Web/HTTP/Guides/Cookies#controlling_third-party_cookies_with_samesite`,
+  UIStrings.sameSiteCookiesExplained,
+);
 const SCHEMEFUL = link(`${MDN}/Glossary/Site`, UIStrings.howSchemefulSameSiteWorks);
 const SETS = link('https://wicg.github.io/first-party-sets/', UIStrings.firstPartySets);
 const THIRD_PARTY = link(`${MDN}/Web/Privacy/Guides/Third-party_cookies`, UIStrings.thirdPartyCookies);
@@ -54,7 +60,13 @@ export function describeCookieCode(code: string): MarkdownIssueDescription | nul
   const [destination, origin] = parts.includes('Secure') ? schemes : schemes.toReversed();
   return resolveLazyDescription({
     file: `${name.replace('*', parts.includes('SetCookie') ? 'Set' : 'Read')}.md`,
-    substitutions: link === SCHEMEFUL ? new Map([['PLACEHOLDER_destination', destination], ['PLACEHOLDER_origin', origin]]) : undefined,
+    substitutions:
+      link === SCHEMEFUL
+        ? new Map([
+            ['PLACEHOLDER_destination', destination],
+            ['PLACEHOLDER_origin', origin],
+          ])
+        : undefined,
     links: link ? [link] : [],
   });
 }

@@ -1,4 +1,5 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import {loadEntityDataSet} from '#models/third_parties/entityDataSet.ts';
 import {byStartTime} from '#models/trace/helpers/AsyncPairs.ts';
 import {SyntheticEventsManager} from '#models/trace/helpers/SyntheticEvents.ts';
 import {getZeroIndexedStackTraceForEvent} from '#models/trace/helpers/Trace.ts';
@@ -12,7 +13,6 @@ import {
 } from '#models/trace/types/Events.ts';
 import {byName, forNames} from './Handler.ts';
 import {type EntityMappings, emptyEntityMappings, entityAttributor} from './helpers.ts';
-import {loadEntityDataSet} from '#models/third_parties/entityDataSet.ts';
 import * as Meta from './MetaHandler.ts';
 import {type RequestEvents, synthesizeRequest} from './synthesizeRequest.ts';
 

@@ -1,5 +1,6 @@
 import {describe, expect, test} from 'vitest';
 import {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
+import {loadEntityDataSet} from '#models/third_parties/entityDataSet.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import {createSettings} from '#testing/settings.ts';
 import {
@@ -21,7 +22,6 @@ import {
 } from '#testing/traces.ts';
 import {framesWithinWindow} from './FramesHandler.ts';
 import {getEntityForUrl} from './helpers.ts';
-import {loadEntityDataSet} from '#models/third_parties/entityDataSet.ts';
 import {screenshotImageDataUri} from './ScreenshotsHandler.ts';
 import {getScriptGeneratedSizes} from './ScriptsHandler.ts';
 import {threadsInTrace} from './Threads.ts';

@@ -1,5 +1,5 @@
-import {entityDataSet, type KnownEntity} from '#models/third_parties/entityDataSet.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import {entityDataSet, type KnownEntity} from '#models/third_parties/entityDataSet.ts';
 import {
   type Event,
   isDecodeImage,

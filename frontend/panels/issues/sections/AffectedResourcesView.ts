@@ -11,12 +11,12 @@ import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import type {Issue, ZeroBasedLocation} from '#models/issues_manager/Issue.ts';
 import {RequestResolver} from '#models/logs/RequestResolver.ts';
+import type {AggregatedIssue} from '#panels/issues/AggregatedIssue.ts';
+import {keepFromTree} from '#panels/issues/components/HideIssuesMenu.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {RequestLinkIcon, type RequestLinkIconData} from '#ui/components/request_link_icon/RequestLinkIcon.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import type {AggregatedIssue} from '../AggregatedIssue.ts';
-import {keepFromTree} from '../components/HideIssuesMenu.ts';
 
 const UIStrings = {
   unknown: 'unknown',
@@ -91,7 +91,9 @@ export abstract class AffectedResourcesView extends TreeElement {
       }
     }
     for (const cells of rows) {
-      this.affectedResources.createChild('tr', rowClass).append(...cells.map(cell => (typeof cell === 'object' ? cell : detailCell(cell ?? ''))));
+      this.affectedResources
+        .createChild('tr', rowClass)
+        .append(...cells.map(cell => (typeof cell === 'object' ? cell : detailCell(cell ?? ''))));
     }
     this.updateAffectedResourceCount(count);
   }
@@ -128,7 +130,10 @@ export abstract class AffectedResourcesView extends TreeElement {
     userMetrics.issuesPanelResourceOpened(this.issue.getCategory(), type);
   }
 
-  protected createRequestCell(request: Protocol.Audits.AffectedRequest, options: RequestLinkIconData = {}): HTMLTableCellElement {
+  protected createRequestCell(
+    request: Protocol.Audits.AffectedRequest,
+    options: RequestLinkIconData = {},
+  ): HTMLTableCellElement {
     const link = new RequestLinkIcon();
     link.data = {
       ...options,
@@ -152,7 +157,10 @@ export abstract class AffectedResourcesView extends TreeElement {
         ];
       }
     }
-    const cell = detailCell(frame?.unreachableUrl() || frame?.url || i18nString(UIStrings.unknown), 'affected-resource-cell');
+    const cell = detailCell(
+      frame?.unreachableUrl() || frame?.url || i18nString(UIStrings.unknown),
+      'affected-resource-cell',
+    );
     if (frame) {
       const icon = new Icon();
       icon.name = 'code-circle';
@@ -203,12 +211,22 @@ export abstract class AffectedResourcesView extends TreeElement {
     return cell;
   }
 
-  protected createSourceLocationCell(location: ZeroBasedLocation | undefined, target: Target | null): HTMLTableCellElement {
+  protected createSourceLocationCell(
+    location: ZeroBasedLocation | undefined,
+    target: Target | null,
+  ): HTMLTableCellElement {
     const cell = detailCell('', 'affected-source-location');
     if (location) {
       const {scriptId = null, url, lineNumber, columnNumber} = location;
       this.#linkifier ??= new Linkifier(40);
-      cell.append(this.#linkifier.linkifyScriptLocation(target, scriptId, url, lineNumber, {columnNumber, inlineFrameIndex: 0, tabStop: true, jslogContext: 'source-location'}));
+      cell.append(
+        this.#linkifier.linkifyScriptLocation(target, scriptId, url, lineNumber, {
+          columnNumber,
+          inlineFrameIndex: 0,
+          tabStop: true,
+          jslogContext: 'source-location',
+        }),
+      );
     }
     return cell;
   }
@@ -230,7 +248,9 @@ export function codeCell(text = ''): HTMLTableCellElement {
 
 /** `warning` is the text for what was only reported; without it the cell says that it was blocked. */
 export function statusCell(warning: string | false): HTMLTableCellElement {
-  return warning ? detailCell(warning, 'affected-resource-report-only-status') : detailCell(i18nString(UIStrings.blocked), 'affected-resource-blocked-status');
+  return warning
+    ? detailCell(warning, 'affected-resource-report-only-status')
+    : detailCell(i18nString(UIStrings.blocked), 'affected-resource-blocked-status');
 }
 
 /** Null once it has gone. */

@@ -22,7 +22,6 @@ const COLUMNS: Array<[violationTypes: RegExp, columns: Column[]]> = [
   [/^NavigationRegistrationWithoutTransientUserActivation$/, ['element']],
 ];
 
-
 export class AttributionReportingDetailsView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
     return i18nString(UIStrings.nViolations, {n});
@@ -30,8 +29,11 @@ export class AttributionReportingDetailsView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const issues = [...this.issue.getAttributionReportingIssues()];
-const columns = COLUMNS.find(([types]) => types.test(issues[0]?.violationType() ?? ''))?.[1] ?? [];
-return {titles: columns.map(column => i18nString(UIStrings[column])), rows: issues.map(issue => columns.map(column => this.#cell(column, issue)))};
+    const columns = COLUMNS.find(([types]) => types.test(issues[0]?.violationType() ?? ''))?.[1] ?? [];
+    return {
+      titles: columns.map(column => i18nString(UIStrings[column])),
+      rows: issues.map(issue => columns.map(column => this.#cell(column, issue))),
+    };
   }
 
   #cell(column: Column, issue: AttributionReportingIssue): Cell {
@@ -40,7 +42,9 @@ return {titles: columns.map(column => i18nString(UIStrings[column])), rows: issu
       case 'request':
         return request && this.createRequestCell(request);
       case 'element':
-        return backendNodeId ? this.createElementCell({backendNodeId, nodeName: 'Attribution source element', target: targetOf(issue)}) : '';
+        return backendNodeId
+          ? this.createElementCell({backendNodeId, nodeName: 'Attribution source element', target: targetOf(issue)})
+          : '';
       default:
         return invalidParameter;
     }

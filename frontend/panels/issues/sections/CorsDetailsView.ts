@@ -2,7 +2,14 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {CorsIssue} from '#models/issues_manager/kinds/CorsIssue.ts';
 import type {RequestLinkIconData} from '#ui/components/request_link_icon/RequestLinkIcon.ts';
-import {AffectedResourcesView, type Cell, codeCell, type SectionTable, statusCell, targetOf} from './AffectedResourcesView.ts';
+import {
+  AffectedResourcesView,
+  type Cell,
+  codeCell,
+  type SectionTable,
+  statusCell,
+  targetOf,
+} from './AffectedResourcesView.ts';
 
 const UIStrings = {
   nRequests: '{n, plural, =1 {# request} other {# requests}}',
@@ -35,7 +42,17 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/issues/sections/CorsDetailsView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-type Content = 'preflight' | 'preflightIfAtFault' | 'header' | 'problem' | 'parameter' | 'origin' | 'resourceSpace' | 'initiatorSpace' | 'isSecure' | 'location';
+type Content =
+  | 'preflight'
+  | 'preflightIfAtFault'
+  | 'header'
+  | 'problem'
+  | 'parameter'
+  | 'origin'
+  | 'resourceSpace'
+  | 'initiatorSpace'
+  | 'isSecure'
+  | 'location';
 type Column = [title: string, content: Content];
 
 const PREFLIGHT: Column = [UIStrings.preflightRequest, 'preflight'];
@@ -45,7 +62,10 @@ const INVALID_VALUE: Column = [UIStrings.invalidValue, 'parameter'];
 const ORIGIN: Column = [UIStrings.initiatorContext, 'origin'];
 const LOCATION: Column = [UIStrings.sourceLocation, 'location'];
 const RESOURCE_SPACE: Column = [UIStrings.resourceAddressSpace, 'resourceSpace'];
-const INITIATOR: Column[] = [[UIStrings.initiatorAddressSpace, 'initiatorSpace'], [UIStrings.initiatorContext, 'isSecure']];
+const INITIATOR: Column[] = [
+  [UIStrings.initiatorAddressSpace, 'initiatorSpace'],
+  [UIStrings.initiatorContext, 'isSecure'],
+];
 const UNNAMED_DEVICE: Column[] = [PREFLIGHT, [UIStrings.invalidValue, 'header'], RESOURCE_SPACE, ...INITIATOR];
 
 /** What follows the request and its status, by the group of the error. */
@@ -89,7 +109,6 @@ const PROBLEMS: Array<[RegExp, string]> = [
 
 type Highlight = RequestLinkIconData['highlightHeader'];
 
-
 export class CorsDetailsView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
     return i18nString(UIStrings.nRequests, {n});
@@ -97,13 +116,16 @@ export class CorsDetailsView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const issues = [...this.issue.getCorsIssues()];
-const columns = COLUMNS[issues[0]?.group()] ?? [];
-const rows = issues.map(issue => [
-  this.createRequestCell(issue.details().request, {highlightHeader: this.#highlightInRequest(issue)}),
-  statusCell(issue.details().isWarning && i18nString(UIStrings.warning)),
-  ...columns.map(([, content]) => this.#cell(content, issue)),
-]);
-return {titles: [UIStrings.request, UIStrings.status, ...columns.map(([title]) => title)].map(title => i18nString(title)), rows};
+    const columns = COLUMNS[issues[0]?.group()] ?? [];
+    const rows = issues.map(issue => [
+      this.createRequestCell(issue.details().request, {highlightHeader: this.#highlightInRequest(issue)}),
+      statusCell(issue.details().isWarning && i18nString(UIStrings.warning)),
+      ...columns.map(([, content]) => this.#cell(content, issue)),
+    ]);
+    return {
+      titles: [UIStrings.request, UIStrings.status, ...columns.map(([title]) => title)].map(title => i18nString(title)),
+      rows,
+    };
   }
 
   static getHeaderFromError(error: string): string {
@@ -136,7 +158,10 @@ return {titles: [UIStrings.request, UIStrings.status, ...columns.map(([title]) =
       case 'preflightIfAtFault':
         return corsError.includes('Preflight') ? this.#cell('preflight', issue) : '';
       case 'preflight': {
-        const highlightHeader: Highlight = corsError === 'PreflightInvalidStatus' ? {section: 'General', name: 'Status-Code'} : {section: 'Response', name: header};
+        const highlightHeader: Highlight =
+          corsError === 'PreflightInvalidStatus'
+            ? {section: 'General', name: 'Status-Code'}
+            : {section: 'Response', name: header};
         return this.createRequestCell(request, {linkToPreflight: true, highlightHeader});
       }
       case 'header':

@@ -1,11 +1,25 @@
-import * as i18n from '#core/i18n/i18n.ts';
 import {reveal} from '#core/common/Revealer.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {toZeroBasedLocation} from '#models/issues_manager/Issue.ts';
-import {type ContentSecurityPolicyIssue, evalViolationCode, inlineViolationCode, trustedTypesPolicyViolationCode, trustedTypesSinkViolationCode, urlViolationCode} from '#models/issues_manager/kinds/ContentSecurityPolicyIssue.ts';
-import {ElementsPanelLink} from '../components/ElementsPanelLink.ts';
-import {AffectedResourcesView, type Cell, detailCell, type SectionTable, statusCell, targetOf} from './AffectedResourcesView.ts';
+import {
+  type ContentSecurityPolicyIssue,
+  evalViolationCode,
+  inlineViolationCode,
+  trustedTypesPolicyViolationCode,
+  trustedTypesSinkViolationCode,
+  urlViolationCode,
+} from '#models/issues_manager/kinds/ContentSecurityPolicyIssue.ts';
+import {ElementsPanelLink} from '#panels/issues/components/ElementsPanelLink.ts';
+import {
+  AffectedResourcesView,
+  type Cell,
+  detailCell,
+  type SectionTable,
+  statusCell,
+  targetOf,
+} from './AffectedResourcesView.ts';
 
 const UIStrings = {
   nDirectives: '{n, plural, =1 {# directive} other {# directives}}',
@@ -38,10 +52,13 @@ export class DirectivesDetailsView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const columns = COLUMNS.get(this.issue.code());
-if (!columns) {
-  return {rows: []};
-}
-return {titles: columns.map(column => i18nString(UIStrings[column])), rows: Array.from(this.issue.getCspIssues(), issue => columns.map(column => this.#cell(column, issue)))};
+    if (!columns) {
+      return {rows: []};
+    }
+    return {
+      titles: columns.map(column => i18nString(UIStrings[column])),
+      rows: Array.from(this.issue.getCspIssues(), issue => columns.map(column => this.#cell(column, issue))),
+    };
   }
 
   #cell(column: Column, issue: ContentSecurityPolicyIssue): Cell {

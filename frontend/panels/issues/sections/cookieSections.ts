@@ -1,5 +1,5 @@
-import * as i18n from '#core/i18n/i18n.ts';
 import {reveal} from '#core/common/Revealer.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import {type Filter, UIRequestFilter} from '#panels/network/forward/UIFilter.ts';
 import {getMarkdownLink} from '#ui/components/markdown_view/MarkdownLinksMap.ts';
 import {XLink} from '#ui/legacy/XLink.ts';
@@ -30,7 +30,6 @@ function filterLink(text: string, filters: Filter[], jslogContext: string): HTML
   return button;
 }
 
-
 export class AffectedCookiesView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
     return i18nString(UIStrings.nCookies, {n});
@@ -38,12 +37,20 @@ export class AffectedCookiesView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const rows = this.issue.cookiesWithRequestIndicator().map(({cookie: {name, domain, path}, hasRequest}) => {
-  const link = filterLink(name, [{filterType: 'cookie-domain', filterValue: domain}, {filterType: 'cookie-name', filterValue: name}, {filterType: 'cookie-path', filterValue: path}], 'issues.filter-network-requests-by-cookie');
-  link.addEventListener('click', () => this.recordOpened('Cookie'));
-  return [detailCell(hasRequest ? link : name), detailCell(domain + path, 'affected-resource-cookie-info')];
-});
-const titles = [i18nString(UIStrings.name), `${i18nString(UIStrings.domain)} & ${i18nString(UIStrings.path)}`];
-return {titles, rowClass: 'affected-resource-cookie', rows};
+      const link = filterLink(
+        name,
+        [
+          {filterType: 'cookie-domain', filterValue: domain},
+          {filterType: 'cookie-name', filterValue: name},
+          {filterType: 'cookie-path', filterValue: path},
+        ],
+        'issues.filter-network-requests-by-cookie',
+      );
+      link.addEventListener('click', () => this.recordOpened('Cookie'));
+      return [detailCell(hasRequest ? link : name), detailCell(domain + path, 'affected-resource-cookie-info')];
+    });
+    const titles = [i18nString(UIStrings.name), `${i18nString(UIStrings.domain)} & ${i18nString(UIStrings.path)}`];
+    return {titles, rowClass: 'affected-resource-cookie', rows};
   }
 }
 
@@ -55,14 +62,17 @@ export class AffectedRawCookiesView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const rows = this.issue.getRawCookieLines().map(({rawCookieLine: line, hasRequest}) => {
-  const link = filterLink(line, [{filterType: 'response-header-set-cookie', filterValue: line}], 'issues.filter-network-requests-by-raw-cookie');
-  link.title = i18nString(UIStrings.filterSetCookieTitle);
-  return [detailCell(hasRequest ? link : line)];
-});
-return {rows};
+      const link = filterLink(
+        line,
+        [{filterType: 'response-header-set-cookie', filterValue: line}],
+        'issues.filter-network-requests-by-raw-cookie',
+      );
+      link.title = i18nString(UIStrings.filterSetCookieTitle);
+      return [detailCell(hasRequest ? link : line)];
+    });
+    return {rows};
   }
 }
-
 
 export class TrackingSitesDetailsView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
@@ -74,7 +84,6 @@ export class TrackingSitesDetailsView extends AffectedResourcesView {
   }
 }
 
-
 export class MetadataAllowedSitesDetailsView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
     return i18nString(UIStrings.nAllowedSites, {n});
@@ -82,14 +91,20 @@ export class MetadataAllowedSitesDetailsView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const rows = Array.from(this.issue.getCookieDeprecationMetadataIssues(), issue => {
-  const {allowedSites, isOptOutTopLevel, optOutPercentage} = issue.details();
-  const cell = detailCell(allowedSites.join(', '));
-  if (!isOptOutTopLevel && optOutPercentage > 0) {
-    const link = XLink.create(getMarkdownLink('gracePeriodStagedControlExplainer'), i18nString(UIStrings.learnMore));
-    cell.append(' ', i18n.getFormatLocalizedString(str_, UIStrings.optOut, {PH1: String(optOutPercentage), PH2: link}));
-  }
-  return [cell];
-});
-return {rows};
+      const {allowedSites, isOptOutTopLevel, optOutPercentage} = issue.details();
+      const cell = detailCell(allowedSites.join(', '));
+      if (!isOptOutTopLevel && optOutPercentage > 0) {
+        const link = XLink.create(
+          getMarkdownLink('gracePeriodStagedControlExplainer'),
+          i18nString(UIStrings.learnMore),
+        );
+        cell.append(
+          ' ',
+          i18n.getFormatLocalizedString(str_, UIStrings.optOut, {PH1: String(optOutPercentage), PH2: link}),
+        );
+      }
+      return [cell];
+    });
+    return {rows};
   }
 }

@@ -22,7 +22,6 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/issues/sections/requestSections', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-
 export class AffectedRequestsView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
     return i18nString(UIStrings.nRequests, {n});
@@ -30,17 +29,23 @@ export class AffectedRequestsView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const category = this.issue.getCategory();
-// These have sections of their own that tell more.
-if (category === 'MixedContent' || this.issue.getBlockedByResponseDetails().length) {
-  return {rows: []};
-}
-const networkTab = category === 'Cookie' ? 'cookies' : 'headers-component';
-return {rowClass: 'affected-resource-request', rows: this.issue.requests().map(request => [this.createRequestCell(request, {networkTab})])};
+    // These have sections of their own that tell more.
+    if (category === 'MixedContent' || this.issue.getBlockedByResponseDetails().length) {
+      return {rows: []};
+    }
+    const networkTab = category === 'Cookie' ? 'cookies' : 'headers-component';
+    return {
+      rowClass: 'affected-resource-request',
+      rows: this.issue.requests().map(request => [this.createRequestCell(request, {networkTab})]),
+    };
   }
 }
 
-const MIXED_CONTENT_STATUSES = {MixedContentBlocked: UIStrings.blocked, MixedContentAutomaticallyUpgraded: UIStrings.automaticallyUpgraded, MixedContentWarning: UIStrings.warned};
-
+const MIXED_CONTENT_STATUSES = {
+  MixedContentBlocked: UIStrings.blocked,
+  MixedContentAutomaticallyUpgraded: UIStrings.automaticallyUpgraded,
+  MixedContentWarning: UIStrings.warned,
+};
 
 export class MixedContentDetailsView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
@@ -49,14 +54,20 @@ export class MixedContentDetailsView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const className = 'affected-resource-mixed-content-info';
-const rows = Array.from(this.issue.getMixedContentIssues(), issue => {
-  const {request, insecureURL, resolutionStatus} = issue.getDetails();
-  return [
-    request ? this.createRequestCell(request, {networkTab: 'headers-component'}) : detailCell(extractShortPath(insecureURL), className, insecureURL),
-    detailCell(MixedContentDetailsView.translateStatus(resolutionStatus), className),
-  ];
-});
-return {titles: [UIStrings.name, UIStrings.restrictionStatus].map(title => i18nString(title)), rowClass: 'affected-resource-mixed-content', rows};
+    const rows = Array.from(this.issue.getMixedContentIssues(), issue => {
+      const {request, insecureURL, resolutionStatus} = issue.getDetails();
+      return [
+        request
+          ? this.createRequestCell(request, {networkTab: 'headers-component'})
+          : detailCell(extractShortPath(insecureURL), className, insecureURL),
+        detailCell(MixedContentDetailsView.translateStatus(resolutionStatus), className),
+      ];
+    });
+    return {
+      titles: [UIStrings.name, UIStrings.restrictionStatus].map(title => i18nString(title)),
+      rowClass: 'affected-resource-mixed-content',
+      rows,
+    };
   }
 
   static translateStatus(status: Protocol.Audits.MixedContentResolutionStatus): string {
@@ -64,24 +75,31 @@ return {titles: [UIStrings.name, UIStrings.restrictionStatus].map(title => i18nS
   }
 }
 
-
 export class BlockedByResponseDetailsView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
     return i18nString(UIStrings.nRequests, {n});
   }
 
   protected createTable(): SectionTable {
-    const rows = this.issue.getBlockedByResponseDetails().map(({request, parentFrame, blockedFrame}) => [
-  this.createRequestCell(request),
-  parentFrame && this.createFrameCell(parentFrame.frameId),
-  blockedFrame && this.createFrameCell(blockedFrame.frameId),
-]);
-return {titles: [UIStrings.requestC, UIStrings.parentFrame, UIStrings.blockedResource].map(title => i18nString(title)), rowClass: 'affected-resource-row', rows};
+    const rows = this.issue
+      .getBlockedByResponseDetails()
+      .map(({request, parentFrame, blockedFrame}) => [
+        this.createRequestCell(request),
+        parentFrame && this.createFrameCell(parentFrame.frameId),
+        blockedFrame && this.createFrameCell(blockedFrame.frameId),
+      ]);
+    return {
+      titles: [UIStrings.requestC, UIStrings.parentFrame, UIStrings.blockedResource].map(title => i18nString(title)),
+      rowClass: 'affected-resource-row',
+      rows,
+    };
   }
 }
 
-const BLOB_TEXTS = new Map<string, string>([['BlockedCrossPartitionFetching', UIStrings.blockedCrossPartitionFetching], ['EnforceNoopenerForNavigation', UIStrings.enforceNoopenerForNavigation]]);
-
+const BLOB_TEXTS = new Map<string, string>([
+  ['BlockedCrossPartitionFetching', UIStrings.blockedCrossPartitionFetching],
+  ['EnforceNoopenerForNavigation', UIStrings.enforceNoopenerForNavigation],
+]);
 
 export class PartitioningBlobURLDetailsView extends AffectedResourcesView {
   protected getResourceNameWithCount(count: number): string {
@@ -90,10 +108,10 @@ export class PartitioningBlobURLDetailsView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const entries = Array.from(this.issue.getPartitioningBlobURLIssues(), issue => issue.details());
-const rows = entries.map(({url, partitioningBlobURLInfo}) => {
-  const text = url ? BLOB_TEXTS.get(partitioningBlobURLInfo) : UIStrings.noBlobURLAvailable;
-  return [text && i18nString(text, {url})];
-});
-return {rows, count: entries.filter(({url}) => url).length};
+    const rows = entries.map(({url, partitioningBlobURLInfo}) => {
+      const text = url ? BLOB_TEXTS.get(partitioningBlobURLInfo) : UIStrings.noBlobURLAvailable;
+      return [text && i18nString(text, {url})];
+    });
+    return {rows, count: entries.filter(({url}) => url).length};
   }
 }

@@ -13,11 +13,11 @@ const UIStrings = {
   instantiation: 'Creation',
   transfer: 'Transfer',
   aSharedarraybufferWas: 'A `SharedArrayBuffer` was created in a context that is not isolated from other origins',
-  sharedarraybufferWasTransferedTo: 'A `SharedArrayBuffer` was sent to a context that is not isolated from other origins',
+  sharedarraybufferWasTransferedTo:
+    'A `SharedArrayBuffer` was sent to a context that is not isolated from other origins',
 } as const;
 const str_ = i18n.registerUIStrings('panels/issues/sections/sourceSections', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
-
 
 export class AffectedSourcesView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
@@ -26,15 +26,28 @@ export class AffectedSourcesView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const rows = this.issue.sources().map(source => {
-  const {lineNumber, columnNumber} = toZeroBasedLocation(source) ?? {};
-  return [detailCell(Linkifier.linkifyURL(source.url, {lineNumber, columnNumber, tabStop: true, showColumnNumber: false, inlineFrameIndex: 0, jslogContext: 'source-location'}))];
-});
-return {rowClass: 'affected-resource-source', rows};
+      const {lineNumber, columnNumber} = toZeroBasedLocation(source) ?? {};
+      return [
+        detailCell(
+          Linkifier.linkifyURL(source.url, {
+            lineNumber,
+            columnNumber,
+            tabStop: true,
+            showColumnNumber: false,
+            inlineFrameIndex: 0,
+            jslogContext: 'source-location',
+          }),
+        ),
+      ];
+    });
+    return {rowClass: 'affected-resource-source', rows};
   }
 }
 
-const TRIGGERS = new Map<string, [text: string, tooltip: string]>([['CreationIssue', [UIStrings.instantiation, UIStrings.aSharedarraybufferWas]], ['TransferIssue', [UIStrings.transfer, UIStrings.sharedarraybufferWasTransferedTo]]]);
-
+const TRIGGERS = new Map<string, [text: string, tooltip: string]>([
+  ['CreationIssue', [UIStrings.instantiation, UIStrings.aSharedarraybufferWas]],
+  ['TransferIssue', [UIStrings.transfer, UIStrings.sharedarraybufferWasTransferedTo]],
+]);
 
 export class SharedArrayBufferDetailsView extends AffectedResourcesView {
   protected getResourceNameWithCount(n: number): string {
@@ -43,14 +56,17 @@ export class SharedArrayBufferDetailsView extends AffectedResourcesView {
 
   protected createTable(): SectionTable {
     const rows = Array.from(this.issue.getSharedArrayBufferIssues(), issue => {
-  const {sourceCodeLocation, type, isWarning} = issue.details();
-  const trigger = TRIGGERS.get(type);
-  return [
-    this.createSourceLocationCell(toZeroBasedLocation(sourceCodeLocation), targetOf(issue)),
-    trigger && detailCell(i18nString(trigger[0]), '', i18nString(trigger[1])),
-    statusCell(isWarning && i18nString(UIStrings.warning)),
-  ];
-});
-return {titles: [UIStrings.sourceLocation, UIStrings.trigger, UIStrings.status].map(title => i18nString(title)), rows};
+      const {sourceCodeLocation, type, isWarning} = issue.details();
+      const trigger = TRIGGERS.get(type);
+      return [
+        this.createSourceLocationCell(toZeroBasedLocation(sourceCodeLocation), targetOf(issue)),
+        trigger && detailCell(i18nString(trigger[0]), '', i18nString(trigger[1])),
+        statusCell(isWarning && i18nString(UIStrings.warning)),
+      ];
+    });
+    return {
+      titles: [UIStrings.sourceLocation, UIStrings.trigger, UIStrings.status].map(title => i18nString(title)),
+      rows,
+    };
   }
 }

@@ -4,10 +4,16 @@ const STRUCTURED_FIELDS = 'https://www.rfc-editor.org/rfc/rfc9651.html';
 
 /** The addresses of links in texts by the keys that stand for them. Views may add their own. */
 export const markdownLinks = new Map<string, string>([
-  ['PNASecureContextRestrictionFeatureStatus', 'https://wicg.github.io/private-network-access/#secure-context-restriction'],
+  [
+    'PNASecureContextRestrictionFeatureStatus',
+    'https://wicg.github.io/private-network-access/#secure-context-restriction',
+  ],
   ['componentParameterReq', `${SIGNATURES}#section-2.4`],
   ['componentParameterSf', `${SIGNATURES}#section-2.1.1`],
-  ['gracePeriodStagedControlExplainer', `${MDN}/Web/Privacy/Guides/Third-party_cookies#transitioning_from_third-party_cookies`],
+  [
+    'gracePeriodStagedControlExplainer',
+    `${MDN}/Web/Privacy/Guides/Third-party_cookies#transitioning_from_third-party_cookies`,
+  ],
   ['issueCorsPreflightRequest', `${MDN}/Glossary/Preflight_request`],
   ['issueQuirksModeDoctype', `${MDN}/Glossary/Doctype`],
   ['issuesCSPSetStrict', `${MDN}/Web/HTTP/Guides/CSP#strict_csp`],

@@ -1,0 +1,2 @@
+/** Revealing one opens the report of third-party cookies. */
+export class CookieReport {}
