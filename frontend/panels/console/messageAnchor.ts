@@ -1,10 +1,21 @@
 import {Action} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {hostConfig} from '#core/root/Runtime.ts';
 import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import type {RequestResolver} from '#models/logs/RequestResolver.ts';
+import {CookieReport} from '#panels/security/forward/CookieReport.ts';
 import {IssueLinkIcon} from '#ui/components/issue_counter/IssueLinkIcon.ts';
 import {RequestLinkIcon} from '#ui/components/request_link_icon/RequestLinkIcon.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import type {RowContext} from './RowContext.ts';
+
+const UIStrings = {
+  cookieReport: 'See the cookie report',
+  showCookieReport: 'Click to open privacy and security panel and show third-party cookie report',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/messageAnchor', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** Where links to a request or an issue find it once it is there. */
 export interface Resolvers {
@@ -14,18 +25,29 @@ export interface Resolvers {
 
 /** Leads to where the message came from, and to what it is about. Null where the place is not known. */
 export function buildMessageAnchor(row: RowContext, resolvers: Resolvers): HTMLElement | null {
-  const link = createSourceLink(row);
+  const isCookieReport = Boolean(row.message.isCookieReportIssue && hostConfig.rorEzuvuPrivacyUI?.enabled);
+  const link = isCookieReport ? createCookieReportLink() : createSourceLink(row);
   if (!link) {
     return null;
   }
   const anchor = document.createElement('span');
   anchor.className = 'console-message-anchor';
+  anchor.classList.toggle('cookie-report-anchor', isCookieReport);
   anchor.append(row.parts.addLink(link));
-  for (const icon of createAffectedResourceLinks(row, resolvers)) {
+  for (const icon of isCookieReport ? [] : createAffectedResourceLinks(row, resolvers)) {
     anchor.append(' ', icon);
   }
   anchor.append(' ');
   return anchor;
+}
+
+function createCookieReportLink(): HTMLElement {
+  return Linkifier.linkifyRevealable(
+    new CookieReport(),
+    i18nString(UIStrings.cookieReport),
+    undefined,
+    i18nString(UIStrings.showCookieReport),
+  );
 }
 
 function createSourceLink({message, linkifier}: RowContext): HTMLElement | null {

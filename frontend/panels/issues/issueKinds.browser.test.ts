@@ -6,17 +6,24 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {files as english} from '#models/issues_manager/descriptions/files.ts';
 import {files as chinese} from '#models/issues_manager/descriptions/zh/files.ts';
 import {getShowThirdPartyIssuesSetting} from '#models/issues_manager/Issue.ts';
-import {createIssuesFromProtocolIssue, getHideIssueByCodeSetting, IssuesManager} from '#models/issues_manager/IssuesManager.ts';
+import {
+  createIssuesFromProtocolIssue,
+  getHideIssueByCodeSetting,
+  IssuesManager,
+} from '#models/issues_manager/IssuesManager.ts';
 import {registerIssueKinds} from '#models/issues_manager/kinds/registerIssueKinds.ts';
-import {createIssueDescriptionFromMarkdown, type IssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
+import {
+  createIssueDescriptionFromMarkdown,
+  type IssueDescription,
+} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MarkdownLitRenderer} from '#ui/components/markdown_view/MarkdownLitRenderer.ts';
+import {TreeOutline} from '#ui/legacy/TreeOutline.ts';
 import {render} from '#ui/lit/lit.ts';
 import {AggregatedIssue} from './AggregatedIssue.ts';
 import {IssueView} from './IssueView.ts';
-import {TreeOutline} from '#ui/legacy/TreeOutline.ts';
 
 const request = {requestId: '1', url: 'https://a.test/data'};
 const sourceCodeLocation = {url: 'https://a.test/app.js', lineNumber: 4, columnNumber: 1};
@@ -25,14 +32,25 @@ function report(code: string, details: object, field = `${code[0].toLowerCase()}
   return {code, details: {[field]: details}} as never;
 }
 const cookie = (exclusions: string[], warnings: string[], cookieUrl = 'https://a.test/') =>
-  report('CookieIssue', {cookieExclusionReasons: exclusions, cookieWarningReasons: warnings, operation: 'SetCookie', cookieUrl, cookie: {name: 'id', domain: 'a.test', path: '/'}});
-const cors = (corsError: string, rest = {}) => report('CorsIssue', {request, corsErrorStatus: {corsError, failedParameter: 'x-bad'}, ...rest});
-const signature = (details: object) => report('SRIMessageSignatureIssue', {request, ...details}, 'sriMessageSignatureIssueDetails');
+  report('CookieIssue', {
+    cookieExclusionReasons: exclusions,
+    cookieWarningReasons: warnings,
+    operation: 'SetCookie',
+    cookieUrl,
+    cookie: {name: 'id', domain: 'a.test', path: '/'},
+  });
+const cors = (corsError: string, rest = {}) =>
+  report('CorsIssue', {request, corsErrorStatus: {corsError, failedParameter: 'x-bad'}, ...rest});
+const signature = (details: object) =>
+  report('SRIMessageSignatureIssue', {request, ...details}, 'sriMessageSignatureIssueDetails');
 
 function draw({markdown}: IssueDescription): HTMLElement {
   const element = document.createElement('div');
   const renderer = new MarkdownLitRenderer();
-  render(markdown.map(token => renderer.renderToken(token)), element);
+  render(
+    markdown.map(token => renderer.renderToken(token)),
+    element,
+  );
   return element;
 }
 
@@ -43,17 +61,26 @@ beforeEach(() => {
   registerModels();
   FrameManager.instance({forceNew: true});
   peer = new ProtocolPeer();
-  TargetManager.instance().setScopeTarget(createTarget({connection: peer}));
+  TargetManager.instance().setScopeTarget(createTarget({peer}).target);
   registerIssueKinds();
 });
 
 describe('a cookie report gives an issue for each reason', () => {
   test.each([
-    [cookie(['ExcludeSameSiteLax'], ['WarnSameSiteLaxCrossDowngradeStrict']), ['ExcludeContextDowngrade::SetCookie::Secure']],
-    [cookie(['ExcludeSameSiteStrict'], ['WarnSameSiteStrictLaxDowngradeStrict'], 'http://a.test/'), ['ExcludeNavigationContextDowngrade::Insecure']],
+    [
+      cookie(['ExcludeSameSiteLax'], ['WarnSameSiteLaxCrossDowngradeStrict']),
+      ['ExcludeContextDowngrade::SetCookie::Secure'],
+    ],
+    [
+      cookie(['ExcludeSameSiteStrict'], ['WarnSameSiteStrictLaxDowngradeStrict'], 'http://a.test/'),
+      ['ExcludeNavigationContextDowngrade::Insecure'],
+    ],
     [cookie(['ExcludeSameSiteStrict'], []), []],
     [cookie(['ExcludePortMismatch'], ['WarnThirdPartyPhaseout']), ['ExcludePortMismatch']],
-    [cookie([], ['WarnSameSiteStrictLaxDowngradeStrict', 'WarnThirdPartyPhaseout'], 'wss://a.test/'), ['WarnSameSiteStrictLaxDowngradeStrict::Secure', 'WarnThirdPartyPhaseout::SetCookie']],
+    [
+      cookie([], ['WarnSameSiteStrictLaxDowngradeStrict', 'WarnThirdPartyPhaseout'], 'wss://a.test/'),
+      ['WarnSameSiteStrictLaxDowngradeStrict::Secure', 'WarnThirdPartyPhaseout::SetCookie'],
+    ],
   ])('%#', async (reported, codes) => {
     const issues = createIssuesFromProtocolIssue(null, reported);
     expect(issues.map(issue => issue.code().replace('CookieIssue::', ''))).toEqual(codes);
@@ -63,24 +90,140 @@ describe('a cookie report gives an issue for each reason', () => {
 
 describe('each kind has its own explanation and columns', () => {
   test.each<[never, string, string, string]>([
-    [report('MixedContentIssue', {resolutionStatus: 'MixedContentBlocked', insecureURL: 'http://a.test/x/b.js'}), 'PageError', 'loads something over HTTP', 'Name|Status|b.js|blocked'],
-    [report('HeavyAdIssue', {resolution: 'HeavyAdWarning', reason: 'CpuPeakLimit', frame: {frameId: 'ad'}}), 'BreakingChange', 'An ad uses', 'Limit exceeded|Status|Frame URL|Peak CPU use|Warned|unknown'],
-    [report('ContentSecurityPolicyIssue', {contentSecurityPolicyViolationType: 'kURLViolation', isReportOnly: true, violatedDirective: 'img-src', blockedURL: 'https://b.test/', sourceCodeLocation}), 'Improvement', 'does not allow a resource', 'Resource|Status|Directive|Source location|https://b.test/|report-only|img-src|app.js:5'],
-    [report('BlockedByResponseIssue', {reason: 'CorpNotSameSite', request, blockedFrame: {frameId: 'x'}}), 'PageError', 'its own site', 'Request|Parent frame|Blocked resource|||unknown'],
-    [report('SharedArrayBufferIssue', {type: 'TransferIssue', isWarning: true, sourceCodeLocation}), 'BreakingChange', 'Shared memory', 'Source location|Trigger|Status|app.js:5|Transfer|warning'],
-    [report('SharedDictionaryIssue', {sharedDictionaryError: 'WriteErrorNoMatchField', request}), 'PageError', 'which URLs', ''],
-    [report('LowTextContrastIssue', {violatingNodeId: 3, violatingNodeSelector: 'p', contrastRatio: 4.4999, thresholdAA: 4.5, thresholdAAA: 7, fontSize: '12px', fontWeight: '400'}), 'Improvement', 'hard to read', 'Element|Contrast ratio|Minimum for AA|Minimum for AAA|Text size|Text weight|p|4.49|4.5|7|12px|400'],
-    [cors('HeaderDisallowedByPreflightResponse'), 'PageError', 'a header of the request', '|Request|Status|Preflight request|Header that is not allowed||blocked||x-bad'],
-    [cors('InsecurePrivateNetwork', {isWarning: true, resourceIPAddressSpace: 'Local', clientSecurityState: {initiatorIPAddressSpace: 'Public', initiatorIsSecureContext: false}}), 'BreakingChange', 'private network', '|Request|Status|Address space of the resource|Address space of the initiator|Initiator context||warning|Local|Public|insecure'],
-    [report('AttributionReportingIssue', {violationType: 'InvalidHeader', invalidParameter: '{'}), 'PageError', 'registers a source', 'Request|Invalid header value||{'],
-    [report('ClientHintIssue', {clientHintIssueReason: 'MetaTagModifiedHTML', sourceCodeLocation}), 'BreakingChange', 'A script changed', 'app.js:5'],
-    [report('FederatedAuthRequestIssue', {federatedAuthRequestIssueReason: 'ConfigHttpNotFound'}), 'PageError', 'config file', ''],
-    [report('FederatedAuthUserInfoRequestIssue', {federatedAuthUserInfoRequestIssueReason: 'NotIframe'}), 'PageError', 'only in a frame', ''],
-    [report('BounceTrackingIssue', {trackingSites: ['t.test', 'u.test']}), 'BreakingChange', 'only redirect', 't.test|u.test'],
-    [report('PartitioningBlobURLIssue', {partitioningBlobURLInfo: 'EnforceNoopenerForNavigation', url: 'blob:x'}), 'BreakingChange', 'without an opener', 'blob:x was opened without an opener'],
-    [report('PropertyRuleIssue', {propertyRuleIssueReason: 'InvalidSyntax', sourceCodeLocation}), 'PageError', 'is ignored', 'app.js:5'],
-    [report('CookieDeprecationMetadataIssue', {operation: 'SetCookie', allowedSites: ['a.test', 'b.test'], optOutPercentage: 25}), 'BreakingChange', 'stored only for', 'a.test, b.test (opt-out: 25% - learn more)'],
-    [report('ElementAccessibilityIssue', {elementAccessibilityIssueReason: 'DisallowedSelectChild', hasDisallowedAttributes: true, nodeId: 3}), 'PageError', 'made interactive', 'Disallowed descendant'],
+    [
+      report('MixedContentIssue', {resolutionStatus: 'MixedContentBlocked', insecureURL: 'http://a.test/x/b.js'}),
+      'PageError',
+      'loads something over HTTP',
+      'Name|Status|b.js|blocked',
+    ],
+    [
+      report('HeavyAdIssue', {resolution: 'HeavyAdWarning', reason: 'CpuPeakLimit', frame: {frameId: 'ad'}}),
+      'BreakingChange',
+      'An ad uses',
+      'Limit exceeded|Status|Frame URL|Peak CPU use|Warned|unknown',
+    ],
+    [
+      report('ContentSecurityPolicyIssue', {
+        contentSecurityPolicyViolationType: 'kURLViolation',
+        isReportOnly: true,
+        violatedDirective: 'img-src',
+        blockedURL: 'https://b.test/',
+        sourceCodeLocation,
+      }),
+      'Improvement',
+      'does not allow a resource',
+      'Resource|Status|Directive|Source location|https://b.test/|report-only|img-src|app.js:5',
+    ],
+    [
+      report('BlockedByResponseIssue', {reason: 'CorpNotSameSite', request, blockedFrame: {frameId: 'x'}}),
+      'PageError',
+      'its own site',
+      'Request|Parent frame|Blocked resource|||unknown',
+    ],
+    [
+      report('SharedArrayBufferIssue', {type: 'TransferIssue', isWarning: true, sourceCodeLocation}),
+      'BreakingChange',
+      'Shared memory',
+      'Source location|Trigger|Status|app.js:5|Transfer|warning',
+    ],
+    [
+      report('SharedDictionaryIssue', {sharedDictionaryError: 'WriteErrorNoMatchField', request}),
+      'PageError',
+      'which URLs',
+      '',
+    ],
+    [
+      report('LowTextContrastIssue', {
+        violatingNodeId: 3,
+        violatingNodeSelector: 'p',
+        contrastRatio: 4.4999,
+        thresholdAA: 4.5,
+        thresholdAAA: 7,
+        fontSize: '12px',
+        fontWeight: '400',
+      }),
+      'Improvement',
+      'hard to read',
+      'Element|Contrast ratio|Minimum for AA|Minimum for AAA|Text size|Text weight|p|4.49|4.5|7|12px|400',
+    ],
+    [
+      cors('HeaderDisallowedByPreflightResponse'),
+      'PageError',
+      'a header of the request',
+      '|Request|Status|Preflight request|Header that is not allowed||blocked||x-bad',
+    ],
+    [
+      cors('InsecurePrivateNetwork', {
+        isWarning: true,
+        resourceIPAddressSpace: 'Local',
+        clientSecurityState: {initiatorIPAddressSpace: 'Public', initiatorIsSecureContext: false},
+      }),
+      'BreakingChange',
+      'private network',
+      '|Request|Status|Address space of the resource|Address space of the initiator|Initiator context||warning|Local|Public|insecure',
+    ],
+    [
+      report('AttributionReportingIssue', {violationType: 'InvalidHeader', invalidParameter: '{'}),
+      'PageError',
+      'registers a source',
+      'Request|Invalid header value||{',
+    ],
+    [
+      report('ClientHintIssue', {clientHintIssueReason: 'MetaTagModifiedHTML', sourceCodeLocation}),
+      'BreakingChange',
+      'A script changed',
+      'app.js:5',
+    ],
+    [
+      report('FederatedAuthRequestIssue', {federatedAuthRequestIssueReason: 'ConfigHttpNotFound'}),
+      'PageError',
+      'config file',
+      '',
+    ],
+    [
+      report('FederatedAuthUserInfoRequestIssue', {federatedAuthUserInfoRequestIssueReason: 'NotIframe'}),
+      'PageError',
+      'only in a frame',
+      '',
+    ],
+    [
+      report('BounceTrackingIssue', {trackingSites: ['t.test', 'u.test']}),
+      'BreakingChange',
+      'only redirect',
+      't.test|u.test',
+    ],
+    [
+      report('PartitioningBlobURLIssue', {partitioningBlobURLInfo: 'EnforceNoopenerForNavigation', url: 'blob:x'}),
+      'BreakingChange',
+      'without an opener',
+      'blob:x was opened without an opener',
+    ],
+    [
+      report('PropertyRuleIssue', {propertyRuleIssueReason: 'InvalidSyntax', sourceCodeLocation}),
+      'PageError',
+      'is ignored',
+      'app.js:5',
+    ],
+    [
+      report('CookieDeprecationMetadataIssue', {
+        operation: 'SetCookie',
+        allowedSites: ['a.test', 'b.test'],
+        optOutPercentage: 25,
+      }),
+      'BreakingChange',
+      'stored only for',
+      'a.test, b.test (opt-out: 25% - learn more)',
+    ],
+    [
+      report('ElementAccessibilityIssue', {
+        elementAccessibilityIssueReason: 'DisallowedSelectChild',
+        hasDisallowedAttributes: true,
+        nodeId: 3,
+      }),
+      'PageError',
+      'made interactive',
+      'Disallowed descendant',
+    ],
     [signature({error: 'MissingSignatureHeader'}), 'PageError', 'lacks its signature', ''],
   ])('%#', async (reported, kind, title, cells) => {
     const [issue] = createIssuesFromProtocolIssue(null, reported);
@@ -97,11 +240,23 @@ describe('each kind has its own explanation and columns', () => {
 
 test('what is unknown or incomplete gives a warning at most', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const manager = IssuesManager.instance({forceNew: true, showThirdPartyIssuesSetting: getShowThirdPartyIssuesSetting(), hideIssueSetting: getHideIssueByCodeSetting()});
-  for (const issue of [report('NewIssue', {}), {code: 'CorsIssue', details: {}}, cors('PrivateNetworkAccessPermissionDenied'), report('BlockedByResponseIssue', {reason: 'New'})]) {
+  const manager = IssuesManager.instance({
+    forceNew: true,
+    showThirdPartyIssuesSetting: getShowThirdPartyIssuesSetting(),
+    hideIssueSetting: getHideIssueByCodeSetting(),
+  });
+  for (const issue of [
+    report('NewIssue', {}),
+    {code: 'CorsIssue', details: {}},
+    cors('PrivateNetworkAccessPermissionDenied'),
+    report('BlockedByResponseIssue', {reason: 'New'}),
+  ]) {
     peer.emit('Audits.issueAdded', {issue});
   }
-  expect(warn.mock.calls).toEqual([['No handler registered for issue code NewIssue'], ['Cors issue without details received.']]);
+  expect(warn.mock.calls).toEqual([
+    ['No handler registered for issue code NewIssue'],
+    ['Cors issue without details received.'],
+  ]);
   expect(manager.numberOfAllStoredIssues()).toBe(0);
 });
 
@@ -120,8 +275,11 @@ test.each(['en-US', 'zh'])('every description can be drawn in %s, with all its l
 
 test('text of the page stays text in a description', async () => {
   const hostile = '```\n\n[x](https://www.w3.org/) <b>&amp;</b></ul>';
-  const describeIssue = async (reported: never) => draw(await createIssueDescriptionFromMarkdown(createIssuesFromProtocolIssue(null, reported)[0].getDescription()!));
-  const list = await describeIssue(signature({error: 'ValidationFailedIntegrityMismatch', integrityAssertions: [hostile, 'b']}));
+  const describeIssue = async (reported: never) =>
+    draw(await createIssueDescriptionFromMarkdown(createIssuesFromProtocolIssue(null, reported)[0].getDescription()!));
+  const list = await describeIssue(
+    signature({error: 'ValidationFailedIntegrityMismatch', integrityAssertions: [hostile, 'b']}),
+  );
   expect([...list.querySelectorAll('li')].map(item => item.textContent)).toEqual([hostile, 'b']);
   const block = await describeIssue(signature({error: 'ValidationFailedSignatureMismatch', signatureBase: hostile}));
   expect([list, block].map(element => element.querySelector('rorezuvu-markdown-link, b'))).toEqual([null, null]);

@@ -25,8 +25,8 @@ export class HideIssuesMenu extends HTMLElement {
       html`<rorezuvu-button
         class="hide-issues-menu-btn"
         title=${i18nString(UIStrings.tooltipTitle)}
-        .variant=${'icon'}
         .iconName=${'dots-vertical'}
+        .variant=${'icon'}
         .jslogContext=${'hide-issues'}
         @click=${this.onMenuOpen}
         @keydown=${keepFromTree}
