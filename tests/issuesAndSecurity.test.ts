@@ -25,7 +25,6 @@ const workbench = await workbenchForTests({
   ],
 });
 
-const WAIT = {timeout: 30_000};
 const selectedPanel = (page: Page) =>
   page.locator('.main-tabbed-pane [role=tab][aria-selected=true]').first().innerText();
 
@@ -37,12 +36,16 @@ test('the faults of a real page are each explained once, and lead to their cause
   });
   await site.send('Page.reload');
   await showView('issues-pane');
+  await expect
+    .poll(() => site.evaluate("performance.getEntriesByType('navigation')[0].type").catch(() => null))
+    .toBe('reload');
+  await site.evaluate("void fetch('/cookie')");
   const rows = page.locator('li.issue:visible');
   const row = (title: string) => rows.filter({hasText: title});
   const body = (title: string) => row(title).locator('+ ol');
   const lines = async () => (await rows.allInnerTexts()).map(text => text.replace(/\s+/g, ' ').trim());
   await expect
-    .poll(lines, WAIT)
+    .poll(lines)
     .toEqual([
       '1 A cookie with SameSite=None was not stored because it lacks Secure',
       '1 A CORS header of the response is missing or invalid',
@@ -59,7 +62,7 @@ test('the faults of a real page are each explained once, and lead to their cause
     /blocked\s+Access-Control-Allow-Origin\s+Missing header/,
   );
   await body('CORS').getByText('private').click();
-  await expect.poll(() => selectedPanel(page), WAIT).toBe('Network');
+  await expect.poll(() => selectedPanel(page)).toBe('Network');
   await page.getByText(`${site.otherOrigin}/private`).first().waitFor();
   await row('CORS').click();
 
@@ -69,7 +72,7 @@ test('the faults of a real page are each explained once, and lead to their cause
   await page.locator('.cm-activeLine, .cm-highlightedLine', {hasText: 'request.open'}).first().waitFor();
   await row('Deprecated').click();
 
-  // The editor marks the line, and the mark leads back.
+  // The editor marks the line.
   await row('@import').click();
   await body('@import').getByText('late.css:2').click();
   await page.locator('.cm-line', {hasText: '@import'}).locator('.cm-messageIcon').waitFor();
@@ -85,10 +88,10 @@ test('the faults of a real page are each explained once, and lead to their cause
       text.replace(/\s+/g, ' ').trim(),
     );
   await expect
-    .poll(groups, WAIT)
+    .poll(groups)
     .toEqual(['6 Page Errors', '1 Breaking Changes', '1 Improvements', '1 Hidden issues Unhide all']);
   await page.getByText('Unhide all').click();
-  await expect.poll(groups, WAIT).toEqual(['6 Page Errors', '1 Breaking Changes', '2 Improvements']);
+  await expect.poll(groups).toEqual(['6 Page Errors', '1 Breaking Changes', '2 Improvements']);
 
   await site.send('Page.navigate', {url: 'about:blank'});
   await page.getByText('No issues so far').waitFor();
@@ -116,7 +119,7 @@ test('the Security panel tells the connection and the certificate of each origin
   const origins = (group: string) =>
     page.getByRole('group', {name: group, exact: true}).locator('.highlighted-url').allInnerTexts();
   await expect
-    .poll(() => Promise.all(['Main origin', 'Secure origins', 'Non-secure origins'].map(origins)), WAIT)
+    .poll(() => Promise.all(['Main origin', 'Secure origins', 'Non-secure origins'].map(origins)))
     .toEqual([[`https://shop.test:${port}`], [`https://cdn.test:${port}`], [plain]]);
   await page.getByText('encrypted and authenticated using TLS 1.3').waitFor();
 
@@ -135,7 +138,7 @@ test('the Security panel tells the connection and the certificate of each origin
   await page.getByText('Your connection to this origin is not secure.').waitFor();
   await page.getByRole('treeitem', {name: 'Overview'}).click();
   await page.getByText('View 1 request in Network Panel').click();
-  await expect.poll(() => selectedPanel(page), WAIT).toBe('Network');
+  await expect.poll(() => selectedPanel(page)).toBe('Network');
   await page.getByText('mixed-content:blocked').waitFor();
   expect(problems).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {registerNetworkNavigator} from '#panels/sources/navigator/registerNetworkNavigator.ts';
 import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerBreakpointPanes} from './breakpointPanes-meta.ts';
 
 const UIStrings = {
   page: 'Page',
@@ -15,6 +16,7 @@ const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** What the Sources panel gains where the target runs in a browser. */
 export function register(): void {
+  registerBreakpointPanes();
   registerNavigators();
 }
 

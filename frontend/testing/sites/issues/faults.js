@@ -1,5 +1,5 @@
 fetch('{{otherOrigin}}/private').catch(() => {});
-fetch('/cookie');
+
 const request = new XMLHttpRequest();
 request.open('GET', '/late.css', false);
 request.send();

@@ -1,0 +1,99 @@
+import {expect, test} from 'vitest';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+const SITE = {
+  'index.html': `<!doctype html>
+<meta http-equiv="Content-Security-Policy" content="require-trusted-types-for 'script'">
+<link rel="stylesheet" href="look.css">
+<body><div id="list"></div><script src="app.js"></script>`,
+  'look.css': 'div {\n  color: red;\n}\n',
+  'app.js': `document.body.addEventListener('click', function clicked() {
+  document.title = 'clicked';
+});
+function grow() {
+  list.append('more');
+}
+function load() {
+  fetch('/look.css');
+}
+function inject() {
+  list.innerHTML = '<b>';
+}
+addEventListener('online', clicked => {});`,
+};
+
+test('a click, a change of a subtree, a fetch and a policy violation each stop at their breakpoint', async () => {
+  const site = await workbench.openSite(SITE);
+  const settings = {
+    'dom-breakpoints': [{url: site.url, path: '1,HTML,1,BODY,0,DIV', type: 'subtree-modified', enabled: true}],
+  };
+  const {page, problems, runAction} = await workbench.open('rorezuvu_app', site, {
+    panel: 'sources',
+    settings,
+    context: {viewport: {width: 1280, height: 1200}},
+  });
+  const message = page.locator('.paused-status');
+  const resume = async () => {
+    await runAction('debugger.toggle-pause');
+    await message.waitFor({state: 'hidden'});
+  };
+  const pane = (title: string) => page.getByRole('button', {name: title, exact: true}).first();
+  async function stops(code: string, text: RegExp) {
+    await site.evaluate(`void setTimeout(() => ${code})`);
+    await expect.poll(() => message.innerText()).toMatch(text);
+    await page.screenshot({path: `/tmp/bd-${code.slice(0, 4)}.png`});
+    await resume();
+  }
+
+  await pane('DOM Breakpoints').click();
+  await page.getByText('Subtree modified').waitFor();
+  await pane('XHR/fetch Breakpoints').click();
+  await page.getByRole('button', {name: 'Add XHR/fetch breakpoint'}).click();
+  await page.keyboard.type('look');
+  await page.keyboard.press('Enter');
+  await page.getByText('URL contains "look"').waitFor();
+  await pane('Global Listeners').click();
+  await page.getByRole('treeitem', {name: 'online'}).waitFor();
+  await pane('CSP Violation Breakpoints').click();
+  await page.getByRole('treeitem', {name: 'Trusted Type Violations'}).click();
+  await pane('Event Listener Breakpoints').click();
+  await page.getByRole('treeitem', {name: 'Mouse'}).click();
+
+  await stops('document.body.click()', /Paused on event listener\s+click/);
+  await stops('grow()', /Paused on subtree modifications/);
+  await stops('load()', /Paused on XHR or fetch\s+http.*look\.css/);
+  await stops('inject()', /Paused on CSP violation/);
+  expect(problems).toEqual([]);
+});
+
+test('the Changes drawer shows, copies and reverts the edit of a style sheet', async () => {
+  const site = await workbench.openSite(SITE);
+  const {page, problems, showView, runAction} = await workbench.open('rorezuvu_app', site, {
+    context: {permissions: ['clipboard-read', 'clipboard-write']},
+  });
+  const color = () => site.evaluate('getComputedStyle(list).color');
+  await runAction('quick-open.show');
+  await page.keyboard.type('look.css');
+  await page.getByRole('option', {name: /look\.css/}).waitFor();
+  await page.keyboard.press('Enter');
+  await page.locator('.cm-line').getByText('red').dblclick();
+  await page.keyboard.type('blue');
+  await expect.poll(color).toBe('rgb(0, 0, 255)');
+
+  await showView('changes.changes');
+  const changed = () => page.locator('.diff-line-content:is(.diff-line-addition, .diff-line-deletion)').allInnerTexts();
+  await expect
+    .poll(async () => (await changed()).map(line => line.trim()))
+    .toEqual([expect.stringContaining('color: red;'), expect.stringContaining('color: blue;')]);
+  await page.screenshot({path: '/tmp/bd-changes.png'});
+  await page.getByRole('button', {name: 'Copy all changes from current file'}).click();
+  await expect
+    .poll(() => page.evaluate('navigator.clipboard.readText()'))
+    .toMatch(/div {\s+\/\* color: red; \*\/\s+color: blue;/);
+  await page.getByRole('button', {name: 'Revert all changes to current file'}).click();
+  await expect.poll(color).toBe('rgb(255, 0, 0)');
+  await expect.poll(changed).toEqual([]);
+  expect(problems).toEqual([]);
+});
