@@ -39,7 +39,7 @@ test('a click, a change of a subtree, a fetch and a policy violation each stop a
     await runAction('debugger.toggle-pause');
     await message.waitFor({state: 'hidden'});
   };
-  const pane = (title: string) => page.getByRole('button', {name: title, exact: true}).first();
+  const pane = (title: string) => page.getByText(title, {exact: true});
   async function stops(code: string, text: RegExp) {
     await site.evaluate(`void setTimeout(() => ${code})`);
     await expect.poll(() => message.innerText()).toMatch(text);

@@ -61,7 +61,7 @@ test('the faults of a real page are each explained once, and lead to their cause
   expect(await body('CORS').locator('tr').last().innerText()).toMatch(
     /blocked\s+Access-Control-Allow-Origin\s+Missing header/,
   );
-  await body('CORS').getByText('private').click();
+  await body('CORS').getByText('private').last().click();
   await expect.poll(() => selectedPanel(page)).toBe('Network');
   await page.getByText(`${site.otherOrigin}/private`).first().waitFor();
   await row('CORS').click();

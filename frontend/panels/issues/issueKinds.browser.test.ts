@@ -112,7 +112,7 @@ describe('each kind has its own explanation and columns', () => {
       }),
       'Improvement',
       'does not allow a resource',
-      'Resource|Status|Directive|Source location|https://b.test/|report-only|img-src|app.js:5',
+      'Resource|Status|Directive|Source location|https://b.test/|report-only|img-src|a.test/app.js:5',
     ],
     [
       report('BlockedByResponseIssue', {reason: 'CorpNotSameSite', request, blockedFrame: {frameId: 'x'}}),
@@ -124,7 +124,7 @@ describe('each kind has its own explanation and columns', () => {
       report('SharedArrayBufferIssue', {type: 'TransferIssue', isWarning: true, sourceCodeLocation}),
       'BreakingChange',
       'Shared memory',
-      'Source location|Trigger|Status|app.js:5|Transfer|warning',
+      'Source location|Trigger|Status|a.test/app.js:5|Transfer|warning',
     ],
     [
       report('SharedDictionaryIssue', {sharedDictionaryError: 'WriteErrorNoMatchField', request}),
@@ -172,7 +172,7 @@ describe('each kind has its own explanation and columns', () => {
       report('ClientHintIssue', {clientHintIssueReason: 'MetaTagModifiedHTML', sourceCodeLocation}),
       'BreakingChange',
       'A script changed',
-      'app.js:5',
+      'a.test/app.js:5',
     ],
     [
       report('FederatedAuthRequestIssue', {federatedAuthRequestIssueReason: 'ConfigHttpNotFound'}),
@@ -202,7 +202,7 @@ describe('each kind has its own explanation and columns', () => {
       report('PropertyRuleIssue', {propertyRuleIssueReason: 'InvalidSyntax', sourceCodeLocation}),
       'PageError',
       'is ignored',
-      'app.js:5',
+      'a.test/app.js:5',
     ],
     [
       report('CookieDeprecationMetadataIssue', {

@@ -243,7 +243,7 @@ export function detailCell(content: string | Node, className = '', tooltip = '')
 }
 
 export function codeCell(text = ''): HTMLTableCellElement {
-  return detailCell(text, 'code-example');
+  return detailCell(text, 'code-example monospace');
 }
 
 /** `warning` is the text for what was only reported; without it the cell says that it was blocked. */

@@ -300,7 +300,6 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     const subtitle = box.createChild('div', 'filtered-list-widget-subtitle');
     // Keeps the row's height when there is no subtitle.
     subtitle.textContent = '\u200B';
-    ARIAUtils.markAsOption(box);
     if (this.#provider) {
       this.#provider.renderItem(item, this.#cleanQuery(), title, subtitle);
       wrapper.setAttribute('jslog', `${VisualLogging.item(this.#provider.jslogContextAt(item)).track({click: true})}`);
