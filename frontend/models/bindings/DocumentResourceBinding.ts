@@ -1,5 +1,5 @@
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
-import type {StyleSheetEdit} from '#core/sdk/css/StyleSheetEdit.ts';
+import {StyleSheetEdit} from '#core/sdk/css/StyleSheetEdit.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
@@ -18,7 +18,8 @@ import {resourceMetadata} from './ResourceUtils.ts';
 
 interface PendingEdit {
   header: CSSStyleSheetHeader;
-  edit: StyleSheetEdit;
+  /** A text stands for the whole sheet. */
+  edit: StyleSheetEdit | string;
 }
 
 /** The file of one URL that frames of a target have loaded, and its content provider. */
@@ -29,6 +30,7 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   /** By frame; never empty. A frame that loads the URL again replaces its resource, so polling piles nothing up. */
   readonly #resources = new Map<string | null, Resource>();
   readonly #pendingEdits: PendingEdit[] = [];
+  readonly #editedSheets = new WeakSet<CSSStyleSheetHeader>();
 
   constructor(target: Target, project: ContentProviderBasedProject, resource: Resource) {
     super();
@@ -81,8 +83,20 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     return [...this.inlineScripts(), ...this.inlineStyleSheets()];
   }
 
+  /**
+   * An undo is announced without an edit, so the sheet is read again. What the page does to a sheet that the user
+   * has not edited stays out of the document.
+   */
+  async styleSheetChanged(header: CSSStyleSheetHeader): Promise<void> {
+    const text = this.#editedSheets.has(header) ? await header.cssModel().getStyleSheetText(header.id) : null;
+    if (text !== null) {
+      await this.styleSheetEdited(header, text);
+    }
+  }
+
   /** Gives the file a revision with the edit. Edits that come while the text is being read join that revision. */
-  async styleSheetEdited(header: CSSStyleSheetHeader, edit: StyleSheetEdit): Promise<void> {
+  async styleSheetEdited(header: CSSStyleSheetHeader, edit: StyleSheetEdit | string): Promise<void> {
+    this.#editedSheets.add(header);
     if (this.#pendingEdits.push({header, edit}) > 1) {
       return;
     }
@@ -101,7 +115,9 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
         moved.add(inline);
       }
     }
-    this.uiSourceCode.addRevision(text);
+    if (text !== content.text) {
+      this.uiSourceCode.addRevision(text);
+    }
     await updateLocations([...moved]);
   }
 
@@ -125,9 +141,17 @@ function updateLocations(inlines: readonly Inline[]): Promise<unknown> {
 function applyEdit(
   text: string,
   inlines: readonly Inline[],
-  {header, edit}: PendingEdit,
+  {header, edit: change}: PendingEdit,
 ): {text: string; moved: Inline[]} {
   const own = effectiveRange(header);
+  // The page's parser has turned the document's line ends into line feeds.
+  if (typeof change === 'string' && new Text(text).extract(own).replaceAll('\r\n', '\n') === change) {
+    return {text, moved: []};
+  }
+  const edit =
+    typeof change === 'string'
+      ? new StyleSheetEdit(header.id, own.relativeTo(own.startLine, own.startColumn), change, null)
+      : change;
   const [oldRange, newRange] = [edit.oldRange, edit.newRange].map(range =>
     range.relativeFrom(own.startLine, own.startColumn),
   );

@@ -118,8 +118,9 @@ class ResourceModelInfo {
         cssModel.addEventListener('StyleSheetChanged', ({data: {styleSheetId, edit}}) => {
           const header = cssModel.styleSheetHeaderForId(styleSheetId);
           // The text of a mutable sheet came from a script, not from the document.
-          if (edit && header?.isInline && !header.isMutable) {
-            void this.bindings.get(header.resourceURL())?.styleSheetEdited(header, edit);
+          if (header?.isInline && !header.isMutable) {
+            const binding = this.bindings.get(header.resourceURL());
+            void (edit ? binding?.styleSheetEdited(header, edit) : binding?.styleSheetChanged(header));
           }
         }),
       );

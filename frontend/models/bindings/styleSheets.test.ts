@@ -1,6 +1,7 @@
 import {transform} from 'lightningcss';
 import {beforeEach, expect, test, vi} from 'vitest';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
+import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {CSSModel, DebuggerModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
@@ -143,4 +144,10 @@ test('editing an inline sheet edits its document, and moves the scripts and shee
     'index.html:3:18',
   );
   expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 2, 17)).toEqual([start]);
+
+  await DOMModelUndoStack.instance().undo();
+  await DOMModelUndoStack.instance().undo();
+  await cssModel.setStyleText(first.id, new TextRange(0, 2, 0, 2), 'top:1px', true);
+  await vi.waitFor(() => expect(document.workingCopy()).toBe(html.replace('a{}', 'a{top:1px}')));
+  expect(await bindings.debuggerWorkspaceBinding.uiLocationToRawLocations(document, 0, 33)).toEqual([start]);
 });
