@@ -103,17 +103,14 @@ test('the first command names the inspector to the runtime', async () => {
   await page.close();
 });
 
-test('the overview of a long recording is labelled in minutes', async () => {
+test('the overview of a long recording is labelled in minutes and seconds', async () => {
   const app = await connectApp(program, 'long');
   for (const time of [1000, 330_000]) {
     app.report('http.request.started', {requestId: `r${time}`, url: 'https://a.test/', method: 'GET'}, time);
     app.report('http.request.completed', {requestId: `r${time}`}, time + 100);
   }
   const page = await open('long&panel=network', []);
-  await page
-    .locator('#network-overview-panel')
-    .getByText(/^5\smin$/)
-    .waitFor();
+  await page.locator('#network-overview-panel').getByText('5:00', {exact: true}).waitFor();
   await page.close();
   app.socket.close();
   await app.closed;

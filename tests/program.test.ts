@@ -69,7 +69,8 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
 
     await display.act('key', 'alt+F4');
     expect(await program.ended).toBe(0);
-    expect(processesWith(program.home)).toEqual([]);
+    // The browser's helpers outlive it for a moment.
+    await vi.waitFor(() => expect(processesWith(program.home)).toEqual([]), WAIT);
   });
 
   test('a browser that crashes takes no data with it: another window shows them', async () => {
