@@ -1,17 +1,28 @@
 import type {CompletionContext, CompletionResult} from '@codemirror/autocomplete';
 import {autocompletion} from '@codemirror/autocomplete';
 import {cssCompletionSource} from '@codemirror/lang-css';
-import {Compartment, type Extension, Prec} from '@codemirror/state';
+import {Compartment, type EditorState, type Extension, Prec} from '@codemirror/state';
 import {EditorView} from '@codemirror/view';
 import type {SyntaxNode} from '@lezer/common';
+import * as i18n from '#core/i18n/i18n.ts';
 import {CSSModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
+import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {parsedTree} from '#ui/components/text_editor/parsedTree.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
+import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {updateEditor} from '#ui/legacy/components/source_frame/updateEditor.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {AddDebugInfoURLDialog} from '../debugger/AddSourceMapURLDialog.ts';
 import {Plugin} from './Plugin.ts';
+
+const UIStrings = {
+  addSourceMap: 'Add source map…',
+} as const;
+const str_ = i18n.registerUIStrings('panels/sources/plugins/CSSPlugin', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const STEPS = {
   'sources.increment-css': 1,
@@ -29,6 +40,7 @@ const WITHOUT_VALUE_COMPLETION = new Set([
 ]);
 const OUTSIDE_OF_VALUE = new Set(['StyleSheet', 'Styles', 'Block', 'CallExpression']);
 const WORD = /^[\w\-\u0080-\uffff]*$/;
+const WORD_END = /[\w\-\u0080-\uffff]+/;
 
 /** Adds to the number that the cursor is in or touches; its unit and its number of decimals stay. */
 export function stepNumber(view: EditorView, step: number): boolean {
@@ -70,6 +82,19 @@ function declarationAround(node: SyntaxNode | null): SyntaxNode | null {
   return node.name === 'Declaration' ? node : declarationAround(node.parent);
 }
 
+/** The name of the property in whose value the position lies. */
+function propertyAt(state: EditorState, node: SyntaxNode, pos: number): string | undefined {
+  const declaration = declarationAround(node);
+  const name = declaration?.getChild('PropertyName');
+  const colon = declaration?.getChild(':');
+  if (name && colon && colon.to <= pos) {
+    return state.sliceDoc(name.from, name.to);
+  }
+  // Until it has its semicolon, a declaration that others follow is parsed as a nested rule.
+  const before = state.sliceDoc(Math.max(state.doc.lineAt(pos).from, pos - 200), pos);
+  return before.match(/(?:^|[;{])\s*([\w-]+):\s[^;{}()]*$/)?.[1];
+}
+
 /** For style sheets: completion, swatches, keys that step numbers, and a way to attach a source map. */
 export class CSSPlugin extends Plugin {
   readonly #swatchSlot = new Compartment();
@@ -93,7 +118,8 @@ export class CSSPlugin extends Plugin {
     );
   }
 
-  async #complete({state, pos}: CompletionContext): Promise<CompletionResult | null> {
+  async #complete(context: CompletionContext): Promise<CompletionResult | null> {
+    const {state, pos} = context;
     const constants = (from: number, labels: readonly string[]) =>
       labels.length ? {from, options: labels.map(label => ({type: 'constant', label})), validFor: WORD} : null;
     const tree = parsedTree(state, pos);
@@ -103,15 +129,32 @@ export class CSSPlugin extends Plugin {
       const [styleSheetId] = model?.getStyleSheetIdsForURL(this.uiSourceCode.url()) ?? [];
       return model && styleSheetId ? constants(node.from, await model.getClassNames(styleSheetId)) : null;
     }
-    const declaration = WITHOUT_VALUE_COMPLETION.has(node.name) ? null : declarationAround(node);
-    const name = declaration?.getChild('PropertyName');
-    const colon = declaration?.getChild(':');
-    if (!name || !colon || colon.to > pos) {
+    const name = WITHOUT_VALUE_COMPLETION.has(node.name) ? undefined : propertyAt(state, node, pos);
+    if (!name) {
       return null;
     }
-    const {cssMetadata} = await import('#core/sdk/css/CSSMetadata.ts');
-    const values = cssMetadata().getPropertyValues(state.sliceDoc(name.from, name.to));
-    return constants(node.name === 'ValueName' ? node.from : pos, values);
+    const metadata = (await import('#core/sdk/css/CSSMetadata.ts')).cssMetadata();
+    const from = context.matchBefore(WORD_END)?.from ?? pos;
+    return metadata.isCSSPropertyName(name) ? constants(from, metadata.getPropertyValues(name)) : null;
+  }
+
+  override populateTextAreaContextMenu(contextMenu: ContextMenu): void {
+    const model = pageCSSModel();
+    const url = this.uiSourceCode.url();
+    if (
+      !model ||
+      this.uiSourceCode.project().type() !== 'network' ||
+      IgnoreListManager.instance().isUserIgnoreListedURL(url)
+    ) {
+      return;
+    }
+    const attach = (sourceMapURL: string) => {
+      if (sourceMapURL) {
+        CSSWorkspaceBinding.instance().getCSSModelInfo(model)?.addSourceMap(url, sourceMapURL);
+      }
+    };
+    const ask = () => AddDebugInfoURLDialog.createAddSourceMapURLDialog(attach).show();
+    contextMenu.debugSection().appendItem(i18nString(UIStrings.addSourceMap), ask, {jslogContext: 'add-source-map'});
   }
 }
 

@@ -4,7 +4,6 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {completion} from '#ui/components/text_editor/javascript.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import {Toolbar, type ToolbarButton, type ToolbarItem} from '#ui/legacy/Toolbar.ts';
 import {Plugin} from './Plugin.ts';
 
@@ -24,9 +23,6 @@ export class SnippetsPlugin extends Plugin {
   }
 
   override rightToolbarItems(): ToolbarItem[] {
-    if (!ActionRegistry.instance().hasAction('debugger.run-snippet')) {
-      return [];
-    }
     if (!this.#runButton) {
       this.#runButton = Toolbar.createActionButton('debugger.run-snippet');
       this.#runButton.setText(i18nString(Platform.isMac() ? UIStrings.enter : UIStrings.ctrlenter));

@@ -1,0 +1,226 @@
+import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {resourceTypes} from '#core/common/ResourceType.ts';
+import {Settings} from '#core/common/Settings.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {NetworkProject} from '#models/bindings/NetworkProject.ts';
+import {PersistenceBinding} from '#models/persistence/PersistenceImpl.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {setUpPageForEditors} from '#testing/editors.ts';
+import {createPersistence} from '#testing/persistence.ts';
+import {createTarget} from '#testing/targets.ts';
+import {MemoryProject} from '#testing/workspace.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import type {TabbedPane} from '#ui/legacy/TabbedPane.ts';
+import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import type {HeadersView} from '../components/HeadersView.ts';
+import {SwitchFileActionDelegate} from './editorActions.ts';
+import {InplaceFormatterEditorAction} from './InplaceFormatterEditorAction.ts';
+import {SourcesView} from './SourcesView.ts';
+import type {UISourceCodeFrame} from './UISourceCodeFrame.ts';
+
+let view: SourcesView;
+let project: MemoryProject;
+let models: ReturnType<typeof createPersistence>;
+let target: ReturnType<typeof createTarget>['target'];
+
+/** A project of files that were served, and so can't be written. */
+function servedProject(id: string): MemoryProject {
+  const served = new MemoryProject(id);
+  served.canSetFileContent = () => false;
+  NetworkProject.setTargetForProject(served, target);
+  return served;
+}
+
+function showView(): void {
+  view?.detach();
+  view = new SourcesView();
+  view.markAsRoot();
+  view.element.style.cssText = 'position: absolute; inset: 0';
+  view.show(document.body);
+}
+
+beforeEach(() => {
+  setUpPageForEditors({
+    'auto-pretty-print-minified': true,
+    'inline-variable-values': true,
+    'active-keybind-set': 'rorEzuvuDefault',
+    'user-shortcuts': [],
+  });
+  ZoomManager.instance({forceNew: true, win: window, frontendHost: {zoomFactor: () => 1}});
+  registerModels();
+  models = createPersistence();
+  ShortcutRegistry.instance({forceNew: true, actionRegistry: ActionRegistry.instance({forceNew: true})});
+  target = createTarget().target;
+  project = new MemoryProject();
+  NetworkProject.setTargetForProject(project, target);
+  showView();
+});
+
+afterEach(() => view.detach());
+
+const tabCount = () => (view.editorContainer.view as TabbedPane).tabIds().length;
+const textOf = (frame: UISourceCodeFrame) => frame.textEditor.state.sliceDoc();
+const type = (frame: UISourceCodeFrame, insert: string) => frame.textEditor.dispatch({changes: {from: 0, insert}});
+const find = (frame: UISourceCodeFrame, selector: string) => [
+  ...frame.textEditor.editor.dom.querySelectorAll(selector),
+];
+
+async function open(file: UISourceCode): Promise<UISourceCodeFrame> {
+  view.showSourceLocation(file);
+  const frame = view.currentSourceFrame()!;
+  await expect.poll(() => frame.contentSet && frame.uiSourceCode() === file).toBe(true);
+  return frame;
+}
+
+test('edits go to the working copy, and changes of the working copy to the editor', async () => {
+  const file = project.add('https://a.test/app.js', 'one;\r\ntwo;');
+  const frame = await open(file);
+  type(frame, 'zero;');
+  expect(file.workingCopy()).toBe('zero;one;\r\ntwo;');
+  file.resetWorkingCopy();
+  await expect.poll(() => textOf(frame)).toBe('one;\r\ntwo;');
+  expect(file.isDirty()).toBe(false);
+});
+
+test('a pretty-printed script is read-only; an edit of a pretty-printed style sheet makes that its text', async () => {
+  const served = servedProject('served');
+  const script = await open(served.add('https://a.test/min.js', 'a();'.repeat(300)));
+  expect([script.pretty, script.canEditSource()]).toEqual([true, false]);
+  await script.setPretty(false);
+  expect(script.canEditSource()).toBe(true);
+
+  served.mime = 'text/css';
+  const sheet = await open(served.add('https://a.test/min.css', 'a{top:0}'.repeat(300), resourceTypes.Stylesheet));
+  expect(sheet.editorLocationToUILocation(5, 0).lineNumber).toBe(0);
+  type(sheet, 'b');
+  expect(sheet.editorLocationToUILocation(5, 0).lineNumber).toBe(5);
+  expect(sheet.uiSourceCode().workingCopy()).toBe(textOf(sheet));
+});
+
+test('messages show on their lines, beyond the end on the last, and go with an edit', async () => {
+  const file = project.add('https://a.test/app.js', 'one;\ntwo;\nthree;');
+  file.addLineMessage('Warning', 'far away', 99, 99);
+  const frame = await open(file);
+  file.addLineMessage('Issue', 'an issue', 0, 2);
+  const error = file.addLineMessage('Error', 'an error', 0, 1);
+  const marks = () =>
+    find(frame, '.cm-line').map(line => [
+      [...line.querySelectorAll('.cm-waveUnderline')].map(({textContent}) => textContent).join(''),
+      line.querySelectorAll('.cm-messageIcon > *').length,
+    ]);
+  expect(marks().flat()).toEqual(['ne;', 2, '', 0, '', 1]);
+  file.removeMessage(error);
+  expect(marks()[0]).toEqual(['e;', 1]);
+  type(frame, 'x');
+  expect(find(frame, '.cm-messageIcon')).toEqual([]);
+});
+
+test('profiles show their figures beside the lines while there are any', async () => {
+  const file = project.add('https://a.test/app.js', 'one;\ntwo;\nthree;');
+  file.setDecorationData('performance', new Map([[2, 12.34]]));
+  const frame = await open(file);
+  file.setDecorationData('memory', new Map([1_500_000, 25_000_000, 2048].map((bytes, index) => [index + 1, bytes])));
+  const figures = () => find(frame, '.cm-profileMarker').map(({textContent}) => textContent);
+  await expect.poll(figures).toEqual(['1.5MB', '25MB', '2kB', '12.3ms']);
+  file.setDecorationData('memory', undefined);
+  await expect.poll(figures).toEqual(['12.3ms']);
+});
+
+test('copies of a script share one read-only tab, which outlives the copy that it shows', async () => {
+  const [first, second] = [servedProject('first'), servedProject('second')];
+  const [original, copy] = [first, second].map(served => served.add('https://a.test/app.js', 'one;'));
+  const frame = await open(original);
+  expect(await open(copy)).toBe(frame);
+  expect([tabCount(), frame.canEditSource()]).toEqual([1, false]);
+  second.removeProject();
+  expect([frame.isShowing(), frame.uiSourceCode(), view.currentUISourceCode()]).toEqual([true, original, original]);
+});
+
+test("a served file's tab and frame go over to the file that it is bound to", async () => {
+  const served = servedProject('served').add('https://a.test/app.js', 'one;');
+  const own = project.add('file:///w/app.js', 'one;');
+  const frame = await open(served);
+  await models.persistence.addBinding(new PersistenceBinding(served, own));
+  await expect.poll(() => frame.uiSourceCode()).toBe(own);
+  expect([tabCount(), view.currentSourceFrame(), view.currentUISourceCode()]).toEqual([1, frame, own]);
+});
+
+test('closing all asks about each unsaved file and stops at the first that is kept', async () => {
+  const files = ['a', 'b', 'c', 'd'].map(name => project.add(`https://a.test/${name}.js`));
+  for (const file of files) {
+    await open(file);
+  }
+  for (const file of files.slice(1)) {
+    file.setWorkingCopy('edited');
+  }
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(true).mockReturnValue(false);
+  view.editorContainer.closeAllFiles();
+  expect([confirm.mock.calls.length, tabCount(), view.currentUISourceCode()]).toEqual([2, 2, files[2]]);
+  expect(files.map(file => file.isDirty())).toEqual([false, false, true, true]);
+  confirm.mockRestore();
+});
+
+test('viewed files get their tabs back; the latest is selected, and unknown entries are skipped', () => {
+  const entry = (name: string, resourceTypeName = 'script') => ({url: `https://a.test/${name}.js`, resourceTypeName});
+  Settings.instance()
+    .createLocalSetting<unknown[]>('previously-viewed-files', [])
+    .set([entry('d', 'unknown'), entry('b'), entry('c'), entry('a')]);
+  showView();
+  const [, b] = ['a', 'b', 'c', 'd'].map(name => project.add(`https://a.test/${name}.js`));
+  expect([tabCount(), view.currentUISourceCode()]).toEqual([3, b]);
+});
+
+test('jumps of the cursor are walked back and forth, and move with the text', async () => {
+  const frame = await open(project.add('https://a.test/app.js', 'x'.repeat(30)));
+  for (let anchor = 1; anchor <= 25; anchor++) {
+    frame.textEditor.dispatch({selection: {anchor}, userEvent: 'select.pointer'});
+  }
+  type(frame, '.'.repeat(100));
+  const after = (move: 'rollback' | 'rollover', times: number) => {
+    for (let count = 0; count < times; count++) {
+      view.historyManager[move]();
+    }
+    return frame.textEditor.state.selection.main.head;
+  };
+  expect([after('rollback', 1), after('rollback', 30), after('rollover', 2), after('rollover', 30)]).toEqual([
+    124, 106, 108, 125,
+  ]);
+});
+
+test('a formatting result is dropped when the text has changed meanwhile', async () => {
+  const file = project.add('https://a.test/app.js', 'a=1');
+  const frame = await open(file);
+  const action = new InplaceFormatterEditorAction(view);
+  const formatting = action.format();
+  await new Promise(resolve => queueMicrotask(() => file.requestContentData().then(resolve)));
+  type(frame, 'b');
+  await formatting;
+  expect(file.workingCopy()).toBe('ba=1');
+  await action.format();
+  expect(file.workingCopy()).toBe('ba = 1\n');
+});
+
+test('switching cycles through the files of one name in one folder', () => {
+  const [log, text, markdown, alone] = ['notes.log', 'notes.txt', 'Notes.md', 'x/notes.js'].map(path =>
+    project.add(`https://a.test/${path}`),
+  );
+  expect([log, text, markdown, alone].map(SwitchFileActionDelegate.nextFile)).toEqual([text, markdown, log, null]);
+});
+
+test('a ".headers" file is a form that keeps unknown fields, and is left alone when it does not parse', async () => {
+  const headers = [1, 3].map(number => ({name: `header-name-${number}`, value: 'v'}));
+  const file = project.add('https://a.test/.headers', JSON.stringify([{note: 1, applyTo: '*', headers}]));
+  view.showSourceLocation(file);
+  const form = (view.visibleView() as HeadersView).getComponent().shadowRoot!;
+  await expect.poll(() => form.querySelector('.add-header')).not.toBeNull();
+  form.querySelector<HTMLElement>('.add-header')!.click();
+  const added = {name: 'header-name-2', value: 'header value'};
+  expect(JSON.parse(file.content())).toEqual([{note: 1, applyTo: '*', headers: headers.toSpliced(1, 0, added)}]);
+
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  file.addRevision('{}');
+  await expect.poll(() => form.textContent).toContain("Error when parsing '.headers'.");
+  expect(file.workingCopy()).toBe('{}');
+  error.mockRestore();
+});

@@ -1,1 +1,0 @@
-globalThis.needle = '你好';
