@@ -6,6 +6,7 @@ import {
 } from 'wasmparser/dist/esm/WasmDis.js';
 import {BinaryReader, bytesToString, type IExportEntry} from 'wasmparser/dist/esm/WasmParser.js';
 import {decode} from '#core/common/Base64.ts';
+import {Multimap} from '#core/platform/MapUtilities.ts';
 
 const CHUNK_SIZE = 128 * 1024;
 
@@ -79,7 +80,7 @@ const EXPORT_SECTION = 7;
 
 /** With these, an export is written where the exported thing is defined. */
 function readExports(reader: BinaryReader): IExportMetadata {
-  const exports: Array<IExportEntry> = [];
+  const names = new Multimap<string, string>();
   while (reader.read()) {
     const state: number = reader.state;
     if (state === ReaderState.ERROR) {
@@ -88,12 +89,11 @@ function readExports(reader: BinaryReader): IExportMetadata {
     if (state === ReaderState.BEGIN_SECTION && (reader.result as {id: number}).id !== EXPORT_SECTION) {
       reader.skipSection();
     } else if (state === ReaderState.EXPORT_SECTION_ENTRY) {
-      exports.push(reader.result as IExportEntry);
+      const {kind, index, field} = reader.result as IExportEntry;
+      names.set(`${kind} ${index}`, bytesToString(field));
     }
   }
-  const byTarget = Map.groupBy(exports, ({kind, index}) => `${kind} ${index}`);
-  const ofKind = (kind: number) => (index: number) =>
-    byTarget.get(`${kind} ${index}`)?.map(({field}) => bytesToString(field)) ?? [];
+  const ofKind = (kind: number) => (index: number) => [...names.get(`${kind} ${index}`)];
   return {
     getFunctionExportNames: ofKind(0),
     getTableExportNames: ofKind(1),

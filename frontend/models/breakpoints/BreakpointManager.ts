@@ -161,7 +161,9 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
         breakpoint = set();
       }
       if (file === uiSourceCode) {
-        if (normalized.id() !== wanted.id()) {
+        const hasMoved =
+          columnNumber === undefined ? normalized.lineId() !== wanted.lineId() : normalized.id() !== wanted.id();
+        if (hasMoved) {
           // A page without an editor has nothing to show it in.
           reveal(normalized).catch(() => {});
         }

@@ -23,6 +23,7 @@ const UIStrings = {
   descendantSAdded: 'Descendant {PH1} added',
   /** @example {li} PH1 */
   descendantSRemoved: 'Descendant {PH1} removed',
+  descendantRemoved: 'Descendant removed',
   /** @example {0x0500} PH1 */
   webglErrorFiredS: 'WebGL error fired ({PH1})',
   /** @example {script-src 'self'} PH1 */
@@ -187,6 +188,9 @@ async function describeDOMChange({debuggerModel, auxData}: DebuggerPausedDetails
     const link = await Linkifier.linkify(targetNode);
     const text = i18n.getFormatLocalizedString(str_, insertion ? added : UIStrings.descendantSRemoved, {PH1: link});
     detail.append(document.createElement('br'), text);
+  } else if (type === 'subtree-modified' && !insertion) {
+    // A browser may announce the removal before it pauses, and then the node is unknown already.
+    detail.append(document.createElement('br'), i18nString(UIStrings.descendantRemoved));
   }
   return {
     title: i18nString(UIStrings.pausedOnS, {PH1: BreakpointTypeNouns.get(type)?.() ?? type}),

@@ -236,6 +236,8 @@ export class TextEditor extends HTMLElement {
         effects: isInstalled ? clearHighlightedLine.of(null) : StateEffect.appendConfig.of(highlightedLineField),
       });
       effects.push(setHighlightedLine.of(view.state.doc.lineAt(main.head).from));
+    } else {
+      effects.push(clearHighlightedLine.of(null));
     }
     const box = view.scrollDOM.getBoundingClientRect();
     const head = view.coordsAtPos(main.head);

@@ -55,6 +55,8 @@ class DialogHolder extends WidgetType {
   readonly element = document.createElement('div');
 
   toDOM(): HTMLElement {
+    // The editor measures the holder, so the dialog's margins have to lie within it.
+    this.element.style.display = 'flow-root';
     return this.element;
   }
 }
@@ -173,6 +175,7 @@ export class BreakpointCommands {
       this.#openEditDialogForLine(line, event.shiftKey);
     } else {
       measureTimeToMarker(event);
+      this.#editor.textEditor?.focus();
       this.#toggleBreakpoint(line, event.shiftKey);
     }
     return true;

@@ -17,7 +17,7 @@ const faded = {'--breakpoint-opacity': '35%', '--breakpoint-text': 'var(--sys-co
 
 export const debuggerTheme = EditorView.theme({
   // The dialog of a breakpoint takes its width from this.
-  '.cm-scroller': {containerType: 'inline-size'},
+  '.cm-scroller': {containerType: 'inline-size', outline: 'none'},
   '&.source-frame-debugger-script': {backgroundColor: 'var(--sys-color-app-base-container)'},
   '.cm-lineNumbers .cm-gutterElement': {cursor: 'pointer', userSelect: 'none'},
   '.cm-lineNumbers .cm-nonBreakableLine': {color: 'var(--sys-color-state-disabled)', cursor: 'default'},

@@ -1,0 +1,347 @@
+import {describe, expect, test} from 'vitest';
+import {bundle} from '../frontend/testing/bundle.ts';
+import {debuggerUser} from './debuggerUser.ts';
+import {connectApp} from './peers.ts';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+const patient = {timeout: 20_000};
+const clipboard = {permissions: ['clipboard-read', 'clipboard-write']};
+
+const SHOP = `function priceOf(net, factor) {
+  let gross = net * factor;
+  record('gross', gross);
+  return gross;
+}
+
+async function checkOut(count) {
+  let total = count * 10;
+  record('outer', total);
+  if (count > 0) {
+    let total = count + 1;
+    record('inner', total);
+    record('price', priceOf(total, 2));
+  }
+  try {
+    await new Promise(resolve => setTimeout(resolve));
+  } finally {
+    record('final', total);
+  }
+  return total;
+}
+
+function fail(reason) {
+  throw new RangeError(reason);
+}
+
+globalThis.seen = {};
+globalThis.record = Reflect.set.bind(null, seen);
+globalThis.later = function start(name, argument) {
+  setTimeout(() => ({checkOut, fail, priceOf})[name](argument));
+};
+setInterval(() => {}, 1e6);
+`;
+
+const forms = {
+  'a script': {file: 'shop.js', files: async () => ({'shop.js': SHOP})},
+  'a source-mapped bundle': {file: 'shop.ts', files: () => bundle({'shop.ts': SHOP})},
+  'a pretty-printed script': {file: 'shop.js', files: async () => ({'shop.js': SHOP.replace(/\n\s*/g, '')})},
+};
+
+/** Runs the first of the files in a Node process or in a page, and opens it in the Sources panel. */
+async function debug(runtime: 'Node' | 'page', files: Record<string, string>, file: string) {
+  const html = `<script src="${Object.keys(files)[0]}"></script>`;
+  const target =
+    runtime === 'Node'
+      ? await workbench.startNode(files, {waits: false})
+      : await workbench.openSite({'index.html': html, ...files});
+  const entry = runtime === 'Node' ? 'js_app' : 'rorezuvu_app';
+  const opened = await workbench.open(entry, target, {panel: 'console', context: clipboard});
+  await opened.page.getByRole('tab', {name: 'Sources'}).click();
+  const user = debuggerUser(opened.page);
+  await user.runs();
+  await user.open(file);
+  return {...opened, target, user};
+}
+
+describe.each(['Node', 'page'] as const)('in a %s', runtime => {
+  test.each(Object.entries(forms))('%s is debugged from breakpoint to exception', async (_, {file, files}) => {
+    const {page, problems, target, user} = await debug(runtime, await files(), file);
+    await user.clickGutter(/'price'/);
+    await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+    await target.evaluate("later('checkOut', 3)");
+
+    await user.standsAt(/'price'/);
+    await user.sees(user.message).toEqual(['Paused on breakpoint']);
+    await user.sees(user.stack.first()).toEqual(['checkOut']);
+    await user.sees(page.locator('.async-header')).toContainEqual(expect.stringMatching(/Timeout/));
+    await user.sees(user.variables).toEqual(expect.arrayContaining(['total: 4', 'total: 30', 'count: 3']));
+    await user.inlineValues(/count \* 10/).toContain('total = 30');
+    await user.inlineValues(/count \+ 1/).toContain('total = 4');
+    await page.locator('.breakpoint-item.hit').waitFor();
+    await page.mouse.move(...(await user.pointAt(/count \* 10/, 'count')));
+    await user.sees(page.locator('[jslog*="sources.object-properties"]')).toEqual(['3']);
+
+    await page.keyboard.press('F11');
+    await user.standsAt(/net \* factor/);
+    await user.sees(user.stack.nth(1)).toEqual(['checkOut']);
+    await page.keyboard.press('F10');
+    // The bundler joins the two statements that follow.
+    await user.standsAt(/'gross'|return gross/);
+
+    await user.variables.filter({hasText: 'gross: 8'}).locator('.value').dblclick();
+    await page.keyboard.type('50');
+    await page.keyboard.press('Enter');
+    await user.inlineValues(/net \* factor/).toContain('gross = 50');
+
+    await user.evaluate('gross + factor');
+    await user.sees(page.locator('.console-user-command-result')).toEqual(['52']);
+
+    await page.keyboard.press('Shift+F11');
+    await user.standsAt(/'price'/);
+    await page.keyboard.press('F10');
+    await user.standsAt(/await/);
+    await page.keyboard.press('F10');
+    await user.standsAt(/'final'/);
+    await page.keyboard.press('F8');
+    await user.runs();
+    await expect
+      .poll(() => target.evaluate('seen'), patient)
+      .toEqual({outer: 30, inner: 4, gross: 50, price: 50, final: 30});
+
+    await page.getByText('Pause on uncaught exceptions').click();
+    await user.evaluate("globalThis.process?.on('uncaughtException', () => {}), later('fail', 'sold out')");
+    await user.standsAt(/throw/);
+    await user.sees(user.message).toEqual(['Paused on exception RangeError: sold out']);
+    await page.getByRole('button', {name: /^Resume script/}).click();
+    await user.runs();
+    expect(problems).toEqual([]);
+  });
+});
+
+test('conditions and logpoints are edited below their line, and an empty logpoint is a plain breakpoint', async () => {
+  const {page, problems, target, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
+  const typeIntoDialog = async (text: string) => {
+    await page.locator('.condition-editor:focus-within').waitFor();
+    await page.keyboard.insertText(text);
+    await page.keyboard.press('Enter');
+  };
+  await user.clickGutter(/'outer'/, {button: 'right'});
+  await user.choose('Add logpoint');
+  await typeIntoDialog("record('logged', count)");
+  await user.clickGutter(/'inner'/, {modifiers: ['Control']});
+  await typeIntoDialog('count === 2');
+  await page.locator('.cm-breakpoint-conditional:not(.cm-breakpoint-unbound)').waitFor();
+  await target.evaluate("later('checkOut', 1)");
+  await expect.poll(() => target.evaluate('seen'), patient).toMatchObject({logged: 1, final: 10});
+  await target.evaluate("later('checkOut', 2)");
+  await user.standsAt(/'inner'/);
+
+  // A click with Ctrl runs to a marked place.
+  await page.keyboard.down('Control');
+  await page.locator('.cm-continueToLocation').filter({hasText: 'priceOf'}).click();
+  await page.keyboard.up('Control');
+  await user.standsAt(/'price'/);
+  await user.clickGutter(/'final'/, {button: 'right'});
+  await user.choose('Continue to here');
+  await user.standsAt(/'final'/);
+  await page.keyboard.press('F8');
+
+  await page.locator('.breakpoint-item.logpoint').hover();
+  await page.locator('.breakpoint-item.logpoint [data-edit-breakpoint]').click();
+  await typeIntoDialog(' ');
+  await user.sees(page.locator('.breakpoint-item:not(.logpoint, .conditional-breakpoint) .location')).toEqual(['9']);
+
+  // The pane by keys: down to the first breakpoint, which is switched off.
+  await page.locator('.pause-on-uncaught-exceptions').focus();
+  for (const key of ['End', 'ArrowLeft', 'ArrowRight', 'Space']) {
+    await page.keyboard.press(key);
+  }
+  await user.sees(page.locator('.cm-breakpoint-disabled')).toEqual(['9']);
+  expect(problems).toEqual([]);
+});
+
+test('breakpoints follow an edit of the running script, and stay deactivated', async () => {
+  const {page, problems, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
+  await user.clickGutter(/net \* factor/);
+  await user.line(/'gross'/).click();
+  await page.keyboard.press('Control+b');
+  await user.sees(page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)')).toEqual(['2', '3']);
+  await page.getByRole('button', {name: /^Deactivate breakpoints/}).click();
+
+  // The first breakpoint moves to where the second has been.
+  await user.line('function priceOf').click();
+  await page.keyboard.press('Enter');
+  await page.keyboard.insertText('factor++;');
+  await user.sees(page.locator('.cm-breakpoint-disabled')).toEqual(['3', '4']);
+  await page.keyboard.press('Control+s');
+  await user.sees(page.locator('.breakpoint-item .location')).toEqual(['3', '4']);
+  await user
+    .sees(page.locator('.cm-breakpoint:not(.cm-breakpoint-disabled, .cm-breakpoint-unbound)'))
+    .toEqual(['3', '4']);
+
+  await page.getByRole('button', {name: /^Activate breakpoints/}).click();
+  await page.getByRole('button', {name: /^Deactivate breakpoints/}).waitFor();
+  await user.evaluate("later('checkOut', 3)");
+  await user.standsAt(/net \* factor/);
+  await user.inlineValues('function priceOf').toBe('net = 4, factor = 3');
+  expect(problems).toEqual([]);
+});
+
+test('watches follow the frame and outlast a step while typed; hovering changes nothing', async () => {
+  const {page, problems, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
+  const sent: string[] = [];
+  await page.exposeFunction('noteSent', (message: string) => sent.push(message));
+  await page.evaluate(`{
+    const {send} = WebSocket.prototype;
+    WebSocket.prototype.send = function (message) { send.call(this, message); noteSent(message); };
+  }`);
+  await user.clickGutter(/'gross'/);
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await target.evaluate("later('checkOut', 3)");
+  await user.standsAt(/'gross'/);
+
+  await page.mouse.dblclick(...(await user.pointAt(/net \* factor/, 'factor')));
+  await page.mouse.click(...(await user.pointAt(/net \* factor/, 'factor')), {button: 'right'});
+  await user.choose('Add selected text to watches');
+  await user.sees(user.watches).toEqual(['factor: 2']);
+  await user.addWatch('1 +');
+  await page.keyboard.press('Enter');
+  await user.addWatch("'x'.repeat(");
+  await page.keyboard.press('F10');
+  await user.standsAt(/return gross/);
+  await page.keyboard.insertText('20000)');
+  await page.keyboard.press('Enter');
+  await user
+    .sees(user.watches)
+    .toEqual([
+      'factor: 2',
+      expect.stringMatching(/^1 \+: SyntaxError/),
+      expect.stringMatching(/^'x'.repeat\(20000\): "xxx/),
+    ]);
+  await user.watches.last().locator('.name').click({button: 'right'});
+  await user.choose('Copy value');
+  await expect.poll(() => page.evaluate('navigator.clipboard.readText()'), patient).toBe(`"${'x'.repeat(20_000)}"`);
+
+  await page.keyboard.press('Control+.');
+  await user.standsAt(/'price'/);
+  await user.sees(user.watches.first()).toEqual(['factor: <not available>']);
+  await user.stack.first().click({button: 'right'});
+  await user.choose('Copy stack trace');
+  await expect
+    .poll(() => page.evaluate('navigator.clipboard.readText()'), patient)
+    .toMatch(/^priceOf \(shop.js:4\)\ncheckOut \(shop.js:13\)\n/);
+
+  // The selected statement would set a property.
+  await user.line(/'final'/).click();
+  await page.keyboard.press('Shift+Home');
+  await page.mouse.move(...(await user.pointAt(/'final'/, 'record')));
+  await expect.poll(() => sent.some(message => message.includes("record('final'")), patient).toBe(true);
+  await page.keyboard.press('End');
+  await page.mouse.move(...(await user.pointAt(/count \+ 1/, 'count')));
+  await user.sees(page.locator('[jslog*="sources.object-properties"]')).toEqual(['3']);
+  expect(await target.evaluate("'final' in seen")).toBe(false);
+  expect(problems).toEqual([]);
+});
+
+test('a worker pauses as a thread of its own, and waits its turn while the page is paused', async () => {
+  const files = {
+    'main.js': "globalThis.worker = new Worker('worker.js');\nfunction stop() {\n  debugger;\n}",
+    'worker.js': 'onmessage = ({data}) => {\n  const twice = data * 2;\n  postMessage(twice);\n};',
+  };
+  const {page, problems, target, user} = await debug('page', files, 'worker.js');
+  await user.clickGutter('postMessage');
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await target.evaluate('worker.postMessage(21)');
+  await user.standsAt(/postMessage/);
+  await user.inlineValues('const twice').toBe('twice = 42');
+  await target.evaluate('setTimeout(stop)');
+  await user.sees(page.locator('.thread-item')).toEqual([expect.stringMatching(/paused/), 'worker.js paused']);
+  await user.sees(page.locator('.thread-item.selected')).toEqual(['worker.js paused']);
+
+  await page.locator('.thread-item').first().click();
+  await user.standsAt(/debugger/);
+  await page.keyboard.press('F8');
+  await user.standsAt(/postMessage/);
+  await target.evaluate('worker.terminate()');
+  await user.runs();
+  expect(problems).toEqual([]);
+});
+
+test('a WebAssembly module shows its disassembly and stops at a breakpoint', async () => {
+  // Exports add(i32, i32).
+  const bytes = 'AGFzbQEAAAABBwFgAn9/AX8DAgEABwcBA2FkZAAACgkBBwAgACABags=';
+  const source = `const module = new WebAssembly.Module(Uint8Array.from(atob('${bytes}'), c => c.charCodeAt(0)));
+const {add} = new WebAssembly.Instance(module).exports;
+function run() {
+  debugger;
+  globalThis.sum = add(40, 2);
+}`;
+  const {page, problems, target, user} = await debug('page', {'main.js': source}, 'main.js');
+  await target.evaluate('setTimeout(run)');
+  await user.standsAt(/debugger/);
+  await page.keyboard.press('F9');
+  await user.standsAt(/add\(40/);
+  await page.keyboard.press('F9');
+  await user.standsAt(/local.get \$var0/);
+  await user.clickGutter('i32.add');
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['i32.add 0x27']);
+  await page.keyboard.press('F8');
+  await user.standsAt(/i32.add/);
+  await user.sees(user.message).toEqual(['Paused on breakpoint']);
+  await user.sees(user.variables).toContainEqual(expect.stringMatching(/^\$var0: i32/));
+  await page.mouse.move(...(await user.pointAt(/local.get \$var0/, '$var0')));
+  await page.locator('[jslog*="sources.object-properties"]').getByText('value: 40').waitFor();
+  await page.keyboard.press('F8');
+  await expect.poll(() => target.evaluate('globalThis.sum'), patient).toBe(42);
+  expect(problems).toEqual([]);
+});
+
+test('ignore-listed frames fold away, and a source map that fails to load is told', async () => {
+  const files = {
+    'main.js': `function stop() {
+  debugger;
+}
+//# sourceMappingURL=missing.map`,
+  };
+  const {page, target, user} = await debug('page', files, 'main.js');
+  await page.getByText('The source map failed to load').waitFor();
+  await target.evaluate('function each(visit) {\n  visit();\n}\n//# sourceURL=https://library.test/each.js');
+  await target.evaluate('setTimeout(function outer() { each(stop); })');
+  await user.standsAt(/debugger/);
+  await user.stack.nth(1).click();
+  await user.standsAt(/visit\(\)/);
+  await user.stack.nth(1).click({button: 'right'});
+  await user.choose('Add script to ignore list');
+  await page.getByText("This script is on the debugger's ignore list").waitFor();
+  await user.sees(user.stack.nth(1)).toEqual(['outer']);
+  await page.getByText('Show ignore-listed frames').click();
+  await user.sees(page.locator('.ignore-listed-call-frame:visible')).toEqual(['each each.js:2']);
+});
+
+test("an app's values are copied without running code, and its refusal to pause leaves the button usable", async () => {
+  const app = await connectApp(workbench.program, 'shop');
+  const order = {id: 7, lines: [{name: 'tea', note: null}, []], paid: true};
+  app.log(order);
+  const {page, problems} = await workbench.open('rn_keldra', '/cdp/shop', {panel: 'console', context: clipboard});
+  const user = debuggerUser(page);
+  await page.locator('.console-object').first().click({button: 'right'});
+  await user.choose('Copy object');
+  await expect
+    .poll(() => page.evaluate('navigator.clipboard.readText()'), patient)
+    .toBe(JSON.stringify(order, null, 4));
+
+  await page
+    .locator('.console-object')
+    .first()
+    .click({position: {x: 5, y: 5}});
+  await page.locator('.name-and-value').filter({hasText: 'paid'}).click({button: 'right'});
+  await user.choose('Add property path to watch');
+  await user.sees(user.watches).toEqual([expect.stringMatching(/^paid: /)]);
+
+  await user.runs();
+  for (let round = 0; round < 2; round++) {
+    await page.getByRole('button', {name: /^Pause script/}).click();
+  }
+  expect(problems).toEqual([]);
+});
