@@ -37,6 +37,8 @@ export default defineConfig({
               name => `@codemirror/legacy-modes/mode/${name}`,
             ),
             'third-party-web/nostats-subset.js',
+            'wasmparser/dist/esm/WasmDis.js',
+            'wasmparser/dist/esm/WasmParser.js',
             'lit/directive.js',
             'lit/directives/*.js',
             'lit/decorators.js',
