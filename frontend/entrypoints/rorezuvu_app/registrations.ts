@@ -1,6 +1,7 @@
 import {register as registerApplication} from '#panels/application/application-meta.ts';
 import {register as registerBrowserDebugger} from '#panels/browser_debugger/browser_debugger-meta.ts';
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
+import {register as registerElements} from '#panels/elements/elements-meta.ts';
 import {register as registerIssues} from '#panels/issues/issues-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
@@ -14,6 +15,7 @@ const MODULES = [
   registerShell,
   // css_overview
   // elements
+  registerElements,
   // browser_debugger
   registerBrowserDebugger,
   // network

@@ -1,6 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {formatAsJSLiteral, trimEndWithMaxLength, trimMiddle} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {DOMModel} from '#core/sdk/ids.ts';
 import {RemoteFunction} from '#core/sdk/runtime/RemoteFunction.ts';
 import type {CallFunctionResult, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
@@ -13,6 +14,7 @@ import {ObjectPropertiesSection} from '#ui/legacy/components/object_ui/ObjectPro
 import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
 import {appendMemoryIcon} from '#ui/legacy/components/object_ui/propertyValue.ts';
 import {RemoteObjectPreviewFormatter} from '#ui/legacy/components/object_ui/RemoteObjectPreviewFormatter.ts';
+import {Renderer} from '#ui/legacy/Renderer.ts';
 import {Tooltip} from '#ui/legacy/Tooltip.ts';
 import {ErrorFormatter} from './ErrorFormatter.ts';
 import {createLongText, getMaxTokenizableStringLength, linkifyStringAsFragment} from './linkifyText.ts';
@@ -76,6 +78,7 @@ export class ParameterFormatter {
       case 'webassemblymemory':
         return this.formatParameterAsObject(object, includePreview);
       case 'node':
+        return object.isNode() ? this.formatParameterAsNode(object) : this.formatParameterAsObject(object, false);
       case 'trustedtype':
         return this.formatParameterAsObject(object, false);
       case 'string':
@@ -156,6 +159,21 @@ export class ParameterFormatter {
     section.setShowSelectionOnKeyboardFocus(true, true);
     this.#row.parts.addTree(section);
     return section.element;
+  }
+
+  /** A small DOM tree. On pages that can't draw one, the node is shown as an object. */
+  formatParameterAsNode(object: RemoteObject): HTMLElement {
+    const element = document.createElement('span');
+    element.append(object.description ?? '');
+    this.#row.fillLater(element, async () => {
+      const node = await object.runtimeModel().target().model(DOMModel)?.pushObjectAsNodeToFrontend(object);
+      const rendered = node && (await Renderer.render(node));
+      if (rendered?.tree) {
+        this.#row.parts.addTree(rendered.tree);
+      }
+      return [rendered?.node ?? this.formatParameterAsObject(object, false)];
+    });
+    return element;
   }
 
   /** A click leads to the function; for a bound one to that which was bound. */

@@ -1,10 +1,12 @@
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {experiments} from '#core/root/Runtime.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
+import {DetachedElementsProfileType} from './detached/DetachedElementsProfileType.ts';
 import {ProfilesPanel} from './ProfilesPanel.ts';
 import type {ProfileType} from './ProfileType.ts';
 import {SamplingHeapProfileType} from './sampling/SamplingHeapProfileType.ts';
@@ -28,6 +30,9 @@ export class HeapProfilerPanel extends ProfilesPanel implements Provider<RemoteO
   constructor() {
     const snapshots = new HeapSnapshotProfileType();
     const types: ProfileType[] = [snapshots, new TrackingHeapSnapshotProfileType(), new SamplingHeapProfileType()];
+    if (!experiments.isEnabled('react-native-specific-ui')) {
+      types.push(new DetachedElementsProfileType());
+    }
     super('heap-profiler', types, 'profiler.heap-toggle-recording');
     this.#heapSnapshotProfileType = snapshots;
   }

@@ -334,7 +334,8 @@ export class RuntimeModel extends SDKModel<EventTypes> {
       return;
     }
     if (object.isNode()) {
-      await reveal(object);
+      // The revealer itself reports a node that is not in the page.
+      await reveal(object).catch(() => {});
       object.release();
       return;
     }

@@ -128,7 +128,7 @@ function createNode(node: RemoteObject, title: string): ObjectPropertyValue {
   element.className = 'object-value-node';
   createSpansForNodeTitle(element, title);
   element.addEventListener('click', event => {
-    void reveal(node);
+    reveal(node).catch(error => console.warn(error));
     event.consume(true);
   });
   element.addEventListener('mousemove', () => OverlayModel.highlightObjectAsDOMNode(node));

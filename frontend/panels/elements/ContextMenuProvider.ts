@@ -1,0 +1,28 @@
+import {reveal} from '#core/common/Revealer.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
+
+const UIStrings = {
+  openInElementsPanel: 'Open in Elements panel',
+} as const;
+const str_ = i18n.registerUIStrings('panels/elements/ContextMenuProvider', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Leads from a node in any other view to the panel. It runs for every object's menu, so it doesn't load the panel. */
+export class ContextMenuProvider implements Provider {
+  appendApplicableItems(event: Event, menu: ContextMenu, object: unknown): void {
+    const panel = ViewManager.instance().materializedWidget('elements')?.element;
+    // By the time that providers run, the event's target is the outermost shadow host.
+    const isInPanel = panel?.contains(event.target as Node | null);
+    if (!isInPanel && !(object instanceof RemoteObject && !object.isNode())) {
+      // The revealer itself reports a node that is gone.
+      menu
+        .revealSection()
+        .appendItem(i18nString(UIStrings.openInElementsPanel), () => void reveal(object).catch(() => {}), {
+          jslogContext: 'elements.reveal-node',
+        });
+    }
+  }
+}

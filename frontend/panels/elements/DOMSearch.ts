@@ -1,0 +1,141 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {mod} from '#core/platform/NumberUtilities.ts';
+import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/SearchableView.ts';
+import type {ElementsTreeElement} from './tree/ElementsTreeElement.ts';
+import {showUserAgentShadowSetting} from './tree/shownNodes.ts';
+
+const UIStrings = {
+  findByStringSelectorOrXpath: 'Find by string, selector, or XPath',
+} as const;
+const str_ = i18n.registerUIStrings('panels/elements/DOMSearch', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+export interface SearchedTrees {
+  treeElementForNode(node: DOMNode): ElementsTreeElement | null;
+  selectedDOMNode(): DOMNode | null;
+}
+
+/** Searches the documents of all targets. The page does the searching; a result's node is fetched when it is shown. */
+export class DOMSearch implements SearchProvider {
+  readonly view = new SearchableView(this, null);
+  readonly #trees: SearchedTrees;
+  #config: SearchConfig | null = null;
+  #index = -1;
+  #highlighted: ElementsTreeElement | null = null;
+  /** Grows with each search, so that an older one's answer is ignored. */
+  #generation = 0;
+  /** Jumps that were asked for and not made yet, since each one waits for a fresh search. */
+  #pendingSteps: number[] = [];
+
+  constructor(trees: SearchedTrees) {
+    this.#trees = trees;
+    this.view.setMinimalSearchQuerySize(0);
+    this.view.setMinimumSize(25, 28);
+    this.view.setPlaceholder(i18nString(UIStrings.findByStringSelectorOrXpath));
+  }
+
+  performSearch(config: SearchConfig, shouldJump: boolean, jumpBackwards = false): void {
+    if (!config.query.trim()) {
+      return;
+    }
+    if (config.query !== this.#config?.query) {
+      this.onSearchCanceled();
+    }
+    this.#hideHighlights();
+    this.#config = config;
+    if (shouldJump) {
+      this.#pendingSteps.push(jumpBackwards ? -1 : 1);
+    }
+    void this.#search(config.query.trim());
+  }
+
+  jumpToNextSearchResult(): void {
+    if (this.#config) {
+      this.performSearch(this.#config, true);
+    }
+  }
+
+  jumpToPreviousSearchResult(): void {
+    if (this.#config) {
+      this.performSearch(this.#config, true, true);
+    }
+  }
+
+  onSearchCanceled(): void {
+    this.#generation++;
+    this.#config = null;
+    this.#index = -1;
+    this.#pendingSteps = [];
+    this.#hideHighlights();
+    this.view.updateSearchMatchesCount(0);
+    DOMModel.cancelSearch();
+  }
+
+  onSearchClosed(): void {
+    const node = this.#trees.selectedDOMNode();
+    if (node) {
+      this.#trees.treeElementForNode(node)?.select();
+    }
+  }
+
+  supportsCaseSensitiveSearch(): boolean {
+    return false;
+  }
+
+  supportsRegexSearch(): boolean {
+    return false;
+  }
+
+  async #search(query: string): Promise<void> {
+    const generation = ++this.#generation;
+    const models = TargetManager.instance().models(DOMModel, {scoped: true});
+    const counts = await Promise.all(
+      models.map(model => model.performSearch(query, showUserAgentShadowSetting().get())),
+    );
+    if (generation !== this.#generation) {
+      return;
+    }
+    const total = counts.reduce((sum, count) => sum + count, 0);
+    const steps = this.#pendingSteps.splice(0);
+    this.view.updateSearchMatchesCount(total);
+    if (this.#index >= total) {
+      this.#index = -1;
+    }
+    if (!total || !steps.length) {
+      return;
+    }
+    for (const step of steps) {
+      this.#index = mod(this.#index === -1 && step < 0 ? -1 : this.#index + step, total);
+    }
+    this.view.updateCurrentMatchIndex(this.#index);
+
+    let index = this.#index;
+    let model = 0;
+    while (index >= counts[model]) {
+      index -= counts[model++];
+    }
+    const node = await models[model].searchResult(index);
+    if (node && generation === this.#generation) {
+      this.#show(node, query);
+    }
+  }
+
+  #show(node: DOMNode, query: string): void {
+    void node.scrollIntoView();
+    const row = this.#trees.treeElementForNode(node);
+    this.#highlighted = row;
+    row?.highlightSearchResults(query);
+    row?.reveal(true);
+    row?.select(true);
+    // After the tree's own scrolling: the match may lie far down in a long script.
+    requestAnimationFrame(() => row?.scrollSearchMatchIntoView());
+  }
+
+  #hideHighlights(): void {
+    this.#highlighted?.hideSearchHighlights();
+    this.#highlighted = null;
+  }
+}

@@ -1,0 +1,227 @@
+import {Throttler} from '#core/common/Throttler.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {isEscKey} from '#core/platform/KeyboardUtilities.ts';
+import {caseInsensetiveComparator} from '#core/platform/StringUtilities.ts';
+import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
+import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import type {Suggestions} from '#ui/legacy/SuggestBox.ts';
+import {TextPrompt} from '#ui/legacy/TextPrompt.ts';
+import {Widget} from '#ui/legacy/Widget.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {createPaneToggle} from './createPaneToggle.ts';
+import styles from './toolbarPanes.css?inline';
+
+const UIStrings = {
+  addNewClass: 'Add new class',
+  classesSAdded: 'Classes {PH1} added',
+  classSAdded: 'Class {PH1} added',
+  elementClasses: 'Element Classes',
+} as const;
+const str_ = i18n.registerUIStrings('panels/elements/sidebars/ClassesPaneWidget', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Whether each class is on. One that is switched off stays, so that it can be switched on again. */
+const classStates = new WeakMap<DOMNode, Map<string, boolean>>();
+
+function nodeClasses(node: DOMNode): Map<string, boolean> {
+  if (!classStates.has(node)) {
+    const names = (node.getAttribute('class') ?? '').split(/\s/).filter(Boolean);
+    classStates.set(node, new Map(names.map(name => [name, true])));
+  }
+  return classStates.get(node)!;
+}
+
+const splitTextIntoClasses = (text: string): string[] => text.split(/[,\s]/).filter(Boolean);
+
+function selectedElement(): DOMNode | null {
+  const element = Context.instance().flavor(DOMNode)?.enclosingElementOrSelf();
+  return element && !element.pseudoType() ? element : null;
+}
+
+/** Those of the frame's style sheets and those that its elements have. */
+async function getClassNames(node: DOMNode): Promise<string[]> {
+  const cssModel = node.domModel().cssModel();
+  const sheets = cssModel.allStyleSheets().filter(sheet => sheet.frameId === node.frameId());
+  const lists = await Promise.all([
+    ...sheets.map(sheet => cssModel.getClassNames(sheet.id)),
+    node.ownerDocument ? node.domModel().classNamesPromise(node.ownerDocument.id) : [],
+  ]);
+  return [...new Set(lists.flat())];
+}
+
+/** Completes the class names that the selected element's frame knows. */
+export class ClassNamePrompt extends TextPrompt {
+  #lookup: {frameId: string | null; names: Promise<string[]>} | null = null;
+
+  constructor() {
+    super();
+    this.initialize((text, word, force) => this.#buildClassNameCompletions(text, word, force), ' ');
+    this.setAutocompletionTimeout(0);
+    this.disableDefaultSuggestionForEmptyInput();
+    this.renderAsBlock();
+  }
+
+  async #buildClassNameCompletions(text: string, word: string, force?: boolean): Promise<Suggestions> {
+    if (!word || force) {
+      this.#lookup = null;
+    }
+    const node = selectedElement();
+    if (!node || (!word && !force && !text.trim())) {
+      return [];
+    }
+    if (!this.#lookup || this.#lookup.frameId !== node.frameId()) {
+      this.#lookup = {frameId: node.frameId(), names: getClassNames(node)};
+    }
+    return (await this.#lookup.names)
+      .filter(name => !nodeClasses(node).get(name))
+      .map(name => (word.startsWith('.') ? `.${name}` : name))
+      .filter(name => name.startsWith(word))
+      .sort()
+      .map(name => ({text: name}));
+  }
+}
+
+/** Switches the classes of the selected element, and adds new ones, which apply already while they are typed. */
+export class ClassesPaneWidget extends Widget {
+  readonly #prompt = new ClassNamePrompt();
+  readonly #list: HTMLElement;
+  readonly #throttler = new Throttler(0);
+  readonly #pendingClasses = new Map<DOMNode, string>();
+  /** What the pane last wrote to each node; any other value is somebody else's change. */
+  readonly #written = new WeakMap<DOMNode, string>();
+  readonly #onToggled: (isAnyEnabled: boolean) => void;
+  #node = selectedElement();
+
+  constructor(onToggled: (isAnyEnabled: boolean) => void) {
+    super(true);
+    this.#onToggled = onToggled;
+    this.registerRequiredCSS(styles);
+    this.contentElement.classList.add('styles-element-classes-pane');
+    this.contentElement.setAttribute('jslog', `${VisualLogging.pane('elements-classes')}`);
+    const input = this.contentElement.createChild('div', 'new-class-input monospace');
+    this.setDefaultFocusedElement(input);
+    this.#list = this.contentElement.createChild('div', 'styles-element-classes-container');
+    this.#prompt.attach(input).addEventListener('keydown', event => this.#onKeyDown(event));
+    this.#prompt.setPlaceholder(i18nString(UIStrings.addNewClass));
+    this.#prompt.addEventListener('TextChanged', () => this.#installNodeClasses());
+
+    Context.instance().addFlavorChangeListener(DOMNode, () => {
+      if (this.#prompt.text()) {
+        this.#prompt.setText('');
+        this.#installNodeClasses();
+      }
+      this.#node = selectedElement();
+      this.update();
+    });
+    for (const event of ['AttrModified', 'AttrRemoved'] as const) {
+      TargetManager.instance().addModelListener(
+        DOMModel,
+        event,
+        ({data}) => this.#onAttributeChanged(data),
+        undefined,
+        {scoped: true},
+      );
+    }
+  }
+
+  override wasShown(): void {
+    this.update();
+  }
+
+  update(): void {
+    if (!this.isShowing()) {
+      return;
+    }
+    const classes = this.#node ? nodeClasses(this.#node) : new Map<string, boolean>();
+    const boxes = [...classes.keys()].sort(caseInsensetiveComparator).map(name => {
+      const box = CheckboxLabel.createWithStringLiteral(name, classes.get(name), undefined, 'element-class', true);
+      box.classList.add('monospace');
+      box.checkboxElement.addEventListener('click', () => {
+        this.#toggleClass(name, box.checkboxElement.checked);
+        this.#installNodeClasses();
+      });
+      return box;
+    });
+    this.#list.replaceChildren(...boxes);
+  }
+
+  #onAttributeChanged({node, name}: {node: DOMNode; name: string}): void {
+    if (name === 'class' && this.#written.get(node) !== (node.getAttribute('class') ?? '')) {
+      this.#written.delete(node);
+      classStates.delete(node);
+      if (node === this.#node) {
+        this.update();
+      }
+    }
+  }
+
+  #onKeyDown(event: KeyboardEvent): void {
+    const isEnter = event.key === 'Enter';
+    if (event.isComposing || !(isEnter || (isEscKey(event) && this.#prompt.text().trim()))) {
+      return;
+    }
+    event.consume(true);
+    if (isEnter && this.#prompt.acceptAutoComplete()) {
+      return;
+    }
+    const names = isEnter && this.#node ? splitTextIntoClasses(this.#prompt.text()) : [];
+    this.#prompt.clearAutocomplete();
+    this.#prompt.setText('');
+    for (const name of names) {
+      this.#toggleClass(name, true);
+    }
+    if (names.length) {
+      ARIAUtils.alert(
+        i18nString(names.length > 1 ? UIStrings.classesSAdded : UIStrings.classSAdded, {PH1: names.join(' ')}),
+      );
+      this.update();
+    }
+    this.#installNodeClasses();
+  }
+
+  #toggleClass(name: string, enabled: boolean): void {
+    if (this.#node) {
+      this.#onToggled([...nodeClasses(this.#node).set(name, enabled).values()].includes(true));
+    }
+  }
+
+  #installNodeClasses(): void {
+    const node = this.#node;
+    if (!node) {
+      return;
+    }
+    const enabled = [...nodeClasses(node)].filter(([, isOn]) => isOn).map(([name]) => name);
+    const names = new Set([...enabled, ...splitTextIntoClasses(this.#prompt.textWithCurrentSuggestion())]);
+    this.#pendingClasses.set(node, [...names].sort().join(' '));
+    void this.#throttler.schedule(() => this.#flushPendingClasses());
+  }
+
+  async #flushPendingClasses(): Promise<void> {
+    const writes = [...this.#pendingClasses].map(([node, text]) => {
+      this.#written.set(node, text);
+      return text === (node.getAttribute('class') ?? '') ? null : node.setAttributeValuePromise('class', text);
+    });
+    this.#pendingClasses.clear();
+    await Promise.all(writes);
+  }
+}
+
+let instance: ButtonProvider | undefined;
+
+export class ButtonProvider {
+  readonly #view: ClassesPaneWidget = new ClassesPaneWidget(isAnyEnabled => this.#button.setChecked(isAnyEnabled));
+  readonly #button = createPaneToggle(i18nString(UIStrings.elementClasses), 'class', 'elements-classes', this.#view);
+
+  static instance(): ButtonProvider {
+    instance ??= new ButtonProvider();
+    return instance;
+  }
+
+  item() {
+    return this.#button;
+  }
+}

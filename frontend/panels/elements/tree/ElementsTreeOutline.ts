@@ -1,0 +1,546 @@
+import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type {DOMModel} from '#core/sdk/dom/DOMModel.ts';
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
+import {codeHighlighterStyles} from '#ui/components/code_highlighter/codeHighlighterStyles.ts';
+import highlightingStyles from '#ui/components/highlighting/highlighting.css?inline';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {isEditing} from '#ui/legacy/ElementHelpers.ts';
+import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {type EventTypes as TreeEvents, TreeOutline} from '#ui/legacy/TreeOutline.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {ImagePreviewPopover} from '../ImagePreviewPopover.ts';
+import {ElementsTreeElement} from './ElementsTreeElement.ts';
+import styles from './elementsTreeOutline.css?inline';
+import {IndentedRow} from './IndentedRow.ts';
+import type {IssueMarks} from './IssueMarks.ts';
+import {flash} from './NodeMarkup.ts';
+import {NodeMover} from './NodeMover.ts';
+import type {EditHandle} from './RowEditor.ts';
+import {showRowMenu} from './rowMenu.ts';
+import {ShortcutTreeElement} from './ShortcutTreeElement.ts';
+import {ShowAllRow} from './ShowAllRow.ts';
+import {hasVisibleChildren, visibleChildren} from './shownNodes.ts';
+import {TopLayerContainer} from './TopLayerContainer.ts';
+import {TreeClipboard} from './TreeClipboard.ts';
+import {UpdateRecord} from './UpdateRecord.ts';
+
+const UIStrings = {
+  pageDom: 'Page DOM',
+} as const;
+const str_ = i18n.registerUIStrings('panels/elements/tree/ElementsTreeOutline', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** The page's changes of this time are drawn together. */
+const UPDATE_DELAY_MS = 50;
+
+export interface ElementsTreeEvents extends TreeEvents {
+  SelectedNodeChanged: {node: DOMNode | null; focus: boolean};
+  /** The nodes whose changes were just drawn. */
+  ElementsTreeUpdated: DOMNode[];
+}
+
+const outlineByModel = new WeakMap<DOMModel, ElementsTreeOutline>();
+
+/** Brings the children into this order. Rows that are in place are not touched, so they keep focus and selection. */
+function reconcile(parent: TreeElement, rows: TreeElement[]): void {
+  const wanted = new Set(rows);
+  const unwanted = parent.children().filter(row => !wanted.has(row));
+  // The selected row goes last: the selection then moves once, to a neighbour that stays.
+  const selected = parent.treeOutline?.selectedTreeElement;
+  const holder = unwanted.find(row => selected?.hasAncestorOrSelf(row));
+  for (const row of unwanted.reverse()) {
+    if (row !== holder) {
+      parent.removeChild(row);
+    }
+  }
+  let index = 0;
+  for (const row of rows) {
+    if (holder && parent.childAt(index) === holder) {
+      index++;
+    }
+    if (parent.childAt(index) !== row) {
+      row.parent?.removeChild(row);
+      parent.insertChild(row, index);
+    }
+    index++;
+  }
+  if (holder) {
+    // What has taken its place, else a real node rather than a closing tag.
+    const next = holder.nextSibling;
+    const isNodeRow = next instanceof ElementsTreeElement && !next.isClosingTag();
+    (isNodeRow ? next : (holder.previousSibling ?? parent)).select(true);
+    parent.removeChild(holder);
+  }
+}
+
+/** The DOM of a page as a tree. Rows are made when their parent is first opened, and are updated in place. */
+export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof TreeOutline>(TreeOutline) {
+  /** The rows of opening tags. */
+  readonly treeElementByNode = new WeakMap<DOMNode, ElementsTreeElement>();
+  /** Trees that show a single node in other views don't follow the page, so they don't change it either. */
+  readonly isEditable: boolean;
+  readonly clipboard: TreeClipboard;
+  issueMarks?: IssueMarks;
+
+  readonly #includeRoot: boolean;
+  readonly #selectEnabled: boolean;
+  readonly #imagePreview: ImagePreviewPopover;
+  readonly #modelListeners = new Map<DOMModel, EventDescriptor[]>();
+  /** Layout badges cost a request for each row, which is sent once the row has come into view. */
+  readonly #unseenRows = new IntersectionObserver(entries => this.#onRowsSeen(entries));
+  #records = new Map<DOMNode, UpdateRecord>();
+  #updateTimer?: ReturnType<typeof setTimeout>;
+  #root: DOMNode | null = null;
+  #selected: DOMNode | null = null;
+  #topLayer: TopLayerContainer | null = null;
+  #hovered: IndentedRow | null = null;
+  #multilineEditing: EditHandle | null = null;
+  #visible = false;
+  #visibleWidth = 0;
+  #isRevealing = false;
+
+  constructor(omitRootDOMNode = false, selectEnabled = false, hideGutter = false) {
+    super();
+    this.#includeRoot = !omitRootDOMNode;
+    this.#selectEnabled = selectEnabled;
+    this.isEditable = omitRootDOMNode;
+
+    const list = this.contentElement;
+    this.element = document.createElement('div');
+    createShadowRootWithCoreStyles(this.element, {cssFile: [styles, highlightingStyles, codeHighlighterStyles]})
+      .createChild('div', 'elements-disclosure')
+      .append(list);
+    list.classList.add('elements-tree-outline', 'source-code');
+    list.classList.toggle('elements-hide-gutter', hideGutter);
+    list.setAttribute('jslog', `${VisualLogging.tree('elements')}`);
+    ARIAUtils.setLabel(list, i18nString(UIStrings.pageDom));
+
+    list.addEventListener('mousemove', event => this.#onMouseMove(event));
+    list.addEventListener('mouseleave', () => {
+      this.setHoverEffect(null);
+      OverlayModel.hideDOMNodeHighlight();
+    });
+    list.addEventListener('focusout', () => OverlayModel.hideDOMNodeHighlight());
+    list.addEventListener('contextmenu', event => {
+      const row = this.rowOfEvent(event);
+      if (row instanceof ElementsTreeElement) {
+        this.showContextMenu(row, event);
+      }
+    });
+    this.clipboard = new TreeClipboard(this);
+    if (this.isEditable) {
+      new NodeMover(this);
+    }
+    this.#imagePreview = new ImagePreviewPopover(list, ImagePreviewPopover.linkOfEvent, link => {
+      const row = this.#rowOf(link);
+      return row instanceof ElementsTreeElement ? row.node() : null;
+    });
+  }
+
+  static forDOMModel(model: DOMModel): ElementsTreeOutline | null {
+    return outlineByModel.get(model) ?? null;
+  }
+
+  /** A tree for another view, with the node itself as its first row. */
+  static forNode(node: DOMNode, selectEnabled: boolean): ElementsTreeOutline {
+    const outline = new ElementsTreeOutline(false, selectEnabled, true);
+    outline.rootDOMNode = node;
+    outline.contentElement.classList.toggle('single-node', !outline.firstChild()?.isExpandable());
+    outline.setVisible(true);
+    outline.setShowSelectionOnKeyboardFocus(true, true);
+    return outline;
+  }
+
+  wireToDOMModel(model: DOMModel): void {
+    outlineByModel.set(model, this);
+    const rowOf = (node: DOMNode | null | undefined) => (node ? this.treeElementByNode.get(node) : undefined);
+    this.#modelListeners.set(model, [
+      model.addEventListener('AttrModified', ({data}) => this.#record(data.node).attributeModified(data.name)),
+      model.addEventListener('AttrRemoved', ({data}) => this.#record(data.node).attributeRemoved(data.name)),
+      model.addEventListener('CharacterDataModified', ({data: node}) => {
+        this.#record(node).charDataModified();
+        // A text may be, or become, part of its parent's row.
+        if (node.parentNode && node.parentNode.firstChild === node.parentNode.lastChild) {
+          this.#record(node.parentNode).childrenModified();
+        }
+      }),
+      model.addEventListener(
+        'NodeInserted',
+        ({data}) => data.parentNode && this.#record(data.parentNode).nodeInserted(),
+      ),
+      model.addEventListener('NodeRemoved', ({data}) => this.#record(data.parent).nodeRemoved()),
+      model.addEventListener('ChildNodeCountUpdated', ({data}) => this.#record(data).childrenModified()),
+      model.addEventListener('DistributedNodesChanged', ({data}) => this.#record(data).childrenModified()),
+      model.addEventListener('MarkersChanged', ({data}) => rowOf(data)?.updateDecorations()),
+      model.addEventListener('DocumentUpdated', () => (this.rootDOMNode = model.existingDocument())),
+      model.addEventListener('TopLayerElementsChanged', () => void this.#topLayer?.throttledUpdateTopLayerElements()),
+      model.addEventListener('ScrollableFlagUpdated', ({data: {node}}) =>
+        rowOf(node === node.ownerDocument ? node.ownerDocument.documentElement : node)?.adorners?.updateScrollAdorner(),
+      ),
+    ]);
+  }
+
+  unwireFromDOMModel(model: DOMModel): void {
+    removeEventListeners(this.#modelListeners.get(model) ?? []);
+    this.#modelListeners.delete(model);
+    outlineByModel.delete(model);
+  }
+
+  get rootDOMNode(): DOMNode | null {
+    return this.#root;
+  }
+
+  set rootDOMNode(node: DOMNode | null) {
+    if (node !== this.#root) {
+      this.#root = node;
+      this.selectDOMNode(null);
+      this.update();
+    }
+  }
+
+  /** A tree that is not visible collects the page's changes and draws them when it is shown. */
+  setVisible(visible: boolean): void {
+    this.#visible = visible;
+    if (visible) {
+      this.runPendingUpdates();
+    } else {
+      this.#imagePreview.hide();
+      this.#multilineEditing?.commit();
+    }
+  }
+
+  setWordWrap(wrap: boolean): void {
+    this.contentElement.classList.toggle('elements-tree-nowrap', !wrap);
+  }
+
+  visibleWidth(): number {
+    return this.#visibleWidth;
+  }
+
+  setVisibleWidth(width: number): void {
+    this.#visibleWidth = width;
+    this.#multilineEditing?.resize?.();
+  }
+
+  setMultilineEditing(editing: EditHandle | null): void {
+    this.#multilineEditing = editing;
+  }
+
+  // Selection
+
+  selectedDOMNode(): DOMNode | null {
+    return this.#selected;
+  }
+
+  /** A node that has no row of its own, such as a short text, is represented by the row that holds it. */
+  selectDOMNode(node: DOMNode | null, focus = false): void {
+    const row = node && this.findTreeElement(node);
+    this.#isRevealing = true;
+    if (row) {
+      row.revealAndSelect(!focus);
+    } else {
+      this.selectedTreeElement?.deselect();
+    }
+    this.#isRevealing = false;
+    this.rowSelected(row?.node() ?? node, focus);
+  }
+
+  /** Announces the node. The same node is announced again only when it takes the focus. */
+  rowSelected(node: DOMNode | null, focus: boolean): void {
+    if (!this.#isRevealing && (node !== this.#selected || (node && focus))) {
+      this.#selected = node;
+      this.dispatchEventToListeners('SelectedNodeChanged', {node, focus});
+    }
+  }
+
+  /** Completes an edit that has given the node a new identity. */
+  selectNodeAfterEdit(wasExpanded: boolean, error: string | null, node: DOMNode | null): ElementsTreeElement | null {
+    if (error || !node) {
+      return null;
+    }
+    this.selectDOMNode(node, true);
+    const row = this.findTreeElement(node);
+    if (wasExpanded) {
+      row?.expand();
+    }
+    return row;
+  }
+
+  // Rows
+
+  /** Makes the rows on the way to the node. Without a row of its own, that of its parent. */
+  findTreeElement(node: DOMNode): ElementsTreeElement | null {
+    this.runPendingUpdates();
+    return this.lookUpTreeElement(node) ?? (node.parentNode && this.lookUpTreeElement(node.parentNode));
+  }
+
+  lookUpTreeElement(node: DOMNode): ElementsTreeElement | null {
+    const path: DOMNode[] = [];
+    let ancestor: DOMNode | null = node;
+    for (; ancestor && !this.treeElementByNode.has(ancestor); ancestor = ancestor.parentNode) {
+      path.unshift(ancestor);
+    }
+    let row = ancestor && this.treeElementByNode.get(ancestor);
+    for (const next of path) {
+      if (!row?.isExpandable()) {
+        return null;
+      }
+      this.setExpandedChildrenLimit(
+        row,
+        Math.max(row.expandedChildrenLimit, visibleChildren(row.node()).indexOf(next) + 1),
+      );
+      row = this.treeElementByNode.get(next);
+    }
+    return row ?? null;
+  }
+
+  setExpandedChildrenLimit(row: ElementsTreeElement, limit: number): void {
+    row.expandedChildrenLimit = limit;
+    void row.populateIfNeeded();
+    row.populated = true;
+    this.innerUpdateChildren(row);
+  }
+
+  rowOfEvent(event: Event): TreeElement | null {
+    return this.#rowOf(event.target as Element);
+  }
+
+  #rowOf(element: Element): TreeElement | null {
+    const item = element.closest?.('li');
+    return (item && TreeElement.getTreeElementBylistItemNode(item)) ?? null;
+  }
+
+  rowBound(row: ElementsTreeElement): void {
+    this.treeElementByNode.set(row.node(), row);
+    this.#topLayer?.rowAdded(row.node());
+    if (row.node().nodeType() === Node.ELEMENT_NODE) {
+      this.#unseenRows.observe(row.listItemElement);
+    }
+  }
+
+  rowUnbound(row: ElementsTreeElement): void {
+    if (this.treeElementByNode.get(row.node()) === row) {
+      this.treeElementByNode.delete(row.node());
+      this.#unseenRows.unobserve(row.listItemElement);
+    }
+  }
+
+  /** Has the node's layout badges computed anew as soon as its row is in view. */
+  invalidateStyleAdorners(node: DOMNode): void {
+    const row = this.treeElementByNode.get(node);
+    if (row) {
+      this.#unseenRows.observe(row.listItemElement);
+    }
+  }
+
+  #onRowsSeen(entries: IntersectionObserverEntry[]): void {
+    for (const {target, isIntersecting} of entries) {
+      if (isIntersecting) {
+        this.#unseenRows.unobserve(target);
+        void (this.#rowOf(target) as ElementsTreeElement).adorners?.updateStyleAdorners();
+      }
+    }
+  }
+
+  createElementTreeElement(node: DOMNode, isClosingTag = false): ElementsTreeElement {
+    const row = new ElementsTreeElement(node, isClosingTag);
+    row.selectable = this.#selectEnabled;
+    if (!isClosingTag) {
+      row.setExpandable(hasVisibleChildren(node));
+      const parent = node.parentNode;
+      if (!this.#includeRoot && node.nodeType() === Node.ELEMENT_NODE && parent === this.#root) {
+        row.setCollapsible(false);
+      }
+    }
+    return row;
+  }
+
+  setHoverEffect(row: TreeElement | null): void {
+    if (this.#hovered === row) {
+      return;
+    }
+    if (this.#hovered) {
+      this.#hovered.hovered = false;
+    }
+    this.#hovered = row instanceof IndentedRow ? row : null;
+    if (this.#hovered) {
+      this.#hovered.hovered = true;
+    }
+  }
+
+  #onMouseMove(event: MouseEvent): void {
+    const row = this.rowOfEvent(event);
+    if (row === this.#hovered) {
+      return;
+    }
+    this.setHoverEffect(row);
+    if (row instanceof ElementsTreeElement) {
+      row.node().highlight();
+    } else if (row instanceof ShortcutTreeElement) {
+      row.deferredNode().highlight();
+    } else {
+      OverlayModel.hideDOMNodeHighlight();
+    }
+  }
+
+  showContextMenu(row: ElementsTreeElement, event: Event): void {
+    if (!isEditing()) {
+      showRowMenu(row, event);
+    }
+  }
+
+  toggleEditAsHTML(node: DOMNode, start = true): void {
+    const row = this.treeElementByNode.get(node);
+    if (!row?.hasEditableNode()) {
+      return;
+    }
+    const {parentNode: parent, index = 0} = node;
+    const wasExpanded = row.expanded;
+    void row.editor.toggleEditAsHTML(replaced => {
+      if (replaced && parent?.isRegistered()) {
+        this.selectNodeAfterEdit(wasExpanded, null, parent.children()?.[index] ?? parent);
+      }
+    }, start);
+  }
+
+  // Following the page
+
+  /** Makes all rows anew. */
+  update(): void {
+    const selected = this.#selected;
+    this.#records.clear();
+    this.removeChildren();
+    const root = this.#root;
+    this.#topLayer = root?.nodeType() === Node.DOCUMENT_NODE && !this.#includeRoot ? new TopLayerContainer(root) : null;
+    this.#updateTopRows();
+    void this.#topLayer?.throttledUpdateTopLayerElements();
+    if (selected) {
+      this.selectDOMNode(selected);
+    }
+  }
+
+  runPendingUpdates(): void {
+    if (this.#records.size) {
+      this.updateModifiedNodes();
+    }
+  }
+
+  #record(node: DOMNode): UpdateRecord {
+    let record = this.#records.get(node);
+    if (!record) {
+      record = new UpdateRecord();
+      // Changes to nodes without a row are seen when their row is made.
+      if (node === this.#root || this.treeElementByNode.has(node)) {
+        this.#records.set(node, record);
+      }
+    }
+    if (this.#visible && this.#records.size) {
+      this.#updateTimer ??= setTimeout(() => this.updateModifiedNodes(), UPDATE_DELAY_MS);
+    }
+    return record;
+  }
+
+  updateModifiedNodes(): void {
+    clearTimeout(this.#updateTimer);
+    this.#updateTimer = undefined;
+    const records = this.#records;
+    this.#records = new Map();
+
+    // Only what can be seen flashes: each animation costs in every frame. All is measured before anything is written.
+    const isInView = (element: Element): boolean => {
+      const {top, bottom, height} = element.getBoundingClientRect();
+      return height > 0 && bottom > 0 && top < window.innerHeight;
+    };
+    const changes = [...records].map(([node, record]) => {
+      const row = this.treeElementByNode.get(node);
+      const flashRow = row && this.#visible && isInView(row.listItemElement);
+      const flashChildren = row && this.#visible && record.hasChangedChildren() && isInView(row.childrenListElement);
+      return {node, record, row, flashRow, flashChildren};
+    });
+
+    for (const {node, record, row, flashRow, flashChildren} of changes) {
+      if (node === this.#root && !this.#includeRoot) {
+        this.#updateTopRows();
+      } else if (row?.treeOutline) {
+        if (record.hasChangedChildren()) {
+          this.#updateModifiedParentNode(row, flashChildren);
+        }
+        row.updateTitle(flashRow ? record : undefined);
+      }
+    }
+    this.dispatchEventToListeners('ElementsTreeUpdated', [...records.keys()]);
+  }
+
+  #updateModifiedParentNode(row: ElementsTreeElement, flashNewRows?: boolean): void {
+    const node = row.node();
+    if (node.childNodeCount() && !node.children() && (row.populated || node.childNodeCount() === 1)) {
+      // A single child may be a text that belongs into the row.
+      void node.getChildNodesPromise().then(children => children && this.#record(node).childrenModified());
+    }
+    const expandable = hasVisibleChildren(node);
+    if (!expandable) {
+      row.invalidateChildren();
+      row.populated = false;
+    }
+    row.setExpandable(expandable);
+    if (!row.isCollapsible()) {
+      row.expand();
+    }
+    if (row.populated) {
+      this.innerUpdateChildren(row, flashNewRows);
+    }
+  }
+
+  #updateTopRows(): void {
+    const root = this.#root;
+    const nodes = root ? (this.#includeRoot ? [root] : visibleChildren(root)) : [];
+    const rows: TreeElement[] = nodes.map(node => this.#rowBelow(this.rootElement(), node));
+    reconcile(this.rootElement(), this.#topLayer ? [...rows, this.#topLayer] : rows);
+  }
+
+  #rowBelow(parent: TreeElement, node: DOMNode): ElementsTreeElement {
+    const row = this.treeElementByNode.get(node);
+    return row?.parent === parent ? row : this.createElementTreeElement(node);
+  }
+
+  innerUpdateChildren(row: ElementsTreeElement, flashNewRows = false): void {
+    const node = row.node();
+    if (!hasVisibleChildren(node)) {
+      // The children have just been loaded, and turn out to need no rows.
+      this.#updateModifiedParentNode(row);
+      row.updateTitle();
+      return;
+    }
+    const children = visibleChildren(node);
+    // An insertion doesn't push shown rows out behind the limit.
+    const lastShown = children.findLastIndex(child => this.treeElementByNode.get(child)?.parent === row);
+    row.expandedChildrenLimit = Math.max(row.expandedChildrenLimit, lastShown + 1);
+
+    const nodeRows = children.slice(0, row.expandedChildrenLimit).map(child => this.#rowBelow(row, child));
+    const newRows = flashNewRows ? nodeRows.filter(each => !each.parent) : [];
+    const rows: TreeElement[] = [...nodeRows];
+    const existing = row.children() as IndentedRow[];
+    if (children.length > nodeRows.length) {
+      const showAll =
+        existing.findLast(each => each instanceof ShowAllRow) ??
+        new ShowAllRow(() => this.setExpandedChildrenLimit(row, visibleChildren(node).length));
+      showAll.setRemaining(children.length - nodeRows.length);
+      rows.push(showAll);
+    }
+    for (const shortcut of node.isInsertionPoint() ? node.distributedNodes() : []) {
+      const kept = existing.find(each => each instanceof ShortcutTreeElement && each.shortcut === shortcut);
+      rows.push(kept ?? new ShortcutTreeElement(shortcut));
+    }
+    if (node.nodeType() === Node.ELEMENT_NODE && !node.pseudoType()) {
+      rows.push(existing.findLast(each => each.isClosingTag()) ?? this.createElementTreeElement(node, true));
+    }
+    reconcile(row, rows);
+    for (const each of newRows) {
+      flash(each.markupElement.querySelector('.webkit-html-tag-name') ?? each.markupElement);
+    }
+  }
+}

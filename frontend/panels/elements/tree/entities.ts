@@ -1,0 +1,58 @@
+import type {HighlightRange} from '#ui/legacy/Highlighting.ts';
+
+/** Characters that can't be seen, with the entity names under which they are shown. */
+export const MappedCharToEntity: ReadonlyMap<string, string> = new Map([
+  ['\u00A0', 'nbsp'],
+  ['\u00AD', 'shy'],
+  ['\u2002', 'ensp'],
+  ['\u2003', 'emsp'],
+  ['\u2009', 'thinsp'],
+  ['\u200A', 'hairsp'],
+  ['\u200B', 'ZeroWidthSpace'],
+  ['\u200C', 'zwnj'],
+  ['\u200D', 'zwj'],
+  ['\u200E', 'lrm'],
+  ['\u200F', 'rlm'],
+  ['\u202A', '#x202A'],
+  ['\u202B', '#x202B'],
+  ['\u202C', '#x202C'],
+  ['\u202D', '#x202D'],
+  ['\u202E', '#x202E'],
+  ['\u2060', 'NoBreak'],
+  ['\uFEFF', '#xFEFF'],
+]);
+
+const INVISIBLE = new RegExp([...MappedCharToEntity.keys()].join('|'), 'g');
+/** Where the parser takes an entity literally. */
+const RAW_TEXT = /<!--.*?-->|<(script|style|xmp|iframe|noembed|noframes|noscript)[\s>].*?<\/\1\s*>/gis;
+
+export function convertUnicodeCharsToHTMLEntities(source: string): {text: string; entityRanges: HighlightRange[]} {
+  const entityRanges: HighlightRange[] = [];
+  let growth = 0;
+  const text = source.replace(INVISIBLE, (character, index: number) => {
+    const entity = `&${MappedCharToEntity.get(character)};`;
+    entityRanges.push({offset: index + growth, length: entity.length});
+    growth += entity.length - 1;
+    return entity;
+  });
+  return {text, entityRanges};
+}
+
+/** Markup with its invisible characters as entities, wherever parsing gives the same characters back. */
+export function markupWithEntities(markup: string): string {
+  let result = '';
+  let end = 0;
+  for (const {0: raw, index} of markup.matchAll(RAW_TEXT)) {
+    result += convertUnicodeCharsToHTMLEntities(markup.slice(end, index)).text + raw;
+    end = index + raw.length;
+  }
+  return result + convertUnicodeCharsToHTMLEntities(markup.slice(end)).text;
+}
+
+/** A text that parses back to this value between double quotes. The "&" of a query such as ?a=1&b=2 stays. */
+export function escapeAttributeValue(value: string, isXML: boolean): string {
+  const escaped = isXML
+    ? value.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+    : value.replace(/&(?=#|[a-z][a-z\d]*(?![a-z\d=]))/gi, '&amp;');
+  return escaped.replaceAll('"', '&quot;');
+}

@@ -1,0 +1,83 @@
+import {moduleSetting} from '#core/common/Settings.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
+import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {Context} from '#ui/legacy/Context.ts';
+
+const HIDDEN_MARKER = 'hidden-marker';
+
+/** Runs in the page. */
+function setHidden(this: Element, pseudoType: string, hidden: boolean): void {
+  this.classList.toggle(`__rorezuvu-hide${pseudoType}-shortcut__`, hidden);
+  const root = this.getRootNode() as ParentNode;
+  const holder = root instanceof Document ? (root.head ?? root.documentElement) : root;
+  const id = '__rorezuvu-hide-shortcut-style__';
+  if (!holder.querySelector(`style#${id}`)) {
+    const style = this.ownerDocument.createElement('style');
+    style.id = id;
+    style.textContent = `.__rorezuvu-hide-shortcut__, .__rorezuvu-hide-shortcut__ *,
+.__rorezuvu-hidebefore-shortcut__::before, .__rorezuvu-hideafter-shortcut__::after {
+  visibility: hidden !important;
+}`;
+    holder.append(style);
+  }
+}
+
+export function isToggledToHidden(node: DOMNode): boolean {
+  return Boolean(node.marker(HIDDEN_MARKER));
+}
+
+/** Makes the element invisible in the page, where it keeps its place, or visible again. */
+export async function toggleHideElement(node: DOMNode): Promise<void> {
+  const pseudoType = node.pseudoType() ?? '';
+  const element = pseudoType ? node.parentNode : node;
+  const hidden = !isToggledToHidden(node);
+  if (await element?.callFunction(setHidden, [pseudoType, hidden])) {
+    node.setMarker(HIDDEN_MARKER, hidden || null);
+  }
+}
+
+export function duplicateNode(node: DOMNode): void {
+  if (canDuplicate(node)) {
+    void node.copyTo(node.parentNode!, node.nextSibling);
+  }
+}
+
+export function canDuplicate(node: DOMNode): boolean {
+  return !node.isInShadowTree() && Boolean(node.parentNode) && node.parentNode?.nodeName() !== '#document';
+}
+
+export async function saveNodeToTempVariable(node: DOMNode): Promise<void> {
+  const object = await node.resolveToObject();
+  const context = Context.instance().flavor(ExecutionContext);
+  await node.domModel().target().model(ConsoleModel)?.saveToTempVariable(context, object);
+}
+
+/** Copies the declarations of the page's own that take effect on the node. */
+export async function copyStyles(node: DOMNode): Promise<void> {
+  const [cascade, {cssMetadata}] = await Promise.all([
+    node.domModel().cssModel().cachedMatchedCascadeForNode(node),
+    import('#core/sdk/css/CSSMetadata.ts'),
+  ]);
+  if (!cascade) {
+    return;
+  }
+  const indent = moduleSetting<string>('text-editor-indent').get();
+  const lines = cascade
+    .nodeStyles()
+    .toReversed()
+    .filter(style => !style.parentRule?.isUserAgent())
+    .flatMap(style => style.leadingProperties())
+    .filter(
+      property =>
+        property.parsedOk &&
+        !property.disabled &&
+        !property.implicit &&
+        property.activeInStyle() &&
+        (!cascade.isInherited(property.ownerStyle) || cssMetadata().isPropertyInherited(property.name)) &&
+        cascade.propertyState(property) === 'Active',
+    )
+    .map(({name, value}) => `${indent}${name}: ${value};`);
+  InspectorFrontendHostInstance.copyText(lines.join('\n'));
+}

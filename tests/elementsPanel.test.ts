@@ -1,0 +1,293 @@
+import {expect, test} from 'vitest';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+const SITE = {
+  'index.html': `<!doctype html>
+<style>
+  #card { width: 100px; height: 40px; margin: 8px; padding: 10px; border: 1px solid; box-sizing: border-box }
+  #card::before { content: "*" }
+  #card:hover { color: rgb(1, 2, 3) }
+  #grid { display: grid }
+  li { display: block }
+  .known { color: green }
+</style>
+<p id="card" class="b a" title="x &amp;lt; y">Hello</p>
+<ul id="list"><li>one</li><li>two</li><li class="last">three</li></ul>
+<div id="grid"><button id="go">Go</button><svg><a><text>in</text></a></svg></div>
+<div id="host"></div>
+<iframe src="{{otherOrigin}}/frame.html"></iframe>
+<dialog id="box"><b>Sure?</b></dialog>
+<script>
+  host.attachShadow({mode: 'open'}).innerHTML = '<section><i>deep</i></section><i>near</i>';
+  go.addEventListener('click', () => (window.clicks = (window.clicks ?? 0) + 1));
+</script>`,
+  'frame.html': '<!doctype html><h1 id="inner">Framed</h1>',
+};
+
+async function openPanel(files: Record<string, string> = SITE, options = {}) {
+  const site = await workbench.openSite(files);
+  const opened = await workbench.open('rorezuvu_app', site, {panel: 'elements', ...options});
+  const {page} = opened;
+  const rows = page.locator('#elements-content li');
+  const textOf = async (selector: string) =>
+    (await page.locator(selector).allTextContents()).join('|').replaceAll('\u200B', '');
+  const selected = () => textOf('#elements-content li.selected .highlight');
+  await expect.poll(selected).toBe('<body>');
+  return {
+    ...opened,
+    site,
+    rows,
+    selected,
+    keys: page.keyboard,
+    row: (text: string) => rows.filter({hasText: text}).first(),
+    editing: () => textOf('#elements-content .editing'),
+    inPage: (expression: string) => expect.poll(() => site.evaluate(expression)),
+    async find(query: string, expected: string) {
+      await page.keyboard.press('Control+f');
+      await page.getByPlaceholder('Find by string').fill(query);
+      await expect.poll(selected).toContain(expected);
+      await page.keyboard.press('Escape');
+      await page.locator('#elements-content li.selected:focus').waitFor();
+    },
+    async choose(...labels: string[]) {
+      await page.locator('#elements-content li.selected .webkit-html-tag-name').click({button: 'right'});
+      for (const label of labels) {
+        await page.locator('.soft-context-menu-item').getByText(label, {exact: true}).click();
+      }
+    },
+  };
+}
+
+test('what is edited in the tree is what the page holds, and can be undone', async () => {
+  const {page, site, problems, keys, row, selected, editing, inPage, find} = await openPanel();
+
+  await row('card')
+    .locator('.webkit-html-attribute', {hasText: 'title'})
+    .dblclick({position: {x: 5, y: 5}});
+  await expect.poll(editing).toBe('title="x &amp;lt; y"');
+  await keys.press('End');
+  await keys.type(' lang="de"');
+  await keys.press('Enter');
+  await inPage('[card.title, card.lang]').toEqual(['x &lt; y', 'de']);
+
+  await find('two', '<li>two</li>');
+  await row('two').locator('.webkit-html-text-node').dblclick();
+  await keys.type('2');
+  await keys.press('Enter');
+  await inPage('list.textContent').toBe('one2three');
+  await page.locator('li.selected .webkit-html-tag-name').dblclick();
+  await keys.type('em ');
+  await expect.poll(editing).toBe(' ');
+  await keys.type('id=second');
+  await keys.press('Enter');
+  await inPage('list.children[1].outerHTML').toBe('<em id="second">2</em>');
+  await expect.poll(selected).toBe('<em id="second">2</em>');
+
+  await keys.press('F2');
+  await page.locator('.elements-tree-editor .cm-focused').waitFor();
+  await keys.press('Control+a');
+  await keys.insertText('<li>zwei</li>');
+  await keys.press('Control+Enter');
+  await expect.poll(selected).toBe('<li>zwei</li>');
+
+  await row('three').dragTo(row('one'));
+  await inPage('list.textContent').toBe('threeonezwei');
+  await expect.poll(selected).toContain('three');
+  await keys.press('Control+ArrowDown');
+  await inPage('list.textContent').toBe('onethreezwei');
+  await expect
+    .poll(() =>
+      page.locator('li.selected').evaluate(item => item.previousElementSibling?.previousElementSibling?.textContent),
+    )
+    .toContain('one');
+  await keys.press('Delete');
+  await inPage('list.textContent').toBe('onezwei');
+  await expect.poll(selected).toBe('<li>zwei</li>');
+  await keys.press('Control+z');
+  await inPage('list.textContent').toBe('onethreezwei');
+  await row('three').waitFor();
+  await keys.press('Control+y');
+  await inPage('list.textContent').toBe('onezwei');
+
+  await keys.press('Control+x');
+  await row('"grid"').locator('.webkit-html-tag-name').click();
+  await keys.press('Control+v');
+  await inPage('[list.textContent, grid.lastChild.outerHTML]').toEqual(['one', '<li>zwei</li>']);
+  await expect.poll(selected).toBe('<li>zwei</li>');
+  await keys.press('h');
+  await inPage('getComputedStyle(grid.lastChild).visibility').toBe('hidden');
+  await page.getByTitle('Element is hidden').first().waitFor({state: 'attached'});
+
+  // A value too long to edit survives a new name.
+  await site.evaluate(`card.setAttribute('data-old', '"'.repeat(10001))`);
+  await row('card').getByText('data-old').dblclick();
+  await keys.press('Home');
+  await keys.type('x');
+  await keys.press('Enter');
+  await inPage(`card.getAttribute('xdata-old') === '"'.repeat(10001)`).toBe(true);
+  expect(problems).toEqual([]);
+});
+
+test('picking, searching and the Console lead to nodes, and copied paths find them', async () => {
+  const {page, site, problems, keys, row, selected, find, choose, showView} = await openPanel();
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+
+  const pick = page.getByRole('button', {name: /Select an element in the page/});
+  await pick.click();
+  const {x, y} = await site.evaluate('go.getBoundingClientRect().toJSON()');
+  const mouse = (type: string) =>
+    site.send('Input.dispatchMouseEvent', {
+      type,
+      x: x + 5,
+      y: y + 5,
+      button: type === 'mouseMoved' ? 'none' : 'left',
+      clickCount: 1,
+    });
+  // The tree follows the pointer once the page is in inspect mode.
+  await expect.poll(() => mouse('mouseMoved').then(() => row('"go"').isVisible())).toBe(true);
+  await mouse('mousePressed');
+  await mouse('mouseReleased');
+  await expect.poll(selected).toContain('id="go"');
+
+  const byXPath = (path: string) => `document.evaluate(${JSON.stringify(path)}, document, null, 9).singleNodeValue`;
+  const finders = {
+    'Copy selector': (path: string) => `document.querySelector(${JSON.stringify(path)})`,
+    'Copy JS path': (path: string) => path,
+    'Copy XPath': byXPath,
+    'Copy full XPath': byXPath,
+  };
+  for (const [query, text, node, items] of [
+    ['//ul/li[2]', 'two', 'list.children[1]', Object.keys(finders)],
+    ['svg > a text', 'in', 'document.querySelector("text")', Object.keys(finders)],
+    ['near', '<i>near', 'host.shadowRoot.lastChild', ['Copy JS path']],
+  ] as Array<[string, string, string, Array<keyof typeof finders>]>) {
+    await find(query, text);
+    for (const item of items) {
+      await page.evaluate(() => navigator.clipboard.writeText('none'));
+      await choose('Copy', item);
+      const copied = () => page.evaluate(() => navigator.clipboard.readText());
+      await expect.poll(copied).not.toBe('none');
+      expect(await site.evaluate(`${finders[item](await copied())} === ${node}`), await copied()).toBe(true);
+    }
+  }
+  await find('h1#inner', 'Framed');
+  await expect.poll(() => page.locator('.crumb').count()).toBe(6);
+
+  await site.evaluate('box.showModal()');
+  await row('"box"').getByText('top-layer (1)').click();
+  await page.locator('li.selected', {hasText: '↪ dialog'}).waitFor();
+
+  await showView('console');
+  await site.evaluate('console.log(card)');
+  await page.locator('.console-message .webkit-html-tag-name', {hasText: 'p'}).click({button: 'right'});
+  await page.getByText('Open in Elements panel').click();
+  await expect.poll(selected).toContain('id="card"');
+  await keys.press('ArrowRight');
+  await row('::before').waitFor();
+
+  await site.send('Page.reload');
+  await row('::before').waitFor();
+  await expect.poll(() => page.getByText('#top-layer').isVisible()).toBe(false);
+  await expect.poll(selected).toContain('id="card"');
+  expect(problems).toEqual([]);
+});
+
+test('the sidebars show and change the selected element', async () => {
+  const {page, site, problems, keys, row, selected, inPage, find, showView} = await openPanel();
+  await row('card').locator('.webkit-html-tag-name').click();
+
+  await page.locator('.metrics .width', {hasText: '78'}).dblclick();
+  await keys.type('11.5');
+  await keys.press('Enter');
+  await inPage('card.style.width').toBe('33.5px');
+  await page.locator('.metrics .width', {hasText: '11.5'}).waitFor();
+  await page.locator('.metrics .margin > .top').dblclick();
+  await keys.press('ArrowUp');
+  await inPage('card.style.marginTop').toBe('9px');
+  await keys.press('Escape');
+  await inPage('card.style.cssText').toBe('width: 33.5px;');
+
+  await page.getByRole('button', {name: 'Toggle Element State'}).click();
+  await page.getByRole('checkbox', {name: ':hover'}).click();
+  await inPage('getComputedStyle(card).color').toBe('rgb(1, 2, 3)');
+  await page.getByTitle('Element state: :hover').first().waitFor({state: 'attached'});
+
+  await page.getByRole('button', {name: 'Element Classes'}).click();
+  await keys.type('kno');
+  await inPage('card.className').toBe('a b known');
+  await keys.press('Enter');
+  await keys.press('Enter');
+  await page.getByRole('checkbox', {name: 'known'}).waitFor();
+  await page.getByRole('checkbox', {name: 'a', exact: true}).click();
+  await inPage('card.className').toBe('b known');
+  expect(await page.getByRole('checkbox', {name: 'a', exact: true}).isChecked()).toBe(false);
+
+  await showView('elements.layout');
+  await page.getByRole('checkbox', {name: /#grid/}).click();
+  await page.getByRole('button', {name: 'Disable grid mode'}).click();
+  await expect.poll(() => page.getByRole('checkbox', {name: /#grid/}).isChecked()).toBe(false);
+
+  await find('button#go', 'id="go"');
+  await showView('elements.event-listeners');
+  await page.getByRole('treeitem', {name: 'click, event listener'}).click();
+  await page.locator('.event-listener-details').hover();
+  await page.getByRole('button', {name: 'Delete event listener'}).click();
+  await inPage('window.clicks = 0, go.click(), clicks').toBe(0);
+
+  await site.evaluate(`window.rorezuvuFrameworkEventListeners = [node => ({eventListeners: node === go ?
+    [{type: 'tap', useCapture: false, passive: false, once: false, handler() {}}] : []})]`);
+  await page.getByRole('button', {name: 'Refresh event listeners'}).click();
+  await page.getByRole('treeitem', {name: 'tap, event listener'}).waitFor();
+
+  await showView('elements.dom-properties');
+  await page.getByRole('treeitem', {name: /tagName.*BUTTON/}).waitFor();
+
+  await page.getByRole('button', {name: 'Switch to Accessibility Tree view'}).click();
+  const axNode = (text: RegExp) => page.locator('rorezuvu-accessibility-tree-node', {hasText: text});
+  await axNode(/button\s"Go"/).waitFor();
+  await axNode(/Iframe/).click();
+  await keys.press('ArrowRight');
+  await expect.poll(() => axNode(/RootWebArea/).count()).toBe(2);
+  await page.getByRole('button', {name: 'Switch to DOM Tree view'}).click();
+  await expect.poll(selected).toContain('<iframe');
+  expect(problems).toEqual([]);
+});
+
+test('a big, changing page: a reveal loads only its path, and an open edit outlives the changes', async () => {
+  const {page, site, problems, keys, rows, editing, inPage, find} = await openPanel({
+    'index.html': `<!doctype html><body><script>
+      const group = '<div>' + '<p>x</p>'.repeat(99) + '</div>';
+      document.body.innerHTML = '<main>' + group.repeat(1000) + '</main>';
+      window.main = document.querySelector('main');
+      window.mark = main.children[699].lastChild;
+      mark.id = 'needle';
+    </script>`,
+  });
+  await find('p#needle', 'needle');
+  await page.getByRole('button', {name: 'Show all nodes (300 more)'}).waitFor({state: 'attached'});
+  expect(await rows.count()).toBeLessThan(820);
+
+  await keys.press('Enter');
+  await keys.type('pin');
+  await site.evaluate(`for (const p of mark.parentNode.children) p.title = 't'; mark.parentNode.firstChild.remove()`);
+  await expect.poll(() => rows.filter({hasText: 'title'}).count()).toBe(97);
+  expect(await editing()).toBe('id="pin"');
+  await keys.press('Enter');
+  await inPage('mark.outerHTML').toBe('<p id="pin" title="t">x</p>');
+  expect(problems).toEqual([]);
+});
+
+test('the Memory panel lists detached elements and marks the retained ones', async () => {
+  const {page, site, problems, showView} = await openPanel();
+  await site.evaluate('window.kept = list.lastChild; list.remove()');
+  await showView('heap-profiler');
+  await page.getByRole('radio', {name: 'Detached elements'}).click();
+  await page.getByRole('button', {name: 'Take snapshot'}).click();
+  const entry = page.locator('.detached-elements-view tr', {hasText: 'list'});
+  await expect.poll(() => entry.locator('.detached-node-count-column').textContent()).toBe('7');
+  await entry.getByRole('button', {name: 'Expand'}).click();
+  await entry.getByTitle('Retained Node').filter({hasText: 'three'}).waitFor();
+  expect(problems).toEqual([]);
+});
