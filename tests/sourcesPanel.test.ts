@@ -237,6 +237,17 @@ test('content and headers are overridden, starting from the Network panel; clear
   expect(problems).toEqual([]);
 });
 
+test('an app has no sources to list, but snippets', async () => {
+  const {page, problems} = await openSources('rn_keldra', '/cdp/welcome');
+  await page.getByRole('tab', {name: 'Snippets'}).click();
+  await page.getByText('No snippets saved').waitFor();
+  await page.getByRole('tab', {name: 'React Native'}).click();
+  await page.getByText('No sources yet').waitFor();
+  await page.getByRole('button', {name: 'Open file'}).click();
+  await page.locator('.not-found-text', {hasText: 'No files found'}).waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('the drawer borrows the editor while another panel shows', async () => {
   const site = await workbench.openSite('sources');
   const {page, problems, showView} = await workbench.open('rorezuvu_app', site, {panel: 'console'});

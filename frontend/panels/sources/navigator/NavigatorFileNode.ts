@@ -2,6 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {dotOfUISourceCode} from '#panels/persistence/PersistenceUtils.ts';
 import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import {FloatingButton} from '#ui/components/floating_button/FloatingButton.ts';
@@ -25,6 +26,16 @@ const AI_ACTION = 'morvish.sources-floating-button';
 function rankOf(file: UISourceCode): number {
   const type = file.contentType();
   return RANKS.file + (type.isDocument() ? 3 : type.isScript() ? 5 : type.isStyleSheet() ? 10 : 15);
+}
+
+/** The icon element has two shadow roots, too many for thousands of rows; most files need no more than a style. */
+function createIcon(file: UISourceCode): HTMLElement {
+  if (dotOfUISourceCode(file) || isSnippetsUISourceCode(file)) {
+    return PanelUtils.getIconForSourceFile(file, {width: 20, height: 20});
+  }
+  const icon = document.createElement('span');
+  icon.className = `file-icon ${file.contentType().name()}`;
+  return icon;
 }
 
 class NavigatorFileItem extends NavigatorItem {
@@ -55,7 +66,7 @@ class NavigatorFileItem extends NavigatorItem {
       : file.url();
     this.rank = rankOf(file);
     this.describe(name, tooltip, isIgnoreListed, showsStar && file.isDirty() ? '*' : '');
-    this.setLeadingIcons([PanelUtils.getIconForSourceFile(file, {width: 20, height: 20})]);
+    this.setLeadingIcons([createIcon(file)]);
     // A new title replaces all that the row holds.
     if (this.#aiButton) {
       this.listItemElement.append(this.#aiButton);

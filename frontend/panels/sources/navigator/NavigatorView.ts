@@ -214,7 +214,8 @@ export class NavigatorView extends VBox implements NavigatorHost {
     const isHidden = () =>
       experiments.isEnabled('just-my-code') &&
       IgnoreListManager.instance().isUserOrSourceMapIgnoreListedUISourceCode(file);
-    return this.acceptProject(file.project()) && !file.isFetchXHR() && !isHidden();
+    // An app has a main frame in name only, whose document has no URL and no content.
+    return this.acceptProject(file.project()) && file.url() !== '' && !file.isFetchXHR() && !isHidden();
   }
 
   #addUISourceCode(file: UISourceCode): void {

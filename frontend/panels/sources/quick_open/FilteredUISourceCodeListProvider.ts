@@ -92,6 +92,7 @@ export abstract class FilteredUISourceCodeListProvider extends Provider {
     const urls = this.#listed.get(file.contentType()) ?? new Set();
     this.#listed.set(file.contentType(), urls);
     const isLeftOut =
+      !file.url() ||
       urls.has(file.url()) ||
       file.isFetchXHR() ||
       PersistenceImpl.instance().binding(file)?.network === file ||
