@@ -17,7 +17,7 @@ const DISCLOSURE_WIDTH = 10;
 /** Lists of so many rows are not drawn while they are far from the view. */
 const LONG_LIST = 32;
 /** Of a still longer list, the later rows lie in blocks of so many, each drawn only near the view. */
-const ROWS_PER_BLOCK = 500;
+const ROWS_PER_BLOCK = 100;
 const DEFAULT_EXPAND_DEPTH = 3;
 
 VisualLogging.registerParentProvider('parentTreeItem', (element: Element): Element | undefined => {
@@ -302,6 +302,7 @@ export class TreeElement {
     this.#rowsInLastBlock = 1;
     const block = list.createChild('div', 'row-block');
     block.role = 'presentation';
+    block.toggleAttribute('data-drawn-lazily', true);
     return block;
   }
 

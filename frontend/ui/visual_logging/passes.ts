@@ -78,6 +78,7 @@ function observe(root: Node): void {
   if (!observedRoots.has(root)) {
     observedRoots.add(root);
     changes.observe(root, {childList: true, subtree: true});
+    root.addEventListener('contentvisibilityautostatechange', requestPass, {capture: true});
   }
 }
 

@@ -4,6 +4,14 @@ export interface ScannedElement {
   parent: Element | null;
 }
 
+/** A container that is drawn only near the view says so. Measuring what it holds would lay all of that out. */
+function isUndrawn(element: Element): boolean {
+  return (
+    element.hasAttribute('data-drawn-lazily') &&
+    !element.querySelector(':scope > :not(.hidden)')?.checkVisibility({contentVisibilityAuto: true})
+  );
+}
+
 /** Every shown element that carries `jslog`, ancestors first, and the shadow roots on the way. */
 export function scan(documents: Iterable<Document>): {elements: ScannedElement[]; shadowRoots: ShadowRoot[]} {
   const elements: ScannedElement[] = [];
@@ -22,7 +30,7 @@ export function scan(documents: Iterable<Document>): {elements: ScannedElement[]
   for (let index = 0; index < queue.length; index++) {
     const element = queue[index];
     let parent = parents[index];
-    if (element.localName === 'template') {
+    if (element.localName === 'template' || isUndrawn(element)) {
       continue;
     }
     if (element.hasAttribute('jslog')) {

@@ -2,6 +2,7 @@ import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {TreeElement} from '#ui/legacy/TreeElement.ts';
 import type {NavigatorFileNode} from './NavigatorFileNode.ts';
 import type {NavigatorFolderNode, NavigatorGroupNode} from './NavigatorFolderNode.ts';
+import {NavigatorItem} from './NavigatorItem.ts';
 
 /** The values are part of the items' class names. */
 export const NavigatorNodeType = Object.freeze({
@@ -138,7 +139,9 @@ export abstract class NavigatorNode {
     }
     this.parent?.populate();
     this.isPopulated = true;
-    for (const child of this.#children.values()) {
+    // In their order, since only rows that are appended fill the blocks which the tree draws one by one.
+    const compare = (a: NavigatorNode, b: NavigatorNode) => NavigatorItem.compare(a.treeNode(), b.treeNode());
+    for (const child of this.children().sort(compare)) {
       this.#showChild(child);
     }
   }
