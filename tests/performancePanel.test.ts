@@ -3,15 +3,10 @@ import {gzipSync} from 'node:zlib';
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
 import {connectApp} from './peers.ts';
+import {button, find, load, OPTIONS, record} from './performancePanel.ts';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
-
-const OPTIONS = {
-  panel: 'timeline',
-  settings: {'timeline.user-had-shortcuts-dialog-opened-once': true},
-  context: {viewport: {width: 1400, height: 1100}},
-};
 
 /** A profile in which `name` runs for a tenth of a second. */
 const profileOf = (name: string): string =>
@@ -26,39 +21,6 @@ const profileOf = (name: string): string =>
     samples: [2, 2],
     timeDeltas: [0, 100_000],
   });
-
-const button = (page: Page, name: string) => page.getByRole('button', {name, exact: true}).first();
-
-/** Completes when the trace that `action` leads to has been drawn. */
-async function untilDrawn(page: Page, action: () => Promise<unknown>): Promise<void> {
-  await page.evaluate("window.drawn = new Promise(done => addEventListener('traceload', () => done())), 0");
-  await action();
-  await page.evaluate('drawn');
-}
-
-const load = (page: Page, buffer: Buffer) =>
-  untilDrawn(page, () =>
-    page.locator('.panel.timeline input[type=file]').setInputFiles({name: 'a.json', mimeType: 'text/plain', buffer}),
-  );
-
-async function record(page: Page, work: () => Promise<unknown>): Promise<void> {
-  await button(page, 'Record').click();
-  await page.getByText('Profiling…').waitFor();
-  await work();
-  await untilDrawn(page, () => page.locator('.timeline-status-dialog').getByRole('button', {name: 'Stop'}).click());
-}
-
-/** Selects the first entry that the search finds, and gives a point on it. */
-async function find(page: Page, text: string): Promise<[x: number, y: number]> {
-  await page.keyboard.press('Control+f');
-  await page.keyboard.insertText(text);
-  await page.keyboard.press('Enter');
-  await page.locator('.overlay-type-ENTRY_SELECTED').waitFor();
-  await page.keyboard.press('Escape');
-  await page.evaluate('new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))');
-  const {x, y, width, height} = (await page.locator('.overlay-type-ENTRY_SELECTED').boundingBox())!;
-  return [x + width / 2, y + height / 2];
-}
 
 async function save(page: Page): Promise<Buffer> {
   await button(page, 'Save profile…').click();

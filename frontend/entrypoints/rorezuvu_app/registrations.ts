@@ -3,6 +3,7 @@ import {register as registerBrowserDebugger} from '#panels/browser_debugger/brow
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
 import {register as registerElements} from '#panels/elements/elements-meta.ts';
 import {register as registerIssues} from '#panels/issues/issues-meta.ts';
+import {register as registerLayerViewer} from '#panels/layer_viewer/layer_viewer-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerSecurity} from '#panels/security/security-meta.ts';
@@ -46,6 +47,7 @@ const MODULES = [
   // web_audio
   // webauthn
   // layer_viewer
+  registerLayerViewer,
   // recorder
   // whats_new
   registerWhatsNew,

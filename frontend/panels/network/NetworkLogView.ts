@@ -267,9 +267,6 @@ export class NetworkLogView
     this.#columns.clearFilmStripFrame();
   }
 
-  /** The log marks a frame only while it is pointed at. */
-  addFilmStripFrames(_timesInSeconds: readonly number[]): void {}
-
   handleContextMenuForRequest(menu: ContextMenu, request: NetworkRequest): void {
     appendRequestItems(this, menu, request);
   }

@@ -1,6 +1,7 @@
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {experiments} from '#core/root/Runtime.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';
 import {RevealableNetworkRequest} from '#core/sdk/profiling/TraceObject.ts';
@@ -23,6 +24,7 @@ import type {ViewLocation, ViewLocationResolver} from '#ui/legacy/ViewLocation.t
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {FilmStripRecorder} from './FilmStripRecorder.ts';
 import type {NetworkRequestId} from './forward/NetworkRequestId.ts';
 import type {Filter} from './forward/UIFilter.ts';
 import type {FilterOptions, UIRequestTabs} from './forward/UIRequestLocation.ts';
@@ -42,6 +44,8 @@ const UIStrings = {
   groupByFrame: 'Group by frame',
   showOverviewOfNetworkRequests: 'Show overview of network requests',
   showOverview: 'Overview',
+  screenshots: 'Screenshots',
+  captureScreenshots: 'Capture screenshots when loading a page',
   openInNetworkPanel: 'Open in Network panel',
   openInNetworkPanelMissingRequest: 'Open in Network panel (missing request)',
 } as const;
@@ -63,6 +67,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   readonly #recordSetting = moduleSetting<boolean>('network-log.record-log');
   readonly #showOverviewSetting = Settings.instance().createSetting('network-log-show-overview', true);
   readonly #largeRowsSetting = Settings.instance().createSetting('network-log-large-rows', false);
+  readonly #filmStripSetting = Settings.instance().createSetting('network-record-film-strip-setting', false);
   readonly #toggleRecordAction = ActionRegistry.instance().getAction('network.toggle-recording');
 
   readonly #filterBar = new FilterBar('network-panel', true);
@@ -74,6 +79,9 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   /** What the overview has yet to hear of. */
   readonly #staleRequests = new Set<NetworkRequest>();
   readonly #overviewRefresh = new NextRefresh(() => this.#updateOverview());
+
+  readonly #filmStripPlaceholder: HTMLElement;
+  #filmStrip: FilmStripRecorder | null = null;
 
   readonly #sidebarSplit = new SplitWidget(true, false, 'network-panel-sidebar-state', 225);
   readonly #sidebarLocation: TabbedLocation;
@@ -103,6 +111,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     this.#filterBar.show(main.contentElement);
     main.defaultFocusedChild = this.#filterBar;
     main.contentElement.append(this.#createSettingsPane());
+    this.#filmStripPlaceholder = main.contentElement.createChild('div', 'network-film-strip-placeholder');
     this.#overviewPlaceholder = main.contentElement.createChild('div');
     this.#overviewPane.element.id = 'network-overview-panel';
     this.#overviewPane.overviewCalculator.usesLargerUnits = true;
@@ -131,7 +140,9 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     this.#recordSetting.addChangeListener(({data}) => this.toggleRecord(data));
     this.#showOverviewSetting.addChangeListener(() => this.#toggleShowOverview());
     this.#largeRowsSetting.addChangeListener(() => this.#updateUI());
+    this.#filmStripSetting.addChangeListener(() => void this.#toggleFilmStrip());
     this.toggleRecord(this.#recordSetting.get());
+    void this.#toggleFilmStrip();
     this.#toggleShowOverview();
     this.#updateUI();
 
@@ -187,6 +198,15 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
         i18nString(UIStrings.showOverviewOfNetworkRequests),
       ),
     );
+    if (!experiments.isEnabled('react-native-specific-ui')) {
+      pane.append(
+        createSettingCheckbox(
+          i18nString(UIStrings.screenshots),
+          this.#filmStripSetting,
+          i18nString(UIStrings.captureScreenshots),
+        ),
+      );
+    }
     const isShown = Settings.instance().createSetting('network-show-settings-toolbar', false);
     const update = () => {
       pane.hidden = !isShown.get();
@@ -243,6 +263,37 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
       this.#recordSetting.set(toggled);
     }
     this.networkLogView.setRecording(toggled);
+    if (!toggled) {
+      this.#filmStrip?.stopRecording();
+    }
+  }
+
+  // ---- The film strip
+
+  /** It brings the trace model with it, so it is loaded when its setting is first on. */
+  async #toggleFilmStrip(): Promise<void> {
+    const module = this.#filmStripSetting.get() && (await import('./FilmStripRecorder.ts'));
+    if (!this.#filmStripSetting.get()) {
+      this.#filmStrip?.dispose();
+      this.#filmStrip = null;
+    } else if (module && !this.#filmStrip) {
+      this.#filmStrip = new module.FilmStripRecorder({
+        isShowing: () => this.isShowing(),
+        zeroTime: () => this.networkLogView.timeCalculator().minimumBoundary(),
+      });
+      const {view} = this.#filmStrip;
+      view.addEventListener('FrameSelected', ({data}) => this.#overviewPane.setWindowTimes(0, data));
+      view.addEventListener('FrameEnter', ({data}) => {
+        this.#overview.selectFilmStripFrame(data);
+        this.networkLogView.selectFilmStripFrame(data / 1000);
+      });
+      view.addEventListener('FrameExit', () => {
+        this.#overview.clearFilmStripFrame();
+        this.networkLogView.clearFilmStripFrame();
+      });
+      view.show(this.#filmStripPlaceholder);
+    }
+    this.doResize();
   }
 
   // ---- The overview
@@ -292,6 +343,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
       this.#calculator.reset();
       this.#overviewPane.reset();
     }
+    this.#filmStrip?.resetView();
   }
 
   // ---- The details

@@ -20,6 +20,7 @@ const UIStrings = {
   saveTraceWithAnnotations: 'Save trace',
   saveTraceWithoutAnnotations: 'Save trace without annotations',
   exportNormalTraces: 'Basic performance traces',
+  openWithSources: 'Open in a window with the saved sources',
   exportEnhancedTraces: 'Enhanced performance traces',
   backToLiveMetrics: 'Go back to the live metrics page',
   screenshots: 'Screenshots',
@@ -40,6 +41,7 @@ export interface ToolbarsHost {
   clear(): void;
   selectFileToLoad(): void;
   saveToFile(isEnhanced?: boolean, withAnnotations?: boolean): Promise<void>;
+  openWithSources(): void;
   showLandingPage(): void;
 }
 
@@ -51,6 +53,8 @@ export class PanelToolbars {
   readonly #right = new Toolbar();
   readonly #idleControls: ToolbarItem[] = [];
   readonly #traceControls: ToolbarItem[] = [];
+  /** For enhanced traces. */
+  readonly openWithSourcesButton: ToolbarButton;
   readonly #sidebarToggle: ToolbarButton;
   readonly #thirdPartyCheckbox: ToolbarItem | null = null;
   #isIdle = true;
@@ -84,6 +88,12 @@ export class PanelToolbars {
       }),
     );
     this.#addSaveButton();
+    this.openWithSourcesButton = this.#addButton(
+      UIStrings.openWithSources,
+      'open-externally',
+      'timeline.open-with-sources',
+      () => host.openWithSources(),
+    );
     main.appendSeparator();
     if (!flavor.isNode) {
       this.#traceControls.push(

@@ -15,6 +15,8 @@ import {Panel} from '#ui/legacy/Panel.ts';
 import type {SearchableView} from '#ui/legacy/SearchableView.ts';
 import {createFileSelectorElement} from '#ui/legacy/UIUtils.ts';
 import type {Widget} from '#ui/legacy/Widget.ts';
+import {traceJsonGenerator} from './files/SaveFileFormatter.ts';
+import {isSavedTraceWindow, openTraceInRehydratedWindow} from './files/savedTraceWindow.ts';
 import {fileForTrace, saveFile} from './files/saveTrace.ts';
 import {TimelineLoader, type TimelineLoaderClient} from './files/TimelineLoader.ts';
 import {type HistoryEntry, TimelineHistoryManager} from './history/TimelineHistoryManager.ts';
@@ -171,6 +173,8 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
   #updateControls(): void {
     const isIdle = this.#state === 'Idle';
     this.#toolbars.update(this.#state, this.traceView.trace() !== null, TargetManager.instance().allTargetsSuspended());
+    const isEnhanced = Boolean(this.traceView.trace()?.metadata.enhancedTraceVersion);
+    this.#toolbars.openWithSourcesButton.setVisible(isEnhanced && !isSavedTraceWindow());
     this.#history.setEnabled(isIdle);
     this.#dropTarget.setEnabled(isIdle);
   }
@@ -395,6 +399,13 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
 
   loadFromCpuProfile(profile: Protocol.Profiler.Profile): void {
     this.#load(() => TimelineLoader.loadFromCpuProfile(profile, this));
+  }
+
+  openWithSources(): void {
+    const trace = this.traceView.trace();
+    if (trace) {
+      openTraceInRehydratedWindow(new Blob([...traceJsonGenerator(trace.rawEvents, trace.metadata)]));
+    }
   }
 
   selectFileToLoad(): void {

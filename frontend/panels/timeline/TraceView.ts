@@ -19,6 +19,7 @@ import {VBox} from '#ui/legacy/Widget.ts';
 import {ariaAnnouncementForModifiedEvent, getAnnotationEntries} from './annotations/AnnotationHelpers.ts';
 import {type AnnotationModifiedEvent, ModificationsManager} from './annotations/ModificationsManager.ts';
 import {TimelineFlameChartView} from './chart/TimelineFlameChartView.ts';
+import {EventReferenceClick} from './components/EventRef.ts';
 import {DEFAULT_SIDEBAR_WIDTH, PerformanceSidebar} from './components/Sidebar.ts';
 import './components/SidebarEvents.ts';
 import {experiments} from '#core/root/Runtime.ts';
@@ -95,7 +96,10 @@ export class TraceView extends VBox implements TimelineViewDelegate {
     this.element.addEventListener('toggle-popover', event =>
       this.#flameChart.togglePopover((event as CustomEvent).detail),
     );
+    this.element.addEventListener(EventReferenceClick.eventName, ({event}) => this.select(eventSelection(event)));
     const {showScreenshots, showMemory, dimThirdParties} = host.settings;
+    this.#flameChart.setCountersShown(showMemory?.get() ?? false);
+    showMemory?.addChangeListener(({data}) => this.#flameChart.setCountersShown(data));
     showScreenshots.addChangeListener(() => this.#updateMiniMap());
     showMemory?.addChangeListener(() => this.#updateMiniMap());
     dimThirdParties?.addChangeListener(() => this.#flameChart.dimThirdParties(dimThirdParties.get()));

@@ -24,6 +24,10 @@ import {VBox} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {getAnnotationEntries, getAnnotationWindow} from '../annotations/AnnotationHelpers.ts';
 import {type AnnotationModifiedEvent, ModificationsManager} from '../annotations/ModificationsManager.ts';
+import type {EventToRelatedInsightsMap} from '../components/RelatedInsightChips.ts';
+import {CountersGraph} from '../counters/CountersGraph.ts';
+import {TimelineDetailsPane} from '../details/TimelineDetailsPane.ts';
+import type {RowEvent} from '../details/TimelineTreeView.ts';
 import type {LoadedTrace} from '../LoadedTrace.ts';
 import {NETWORK_RESIZER_HEIGHT} from '../overlays/OverlayGeometry.ts';
 import {
@@ -51,11 +55,17 @@ import {TimelineFlameChartNetworkDataProvider} from './TimelineFlameChartNetwork
 import styles from './timelineFlameChartView.css?inline';
 
 const DEFAULT_NETWORK_HEIGHT = 150;
+const DEFAULT_COUNTERS_HEIGHT = 140;
+const DEFAULT_DETAILS_SHARE = 0.35;
+const MIN_CHARTS_HEIGHT = 50;
 const MIN_NETWORK_HEIGHT = 23;
 /** What is revealed gets so many percent of its length as room on each side. */
 const REVEAL_MARGIN = 100;
 
-/** The network chart over the main chart, on one window of time, with the overlays that lie on both. */
+/**
+ * The network chart over the main chart, on one window of time, with the overlays that lie on both. Below them are the
+ * memory counters and the details of the selection.
+ */
 export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
   readonly search: ChartSearch;
   readonly dimmers: ChartDimmers;
@@ -65,6 +75,9 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
   readonly #flows: AnnotationFlows;
   readonly #networkSplit = new SplitWidget(false, false, 'timeline-flamechart-main-view', DEFAULT_NETWORK_HEIGHT);
   readonly #networkPane = new VBox();
+  readonly #countersSplit = new SplitWidget(false, true, 'timeline-counters-split-view-state', DEFAULT_COUNTERS_HEIGHT);
+  readonly #counters: CountersGraph;
+  readonly #details: TimelineDetailsPane;
   readonly #loggedTracks = new Set<string>();
   #trace: LoadedTrace | null = null;
   #selection: TimelineSelection | null = null;
@@ -79,6 +92,8 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     this.element.classList.add('timeline-flamechart');
     this.element.setAttribute('jslog', `${VisualLogging.section('timeline.flame-chart-view')}`);
 
+    this.#counters = new CountersGraph(delegate);
+    this.#details = new TimelineDetailsPane(delegate);
     const container = new VBox();
     container.element.classList.add('flame-charts-container');
     this.#networkSplit.show(container.element);
@@ -95,7 +110,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     this.#networkSplit.installResizer(this.#networkPane.element.createChild('div', 'timeline-flamechart-resizer'));
     this.#networkSplit.setMainWidget(main.chart);
     this.#networkSplit.setSidebarWidget(this.#networkPane);
-    container.show(this.element);
+    this.#arrangeBelow(container);
     this.setDefaultFocusedElement(main.chart.getCanvas());
 
     const entriesFilter = () => ModificationsManager.activeManager()?.getEntriesFilter();
@@ -127,6 +142,36 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
         this.#followWindow(options.shouldAnimate && !matchMedia('(prefers-reduced-motion)').matches);
       }
     });
+  }
+
+  #arrangeBelow(charts: VBox): void {
+    charts.setMinimumSize(0, MIN_CHARTS_HEIGHT);
+    this.#countersSplit.setMainWidget(charts);
+    this.#countersSplit.setSidebarWidget(this.#counters);
+    this.#countersSplit.hideDefaultResizer(true);
+    this.#countersSplit.installResizer(this.#counters.resizerElement());
+    const split = new SplitWidget(false, true, 'timeline-panel-details-split-view-state', DEFAULT_DETAILS_SHARE);
+    split.element.classList.add('timeline-details-split');
+    split.setMainWidget(this.#countersSplit);
+    split.setSidebarWidget(this.#details);
+    split.installResizer(this.#details.headerElement());
+    split.show(this.element);
+
+    const dimmerFor = ({node, events = node?.events}: RowEvent) => (events ? {events} : null);
+    this.#details.addEventListener('TreeRowClicked', ({data}) => this.dimmers.set('clickedRow', dimmerFor(data)));
+    this.#details.addEventListener('TreeRowHovered', ({data}) => {
+      if (experiments.isEnabled('timeline-dim-unrelated-events')) {
+        this.dimmers.set('hoveredRow', dimmerFor(data));
+      }
+    });
+  }
+
+  setCountersShown(isShown: boolean): void {
+    if (isShown) {
+      this.#countersSplit.showBoth();
+    } else {
+      this.#countersSplit.hideSidebar();
+    }
   }
 
   #createChart<Provider extends Charts[ChartName]['provider']>(
@@ -185,6 +230,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
   #listenToMainChart(): void {
     const {chart, provider} = this.#charts.main;
     provider.addEventListener('RedrawNeeded', () => chart.scheduleUpdate());
+    provider.addEventListener('FlameChartItemHovered', ({data}) => this.#details.revealEventInTreeView(data));
     provider.addEventListener('DataChanged', () => this.#onEntriesChanged());
     chart.addEventListener('EntryHovered', ({data: index}) => this.#highlightNodes(provider.eventByIndex(index)));
     chart.addEventListener('TracksReorderStateChange', ({data}) => this.overlays.toggleAllOverlaysDisplayed(!data));
@@ -266,6 +312,8 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     this.#selection = null;
     this.#insightOverlays = [];
     this.overlays.reset();
+    this.#details.setModel(trace);
+    this.#counters.setModel(null, null);
     for (const {chart, provider} of [main, network]) {
       chart.reset();
       provider.setModel(trace?.parsedTrace ?? null, trace?.entityMapper ?? null);
@@ -291,6 +339,11 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
       this.overlays.add(overlay);
     }
     trace.modifications.addEventListener('AnnotationModified', this.#onAnnotationModified);
+  }
+
+  /** For the chips under an event's summary. They are forgotten with the trace. */
+  setInsights(relatedInsightsByEvent: EventToRelatedInsightsMap): void {
+    this.#details.setRelatedInsights(relatedInsightsByEvent);
   }
 
   readonly #onAnnotationModified = ({data: {overlay, action}}: {data: AnnotationModifiedEvent}): void => {
@@ -398,7 +451,13 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     this.#flows.selectRange(traceWindowFromMilliSeconds(start, end));
   }
 
-  updateSelectedGroup(_chart: FlameChart, _group: FlameChartGroup | null): void {}
+  updateSelectedGroup(chart: FlameChart, group: FlameChartGroup | null): void {
+    if (this.#trace && chart === this.#charts.main.chart) {
+      const events = group && this.#charts.main.provider.groupTreeEvents(group);
+      this.#details.setSelectedEvents(events);
+      this.#counters.setModel(this.#trace.parsedTrace, events);
+    }
+  }
 
   containingElement(): Element {
     return this.element;
@@ -416,6 +475,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
       this.#expandTrackOf(selection.event);
     }
     this.#markSelection(true);
+    void this.#details.setSelection(selection);
   }
 
   #markSelection(reveals: boolean): void {
@@ -472,9 +532,9 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     }
   }
 
-  togglePopover({event, show}: {event: Event; show: boolean}): void {
+  togglePopover({event, show}: {event?: Event; show: boolean}): void {
     const {chart, provider} = this.#charts.main;
-    chart.showPopoverForSearchResult(show ? (provider.indexForEvent(event) ?? -1) : -1);
+    chart.showPopoverForSearchResult(show && event ? (provider.indexForEvent(event) ?? -1) : -1);
   }
 
   revealEventVertically(event: Event): void {

@@ -2,6 +2,7 @@ import {Console} from '#core/common/Console.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toISO8601Compact} from '#core/platform/DateUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
+import {ENHANCED_TRACE_VERSION} from '#core/sdk/rehydration/EnhancedTracesParser.ts';
 import {FileOutputStream} from '#models/bindings/FileUtils.ts';
 import {type Event, isSyntheticCpuProfile} from '#models/trace/types/Events.ts';
 import type {MetaData, Modifications} from '#models/trace/types/File.ts';
@@ -12,7 +13,6 @@ const UIStrings = {failedToSaveTimelineSS: 'Failed to save timeline: {PH1} ({PH2
 const str_ = i18n.registerUIStrings('panels/timeline/files/saveTrace', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-export const ENHANCED_TRACE_VERSION = 1;
 const SOURCES_CATEGORY = 'disabled-by-default-rorezuvu.v8-source-rundown-sources';
 
 export interface SaveOptions {

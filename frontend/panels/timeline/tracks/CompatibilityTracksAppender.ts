@@ -9,6 +9,7 @@ import {canBuildTreesFromEvents} from '#models/trace/helpers/TreeHelpers.ts';
 import {type Event, isPhaseAsync, type ProcessID} from '#models/trace/types/Events.ts';
 import type {FlameChartTimelineData} from '#ui/legacy/components/perf_ui/FlameChartTimelineData.ts';
 import type {DrawOverride, FlameChartGroup} from '#ui/legacy/components/perf_ui/FlameChartTypes.ts';
+import {buildWarningElementsForEvent} from '../components/DetailsView.ts';
 import {extensionDataVisibilitySetting} from '../panelSettings.ts';
 import type {EntityMapper} from '../utils/EntityMapper.ts';
 import {nameForEntry} from '../utils/EntryName.ts';
@@ -202,7 +203,7 @@ export class CompatibilityTracksAppender implements ThreadRegistry {
     const info: EntryPopoverInfo = {
       title: this.titleForEvent(event, level),
       formattedTime: formatEntryTime(event.dur),
-      warningElements: [],
+      warningElements: buildWarningElementsForEvent(event, this.#trace),
       additionalElements: [],
       url: null,
     };

@@ -3,9 +3,10 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {LONG_INTERACTION_THRESHOLD} from '#models/trace/handlers/UserInteractionsHandler.ts';
 import {type Event, isSyntheticInteraction} from '#models/trace/types/Events.ts';
+import {InteractionBreakdown} from '../components/InteractionBreakdown.ts';
 import {nameForEntry} from '../utils/EntryName.ts';
 import {addEntryDecoration, makeGroupStyle, makeTrackHeader} from './AppenderUtils.ts';
-import type {TrackAppender, TrackRegistry} from './TrackAppender.ts';
+import type {EntryPopoverInfo, TrackAppender, TrackRegistry} from './TrackAppender.ts';
 
 const UIStrings = {interactions: 'Interactions'} as const;
 const str_ = i18n.registerUIStrings('panels/timeline/tracks/InteractionsTrackAppender', UIStrings);
@@ -38,6 +39,14 @@ export class InteractionsTrackAppender implements TrackAppender {
         addEntryDecoration(data, index, {type: 'WARNING_TRIANGLE', customEndTime: end});
       }
     });
+  }
+
+  setPopoverInfo(event: Event, info: EntryPopoverInfo): void {
+    if (isSyntheticInteraction(event)) {
+      const breakdown = new InteractionBreakdown();
+      breakdown.entry = event;
+      info.additionalElements.push(breakdown);
+    }
   }
 
   colorForEvent(event: Event): string {

@@ -1,0 +1,48 @@
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {Capability, type Target} from '#core/sdk/target/Target.ts';
+
+/** The metrics that only grow, with the most that each can grow in a second. */
+const MAX_RATES = new Map([
+  ['TaskDuration', 1],
+  ['ScriptDuration', 1],
+  ['LayoutDuration', 1],
+  ['RecalcStyleDuration', 1],
+  ['LayoutCount', Infinity],
+  ['RecalcStyleCount', Infinity],
+]);
+
+/** A page's run-time metrics. Durations and counts are given per second since the last request. */
+export class PerformanceMetricsModel extends SDKModel {
+  static readonly modelName = 'PerformanceMetricsModel';
+  readonly #agent = this.target().performanceAgent();
+  readonly #previous = new Map<string, {value: number; timestamp: number}>();
+
+  /** Null for a target that is no page. Registers the model, so that pages that never use it don't load it. */
+  static forTarget(target: Target): PerformanceMetricsModel | null {
+    SDKModel.register(PerformanceMetricsModel, {capabilities: Capability.DOM, autostart: false});
+    return target.model(PerformanceMetricsModel);
+  }
+
+  async enable(): Promise<void> {
+    await this.#agent.invoke_enable({});
+  }
+
+  async disable(): Promise<void> {
+    await this.#agent.invoke_disable();
+  }
+
+  /** No metrics when the request fails. */
+  async requestMetrics(): Promise<{metrics: Map<string, number>; timestamp: number}> {
+    const response = await this.#agent.invoke_getMetrics();
+    const timestamp = performance.now();
+    const metrics = new Map<string, number>();
+    for (const {name, value} of response.metrics ?? []) {
+      const maxRate = MAX_RATES.get(name);
+      const last = this.#previous.get(name);
+      const rate = last?.value ? (1000 * (value - last.value)) / (timestamp - last.timestamp) : 0;
+      metrics.set(name, maxRate ? Math.min(Math.max(rate || 0, 0), maxRate) : value);
+      this.#previous.set(name, {value, timestamp});
+    }
+    return {metrics, timestamp};
+  }
+}

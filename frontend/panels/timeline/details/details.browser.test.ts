@@ -1,0 +1,172 @@
+import {beforeEach, expect, test} from 'vitest';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {registerExperiments} from '#entrypoints/main/experiments.ts';
+import type {Event} from '#models/trace/types/Events.ts';
+import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
+import {createBindings} from '#testing/bindings.ts';
+import {setUpPage} from '#testing/page.ts';
+import {complete, instant, layoutShift, MAIN_FRAME, PAGE_URL, pageStart, request} from '#testing/traces.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import type {Widget} from '#ui/legacy/Widget.ts';
+import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {LayoutShiftDetails} from '../components/LayoutShiftDetails.ts';
+import {CountersGraph} from '../counters/CountersGraph.ts';
+import {type LoadedTrace, parseTrace} from '../LoadedTrace.ts';
+import {compositingFailureTexts} from './compositingFailures.ts';
+import {buildTraceEventDetails} from './eventDetails.ts';
+import {groupingFunction} from './eventGroups.ts';
+import {TimelineDetailsPane} from './TimelineDetailsPane.ts';
+import {statsForTimeRange} from './timeStats.ts';
+
+registerExperiments();
+beforeEach(() => {
+  setUpPage({'annotations-hidden': false, 'text-editor-indent': '  ', 'frame-viewer-hide-vavezo-window': false});
+  createBindings();
+  ZoomManager.instance({forceNew: true, win: window, frontendHost: InspectorFrontendHostInstance});
+});
+
+async function load(...events: Array<Event | Event[]>): Promise<LoadedTrace> {
+  const traceEvents = [...pageStart(), complete('RunTask', 10, 100_000), ...events.flat()];
+  const trace = await parseTrace({traceEvents, metadata: {}}, {isFresh: false});
+  BoundsManager.instance({forceNew: true}).resetWithNewBounds(trace.parsedTrace.Meta.traceBounds);
+  return trace;
+}
+
+function show<T extends Widget>(widget: T): T {
+  widget.markAsRoot();
+  widget.element.style.height = '300px';
+  widget.show(document.body);
+  return widget;
+}
+
+const plain = (text?: string | null) => text?.replace(/\s+/g, ' ').trim();
+const url = `${PAGE_URL}a.js`;
+
+test.each<[string, object, Record<string, string>]>([
+  ['MajorGC', {usedHeapSizeBefore: 5000, usedHeapSizeAfter: 2000}, {Collected: '3.0 kB'}],
+  [
+    'TimerInstall',
+    {data: {timerId: 0, timeout: 20, singleShot: false}},
+    {'Timer ID': '0', Timeout: '20 ms', Repeats: 'true'},
+  ],
+  [
+    'v8.compile',
+    {data: {url, consumedCacheSize: 0}},
+    {'Compilation cache status': 'script loaded from cache', 'Compilation cache size': '0 B'},
+  ],
+  [
+    'v8.compile',
+    {data: {url, cacheRejected: true}},
+    {'Compilation cache status': 'failed to load script from cache', Streamed: 'false'},
+  ],
+  ['Layout', {beginData: {dirtyObjects: 3, totalObjects: 9}}, {'Nodes that need layout': '3 of 9'}],
+  ['Paint', {data: {clip: [1, 2, 11, 2, 11, 7, 1, 7]}}, {Location: '(1, 2)', Dimensions: '10 × 5'}],
+  ['RunPostTaskCallback', {data: {delay: 5, priority: 'background'}}, {Delay: '5 ms', Priority: 'background'}],
+  [
+    'WebSocketCreate',
+    {data: {identifier: 1, url: 'wss://a.test/', websocketProtocol: 'chat'}},
+    {URL: 'wss://a.test/', 'WebSocket protocol': 'chat'},
+  ],
+  [
+    'FireIdleCallback',
+    {data: {id: 4, allottedMilliseconds: 10}},
+    {Warning: 'Idle callback execution extended beyond deadline by 3.00 ms'},
+  ],
+  ['Layout', {}, {Duration: '13.00 ms'}],
+])('%s with %j has rows of its own', async (name, args, expected) => {
+  const event = complete(name, 100, 13_000, {...args});
+  const details = await buildTraceEventDetails((await load(event)).parsedTrace, event, new Linkifier(), true, null);
+  const rows = [...details.querySelectorAll<HTMLElement>('[data-row-title]')];
+  expect(Object.fromEntries(rows.map(row => [row.dataset.rowTitle, plain(row.lastChild!.textContent)]))).toMatchObject(
+    expected,
+  );
+});
+
+test('invalidations are listed by reason, and equal ones once', async () => {
+  const invalidation = (data: object) =>
+    instant('StyleRecalcInvalidationTracking', 50, {data: {frame: MAIN_FRAME, nodeId: 1, ...data}});
+  const hover = {reason: 'PseudoClass', extraData: ':hover', nodeName: 'A'};
+  const update = complete('UpdateLayoutTree', 100, 10, {beginData: {frame: MAIN_FRAME}});
+  const {parsedTrace} = await load(
+    [hover, hover, {reason: 'StyleInvalidator'}, {reason: 'Inline'}].map(invalidation),
+    update,
+  );
+  const details = await buildTraceEventDetails(parsedTrace, update, new Linkifier(), true, null);
+  expect(details.lastChild!.textContent).toBe('Invalidations (4 total)PseudoClass:hoverAInline[ unknown node ]');
+});
+
+test('an animation that was not composited says why', () => {
+  expect(compositingFailureTexts((1 << 13) | (1 << 25) | (1 << 26), ['top', 'left'])).toEqual([
+    'Unsupported CSS properties: top, left',
+    'Unknown Reason',
+  ]);
+});
+
+test('a range counts the innermost event of each moment, also of those that it cuts', () => {
+  const events = [complete('FunctionCall', 0, 10_000), complete('Layout', 2000, 3000), complete('Paint', 20_000, 4000)];
+  expect(statsForTimeRange(events, 3, 22)).toEqual({scripting: 5, rendering: 2, painting: 2, idle: 10});
+  expect(statsForTimeRange([], 3, 22)).toEqual({idle: 19});
+});
+
+test.each([
+  ['Domain', 'https://a.b.shop.test/x.js', 'shop.test'],
+  ['Domain', 'http://10.0.0.1/x.js', '10.0.0.1'],
+  ['Subdomain', 'https://a.b.shop.test/x.js', 'a.b.shop.test'],
+  ['Domain', 'vavezo-extension://abc/x.js', 'vavezo-extension://abc'],
+  ['Domain', 'no address', ''],
+] as const)('by %s, %s belongs to "%s"', async (groupBy, url, group) => {
+  const groupOf = groupingFunction(groupBy, (await load()).parsedTrace, null)!;
+  expect(groupOf(complete('FunctionCall', 0, 1, {data: {url}}))).toBe(group);
+});
+
+test('the latest selection is the one shown, even when an earlier one takes longer', async () => {
+  const slow = complete('Layout', 100, 10, {beginData: {}});
+  const trace = await load(slow, request(url, 200, 300));
+  const pane = show(new TimelineDetailsPane({highlightEvent() {}}));
+  pane.setModel(trace);
+  await Promise.all([
+    pane.setSelection({event: slow}),
+    pane.setSelection({event: trace.parsedTrace.NetworkRequests.byTime[0]}),
+  ]);
+  expect(pane.element.querySelector('.timeline-details-view-body')!.firstElementChild!.localName).toContain(
+    'network-request',
+  );
+  pane.detach();
+});
+
+test('the counters show GPU memory in bytes, and go on after an event without data', async () => {
+  const counters = (ts: number, nodes: number) =>
+    instant('UpdateCounters', ts, {data: {nodes, gpuMemoryUsedKB: nodes * 1000}});
+  const events = [counters(100, 1), instant('UpdateCounters', 200), counters(300, 5)];
+  const {parsedTrace} = await load(events);
+  const graph = show(new CountersGraph({selectEntryAtTime() {}}));
+  graph.setModel(parsedTrace, events);
+  await graph.updateComplete;
+  expect([...graph.element.querySelectorAll('.range')].map(range => plain(range.textContent))).toEqual([
+    '',
+    '',
+    '[1 – 5]',
+    '',
+    '[1.0 MB – 5.1 MB]',
+  ]);
+  graph.detach();
+});
+
+test('a cluster lists its shifts with their total, and the culprits only of a fresh recording', async () => {
+  const {parsedTrace} = await load(layoutShift(1000, 0.1), layoutShift(2000, 0.25));
+  const {clusters} = parsedTrace.LayoutShifts;
+  const culprits = {
+    fontRequests: [{args: {data: {url}}}],
+    iframeIds: ['gone'],
+    nonCompositedAnimations: [],
+    unsizedImages: [],
+  };
+  const model = {CLSCulprits: {clusters, shifts: new Map([[clusters[0].events[1], culprits]])}};
+  const cells = (isFresh: boolean, selector: string) => {
+    const details = new LayoutShiftDetails();
+    details.setData(clusters[0], new Map([[clusters[0].navigationId, {model} as never]]), parsedTrace, isFresh);
+    return [...details.shadowRoot!.querySelectorAll(selector)].map(cell => plain(cell.textContent));
+  };
+  expect(cells(false, 'td:nth-child(2), .culprit')).toEqual(['0.1000', '0.2500', '0.3500']);
+  expect(cells(true, '.culprit')).toEqual([expect.stringContaining('Font request')]);
+});
