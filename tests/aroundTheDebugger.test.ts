@@ -26,20 +26,17 @@ addEventListener('online', clicked => {});`,
 
 test('a click, a change of a subtree, a fetch and a policy violation each stop at their breakpoint', async () => {
   const site = await workbench.openSite(SITE);
-  const settings = {
-    'dom-breakpoints': [{url: site.url, path: '1,HTML,1,BODY,0,DIV', type: 'subtree-modified', enabled: true}],
-  };
-  const {page, problems, runAction} = await workbench.open('rorezuvu_app', site, {
-    panel: 'sources',
-    settings,
+  const {page, problems, showView, runAction} = await workbench.open('rorezuvu_app', site, {
+    panel: 'elements',
     context: {viewport: {width: 1280, height: 1200}},
   });
+  page.setDefaultTimeout(8000);
   const message = page.locator('.paused-status');
   const resume = async () => {
     await runAction('debugger.toggle-pause');
     await message.waitFor({state: 'hidden'});
   };
-  const pane = (title: string) => page.getByText(title, {exact: true});
+  const pane = (title: string) => page.locator('.sources').getByText(title, {exact: true});
   async function stops(code: string, text: RegExp) {
     await site.evaluate(`void setTimeout(() => ${code})`);
     await expect.poll(() => message.innerText()).toMatch(text);
@@ -47,6 +44,10 @@ test('a click, a change of a subtree, a fetch and a policy violation each stop a
     await resume();
   }
 
+  await page.getByRole('treeitem').filter({hasText: 'id="list"'}).click({button: 'right'});
+  await page.getByText('Break on').click();
+  await page.getByText('subtree modifications').click();
+  await showView('sources');
   await pane('DOM Breakpoints').click();
   await page.getByText('Subtree modified').waitFor();
   await pane('XHR/fetch Breakpoints').click();
@@ -78,12 +79,12 @@ test('the Changes drawer shows, copies and reverts the edit of a style sheet', a
   await page.keyboard.type('look.css');
   await page.getByRole('option', {name: /look\.css/}).waitFor();
   await page.keyboard.press('Enter');
-  await page.locator('.cm-line').getByText('red').dblclick();
+  await page.locator('.cm-line').getByText('red').first().dblclick();
   await page.keyboard.type('blue');
   await expect.poll(color).toBe('rgb(0, 0, 255)');
 
   await showView('changes.changes');
-  const changed = () => page.locator('.diff-line-content:is(.diff-line-addition, .diff-line-deletion)').allInnerTexts();
+  const changed = () => page.locator('.diff-line-content:is(.diff-line-addition, .diff-line-deletion):visible').allInnerTexts();
   await expect
     .poll(async () => (await changed()).map(line => line.trim()))
     .toEqual([expect.stringContaining('color: red;'), expect.stringContaining('color: blue;')]);

@@ -39,7 +39,7 @@ test('the faults of a real page are each explained once, and lead to their cause
   await expect
     .poll(() => site.evaluate("performance.getEntriesByType('navigation')[0].type").catch(() => null))
     .toBe('reload');
-  await site.evaluate("void fetch('/cookie')");
+  await site.evaluate(`fetch('/cookie').then(() => fetch('${site.otherOrigin}/private')).catch(() => {})`);
   const rows = page.locator('li.issue:visible');
   const row = (title: string) => rows.filter({hasText: title});
   const body = (title: string) => row(title).locator('+ ol');
@@ -68,7 +68,7 @@ test('the faults of a real page are each explained once, and lead to their cause
 
   await row('Deprecated').click();
   await body('Deprecated').getByText('A synchronous XMLHttpRequest').waitFor();
-  await body('Deprecated').getByText('faults.js:4').click();
+  await body('Deprecated').getByText('faults.js:2').click();
   await page.locator('.cm-activeLine, .cm-highlightedLine', {hasText: 'request.open'}).first().waitFor();
   await row('Deprecated').click();
 
