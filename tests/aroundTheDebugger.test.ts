@@ -30,7 +30,6 @@ test('a click, a change of a subtree, a fetch and a policy violation each stop a
     panel: 'elements',
     context: {viewport: {width: 1280, height: 1200}},
   });
-  page.setDefaultTimeout(8000);
   const message = page.locator('.paused-status');
   const resume = async () => {
     await runAction('debugger.toggle-pause');
@@ -40,7 +39,6 @@ test('a click, a change of a subtree, a fetch and a policy violation each stop a
   async function stops(code: string, text: RegExp) {
     await site.evaluate(`void setTimeout(() => ${code})`);
     await expect.poll(() => message.innerText()).toMatch(text);
-    await page.screenshot({path: `/tmp/bd-${code.slice(0, 4)}.png`});
     await resume();
   }
 
@@ -58,11 +56,11 @@ test('a click, a change of a subtree, a fetch and a policy violation each stop a
   await pane('Global Listeners').click();
   await page.getByRole('treeitem', {name: 'online'}).waitFor();
   await pane('CSP Violation Breakpoints').click();
-  await page.getByRole('treeitem', {name: 'Trusted Type Violations'}).click();
+  await page.getByText('Trusted Type Violations').click();
   await pane('Event Listener Breakpoints').click();
-  await page.getByRole('treeitem', {name: 'Mouse'}).click();
+  await page.getByText('Mouse', {exact: true}).click();
 
-  await stops('document.body.click()', /Paused on event listener\s+click/);
+  await stops('document.body.click()', /Paused on event listener\s+BODY.click/);
   await stops('grow()', /Paused on subtree modifications/);
   await stops('load()', /Paused on XHR or fetch\s+http.*look\.css/);
   await stops('inject()', /Paused on CSP violation/);
@@ -84,11 +82,11 @@ test('the Changes drawer shows, copies and reverts the edit of a style sheet', a
   await expect.poll(color).toBe('rgb(0, 0, 255)');
 
   await showView('changes.changes');
-  const changed = () => page.locator('.diff-line-content:is(.diff-line-addition, .diff-line-deletion):visible').allInnerTexts();
+  const changed = () =>
+    page.locator('.diff-line-content:is(.diff-line-addition, .diff-line-deletion):visible').allInnerTexts();
   await expect
     .poll(async () => (await changed()).map(line => line.trim()))
     .toEqual([expect.stringContaining('color: red;'), expect.stringContaining('color: blue;')]);
-  await page.screenshot({path: '/tmp/bd-changes.png'});
   await page.getByRole('button', {name: 'Copy all changes from current file'}).click();
   await expect
     .poll(() => page.evaluate('navigator.clipboard.readText()'))

@@ -78,6 +78,11 @@ test('the faults of a real page are each explained once, and lead to their cause
   await page.locator('.cm-line', {hasText: '@import'}).locator('.cm-messageIcon').waitFor();
   await row('@import').click();
 
+  await row('content security').click();
+  await body('content security').getByRole('button', {name: 'Show the element in the Elements panel'}).click();
+  await page.locator('.elements-tree-outline li.selected', {hasText: 'id="styled"'}).waitFor();
+  await row('content security').click();
+
   await row('quirks').hover();
   await row('quirks').getByTitle('Hide issues').first().click();
   await page.getByText('Hide issues like this').click();

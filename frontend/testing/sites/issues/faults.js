@@ -1,3 +1,3 @@
 const request = new XMLHttpRequest();
-request.open('GET', '/late.css', false);
+request.open('GET', '/private', false);
 request.send();
