@@ -152,6 +152,23 @@ test('caches and buckets appear as the page makes them, and can be deleted', asy
   expect(problems).toEqual([]);
 });
 
+test('cookies follow a change of their attributes alone, and those set behind a hidden list are cleared too', async () => {
+  const {site, problems, select, row, runAction, inPage} = await openApplicationPanel(workbench, 'fillSmallStores()');
+  await select('Cookies', site.origin);
+  await row('user').waitFor();
+  await site.evaluate("document.cookie += '; SameSite=Strict'");
+  await row('Strict').waitFor();
+
+  const url = `${site.otherOrigin}/icon.svg`;
+  await site.evaluate(`document.body.append(Object.assign(new Image(), {src: '${url}'}))`);
+  await select('top', 'Image', 'icon.svg');
+  await site.send('Network.setCookie', {url, name: 'tracker', value: '1'});
+  await runAction('resources.clear-incl-third-party-cookies');
+  await inPage('document.cookie').toBe('');
+  await expect.poll(() => site.send('Network.getCookies', {urls: [url]})).toEqual({cookies: []});
+  expect(problems).toEqual([]);
+});
+
 test('the quota can be simulated, and site data cleared from the view or by the action', async () => {
   const fill = 'fillSmallStores(); Promise.all([fillDatabase(100), fillCache(), startWorker()])';
   const {site, page, problems, select, press, sees, runAction, inPage} = await openApplicationPanel(workbench, fill);

@@ -211,6 +211,14 @@ test('what the target refuses is a failure in its row, and can be tried again', 
   expect(problems).toEqual([]);
 });
 
+test('a refused list of detached elements is a failure, not an empty list', async () => {
+  const {page, problems} = await workbench.open('rorezuvu_app', '/cdp/welcome', panel);
+  await start(page, 'Detached elements', 'Take snapshot');
+  await profileRow(page, 'Failed').waitFor();
+  await page.getByText('The target did not list its detached elements.').waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('a damaged file gives the failure dialog, ends its workers and blocks no later load', async () => {
   const {page, problems} = await workbench.open('rn_keldra', '/cdp/welcome', panel);
   const whole = snapshotText({root: {edges: ['Thing']}, Thing: {size: 8}});

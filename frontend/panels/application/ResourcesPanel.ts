@@ -127,10 +127,7 @@ export class ResourcesPanel extends PanelWithSidebar {
   }
 
   async clearCookies(target: Target, origin: string): Promise<void> {
-    const model = target.model(CookieModel);
-    // The model's list may be older than what scripts have set.
-    await model?.getCookiesForDomain(origin, true);
-    await model?.clear(origin);
+    await target.model(CookieModel)?.clear(origin);
     await this.#cookieView?.refreshItems();
   }
 

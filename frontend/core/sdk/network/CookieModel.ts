@@ -120,9 +120,8 @@ export class CookieModel extends SDKModel<EventTypes> {
 
   /** Deletes the cookies of an origin, or all, and the blocked ones; with a security origin only those that match it. */
   async clear(origin?: string, securityOrigin?: string): Promise<void> {
-    if (!this.#isObserved()) {
-      await this.#refreshThrottled();
-    }
+    // Also while observed: nothing announces the cookies that scripts have set since the last refresh.
+    await this.#refreshThrottled();
     const cookies = origin ? (this.#cookies.get(origin) ?? []) : [...this.#cookies.values()].flat();
     const all = [...cookies, ...this.#blockedCookies.values()];
     await this.deleteCookies(securityOrigin ? all.filter(cookie => cookie.matchesSecurityOrigin(securityOrigin)) : all);

@@ -29,6 +29,21 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** The browser does not report the cookies that scripts set, so the view asks while it is shown. */
 const POLL_INTERVAL_MS = 1000;
 
+/** Includes the attributes, since the model announces only changes of names and values. */
+function fingerprintOf(cookies: Cookie[]): string {
+  return JSON.stringify(
+    cookies.map(each => [
+      each.key(),
+      each.value(),
+      each.expires(),
+      each.httpOnly(),
+      each.secure(),
+      each.sameSite(),
+      each.priority(),
+    ]),
+  );
+}
+
 /** The editable cookies of one origin, above a preview of the selected one. */
 export class CookieItemsView extends StorageItemsView {
   readonly #table: CookiesTable;
@@ -84,10 +99,9 @@ export class CookieItemsView extends StorageItemsView {
 
   override wasShown(): void {
     super.wasShown();
-    // The model announces the list only when it has changed.
     this.#pollTimer = setInterval(() => {
       if (TargetManager.instance().isInScope(this.#model) && this.#model.target().router()) {
-        void this.#model.getCookiesForDomain(this.#origin, true);
+        void this.#load(true, {onlyIfChanged: true});
       }
     }, POLL_INTERVAL_MS);
   }
@@ -136,11 +150,12 @@ export class CookieItemsView extends StorageItemsView {
     void this.#load(false);
   }
 
-  async #load(force: boolean): Promise<void> {
+  async #load(force: boolean, {onlyIfChanged = false} = {}): Promise<void> {
     const model = this.#model;
     const origin = this.#origin;
     const cookies = await model.getCookiesForDomain(origin, force);
-    if (model === this.#model && origin === this.#origin) {
+    const isWanted = !onlyIfChanged || fingerprintOf(cookies) !== fingerprintOf(this.#allCookies);
+    if (isWanted && model === this.#model && origin === this.#origin) {
       this.#updateWithCookies(cookies);
     }
   }

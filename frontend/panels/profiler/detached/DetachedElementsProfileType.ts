@@ -13,6 +13,7 @@ const UIStrings = {
   startDetachedElements: 'Get detached elements',
   detachedElementsDescription: 'Lists the elements that are no longer in the page but are kept alive by scripts.',
   detachedElementProfile: 'Detached elements {PH1}',
+  listRefused: 'The target did not list its detached elements.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/profiler/detached/DetachedElementsProfileType', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -43,8 +44,13 @@ export class DetachedElementsProfileType extends ProfileType<DetachedElementsPro
   async #capture(): Promise<void> {
     const model = Context.instance().flavor(HeapProfilerModel)?.target().model(DOMModel);
     if (model) {
-      const profile = new DetachedElementsProfileHeader(this, model, (await model.getDetachedDOMNodes()) ?? []);
+      const infos = await model.getDetachedDOMNodes();
+      const profile = new DetachedElementsProfileHeader(this, model, infos ?? []);
       this.addProfile(profile);
+      if (!infos) {
+        // An empty list would say that the page leaks nothing.
+        profile.fail(i18nString(UIStrings.listRefused));
+      }
       this.dispatchEventToListeners('profile-complete', profile);
     }
   }
