@@ -30,6 +30,7 @@ async function openPanel(files: Record<string, string> = SITE, options = {}) {
   const site = await workbench.openSite(files);
   const opened = await workbench.open('rorezuvu_app', site, {panel: 'elements', ...options});
   const {page} = opened;
+  page.setDefaultTimeout(8000); //TMP
   const rows = page.locator('#elements-content li');
   const textOf = async (selector: string) =>
     (await page.locator(selector).allTextContents()).join('|').replaceAll('\u200B', '');
@@ -99,7 +100,9 @@ test('what is edited in the tree is what the page holds, and can be undone', asy
   await inPage('list.textContent').toBe('onethreezwei');
   await expect
     .poll(() =>
-      page.locator('li.selected').evaluate(item => item.previousElementSibling?.previousElementSibling?.textContent),
+      page
+        .locator('#elements-content li.selected')
+        .evaluate(item => item.previousElementSibling?.previousElementSibling?.textContent),
     )
     .toContain('one');
   await keys.press('Delete');

@@ -53,6 +53,11 @@ function renderRow({treeNodeData: node, id}: AXTreeNode): unknown {
   return html`<rorezuvu-accessibility-tree-node .data=${data}></rorezuvu-accessibility-tree-node>`;
 }
 
+/** Its children are shown in its place. */
+function isFlattened(node: AccessibilityNode): boolean {
+  return node.ignored() || (node.role()?.value === 'generic' && !node.name()?.value);
+}
+
 /** Loading fails in the ordinary course of things, as when the page navigates; the tree then stays as it is. */
 const warn = (error: unknown): void => console.warn(error);
 
@@ -134,8 +139,7 @@ export class AccessibilityTreeView extends VBox {
       this.#tree.data = {
         tree: toAXTreeNodes(root),
         defaultRenderer: renderRow,
-        filter: node =>
-          node.ignored() || (node.role()?.value === 'generic' && !node.name()?.value) ? 'FLATTEN' : 'SHOW',
+        filter: node => (isFlattened(node) ? 'FLATTEN' : 'SHOW'),
       };
     }
   }
@@ -144,7 +148,8 @@ export class AccessibilityTreeView extends VBox {
     const path = await loadAXNodeAndAncestors(node);
     const found = path.find(each => each.backendDOMNodeId() === node.backendNodeId());
     if (found) {
-      await this.#tree.expandNodeIds(path.map(getNodeId));
+      // The tree shows whatever is expanded by id, also what it would flatten.
+      await this.#tree.expandNodeIds(path.filter(each => !isFlattened(each)).map(getNodeId));
       await this.#tree.focusNodeId(getNodeId(found));
     }
   }

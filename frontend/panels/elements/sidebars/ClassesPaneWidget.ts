@@ -8,7 +8,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
 import {Context} from '#ui/legacy/Context.ts';
-import type {Suggestions} from '#ui/legacy/SuggestBox.ts';
+import type {Suggestion, Suggestions} from '#ui/legacy/SuggestBox.ts';
 import {TextPrompt} from '#ui/legacy/TextPrompt.ts';
 import {Widget} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -43,14 +43,15 @@ function selectedElement(): DOMNode | null {
 }
 
 /** Those of the frame's style sheets and those that its elements have. */
-async function getClassNames(node: DOMNode): Promise<string[]> {
+async function getClassNames(node: DOMNode, typedWord: string): Promise<string[]> {
   const cssModel = node.domModel().cssModel();
   const sheets = cssModel.allStyleSheets().filter(sheet => sheet.frameId === node.frameId());
-  const lists = await Promise.all([
-    ...sheets.map(sheet => cssModel.getClassNames(sheet.id)),
+  const [used, ...declared] = await Promise.all([
     node.ownerDocument ? node.domModel().classNamesPromise(node.ownerDocument.id) : [],
+    ...sheets.map(sheet => cssModel.getClassNames(sheet.id)),
   ]);
-  return [...new Set(lists.flat())];
+  // The element already carries what has been typed so far, which is no name to suggest.
+  return [...new Set([...used.filter(name => !typedWord.startsWith(name)), ...declared.flat()])];
 }
 
 /** Completes the class names that the selected element's frame knows. */
@@ -65,6 +66,11 @@ export class ClassNamePrompt extends TextPrompt {
     this.renderAsBlock();
   }
 
+  /** Also the first suggestion counts as a change of the text, so that the element shows it. */
+  override applySuggestion(suggestion: Suggestion | null): void {
+    super.applySuggestion(suggestion, true);
+  }
+
   async #buildClassNameCompletions(text: string, word: string, force?: boolean): Promise<Suggestions> {
     if (!word || force) {
       this.#lookup = null;
@@ -74,7 +80,7 @@ export class ClassNamePrompt extends TextPrompt {
       return [];
     }
     if (!this.#lookup || this.#lookup.frameId !== node.frameId()) {
-      this.#lookup = {frameId: node.frameId(), names: getClassNames(node)};
+      this.#lookup = {frameId: node.frameId(), names: getClassNames(node, word)};
     }
     return (await this.#lookup.names)
       .filter(name => !nodeClasses(node).get(name))

@@ -75,6 +75,8 @@ export class EventListenersWidget extends ThrottledWidget {
     const filter = new ToolbarSettingComboBox(options, this.#dispatchFilter, i18nString(UIStrings.category));
     filter.setMaxWidth(200);
     filter.element.setAttribute('jslog', `${VisualLogging.filterDropdown().track({change: true})}`);
+    const framework = new ToolbarSettingCheckbox(this.#showFramework, i18nString(UIStrings.resolveFramework));
+    framework.element.style.whiteSpace = 'nowrap';
     return [
       Toolbar.createActionButton('elements.refresh-event-listeners'),
       new ToolbarSettingCheckbox(
@@ -83,7 +85,7 @@ export class EventListenersWidget extends ThrottledWidget {
         i18nString(UIStrings.ancestors),
       ),
       filter,
-      new ToolbarSettingCheckbox(this.#showFramework, i18nString(UIStrings.resolveFramework)),
+      framework,
     ];
   }
 
