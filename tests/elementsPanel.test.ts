@@ -30,7 +30,6 @@ async function openPanel(files: Record<string, string> = SITE, options = {}) {
   const site = await workbench.openSite(files);
   const opened = await workbench.open('rorezuvu_app', site, {panel: 'elements', ...options});
   const {page} = opened;
-  page.setDefaultTimeout(8000); //TMP
   const rows = page.locator('#elements-content li');
   const textOf = async (selector: string) =>
     (await page.locator(selector).allTextContents()).join('|').replaceAll('\u200B', '');
@@ -215,7 +214,7 @@ test('the sidebars show and change the selected element', async () => {
   await page.getByRole('button', {name: 'Toggle Element State'}).click();
   await page.getByRole('checkbox', {name: ':hover'}).click();
   await inPage('getComputedStyle(card).color').toBe('rgb(1, 2, 3)');
-  await page.getByTitle('Element state: :hover').first().waitFor({state: 'attached'});
+  await page.getByTitle('Element state: :hover').locator('div').first().waitFor();
 
   await page.getByRole('button', {name: 'Element Classes'}).click();
   await keys.type('kno');
@@ -253,8 +252,9 @@ test('the sidebars show and change the selected element', async () => {
   await axNode(/Iframe/).click();
   await keys.press('ArrowRight');
   await expect.poll(() => axNode(/RootWebArea/).count()).toBe(2);
+  await axNode(/RootWebArea/).last().click();
   await page.getByRole('button', {name: 'Switch to DOM Tree view'}).click();
-  await expect.poll(selected).toContain('<iframe');
+  await expect.poll(selected).toMatch(/^#document .*frame.html/);
   expect(problems).toEqual([]);
 });
 

@@ -104,7 +104,7 @@ export class ElementsTreeElement extends IndentedRow {
   updateDecorations(): void {
     this.#decorations?.remove();
     this.#decorations = this.#isClosingTag ? null : buildDecorations(this.#node, this.expanded);
-    this.#gutter.classList.toggle('has-decorations', Boolean(this.#decorations));
+    this.listItemElement.classList.toggle('has-decorations', Boolean(this.#decorations));
     if (this.#decorations) {
       this.#gutter.append(this.#decorations);
     }

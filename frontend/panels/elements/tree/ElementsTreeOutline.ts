@@ -1,3 +1,4 @@
+import {debounce} from '#core/common/Debouncer.ts';
 import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
 import {eventMixin} from '#core/common/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -36,6 +37,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The page's changes of this time are drawn together. */
 const UPDATE_DELAY_MS = 50;
+/** Changed rows that are out of view are drawn once the page has been quiet for so long. */
+const QUIET_MS = 500;
 
 export interface ElementsTreeEvents extends TreeEvents {
   SelectedNodeChanged: {node: DOMNode | null; focus: boolean};
@@ -92,6 +95,9 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
   readonly #modelListeners = new Map<DOMModel, EventDescriptor[]>();
   /** Layout badges cost a request for each row, which is sent once the row has come into view. */
   readonly #unseenRows = new IntersectionObserver(entries => this.#onRowsSeen(entries));
+  /** Changed while out of view. They are drawn when they are seen or needed. */
+  readonly #staleRows = new Set<ElementsTreeElement>();
+  readonly #redrawWhenQuiet = debounce(() => this.#redrawStaleRows(), QUIET_MS);
   #records = new Map<DOMNode, UpdateRecord>();
   #updateTimer?: ReturnType<typeof setTimeout>;
   #root: DOMNode | null = null;
@@ -131,6 +137,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
         this.showContextMenu(row, event);
       }
     });
+    this.addEventListener('ElementSelected', ({data}) => this.#redrawIfStale(data as ElementsTreeElement));
     this.clipboard = new TreeClipboard(this);
     if (this.isEditable) {
       new NodeMover(this);
@@ -326,6 +333,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     if (this.treeElementByNode.get(row.node()) === row) {
       this.treeElementByNode.delete(row.node());
       this.#unseenRows.unobserve(row.listItemElement);
+      this.#staleRows.delete(row);
     }
   }
 
@@ -341,7 +349,9 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     for (const {target, isIntersecting} of entries) {
       if (isIntersecting) {
         this.#unseenRows.unobserve(target);
-        void (this.#rowOf(target) as ElementsTreeElement).adorners?.updateStyleAdorners();
+        const row = this.#rowOf(target) as ElementsTreeElement;
+        this.#redrawIfStale(row);
+        void row.adorners?.updateStyleAdorners();
       }
     }
   }
@@ -427,6 +437,19 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     if (this.#records.size) {
       this.updateModifiedNodes();
     }
+    this.#redrawStaleRows();
+  }
+
+  #redrawStaleRows(): void {
+    for (const row of this.#staleRows) {
+      this.#redrawIfStale(row);
+    }
+  }
+
+  #redrawIfStale(row: ElementsTreeElement): void {
+    if (this.#staleRows.delete(row)) {
+      row.updateTitle();
+    }
   }
 
   #record(node: DOMNode): UpdateRecord {
@@ -450,28 +473,35 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     const records = this.#records;
     this.#records = new Map();
 
-    // Only what can be seen flashes: each animation costs in every frame. All is measured before anything is written.
+    // Only what can be seen is drawn now, and flashes. All is measured before anything is written.
     const isInView = (element: Element): boolean => {
       const {top, bottom, height} = element.getBoundingClientRect();
       return height > 0 && bottom > 0 && top < window.innerHeight;
     };
     const changes = [...records].map(([node, record]) => {
       const row = this.treeElementByNode.get(node);
-      const flashRow = row && this.#visible && isInView(row.listItemElement);
+      const isRowInView = row && this.#visible && isInView(row.listItemElement);
       const flashChildren = row && this.#visible && record.hasChangedChildren() && isInView(row.childrenListElement);
-      return {node, record, row, flashRow, flashChildren};
+      return {node, record, row, isRowInView, flashChildren};
     });
 
-    for (const {node, record, row, flashRow, flashChildren} of changes) {
+    for (const {node, record, row, isRowInView, flashChildren} of changes) {
       if (node === this.#root && !this.#includeRoot) {
         this.#updateTopRows();
       } else if (row?.treeOutline) {
         if (record.hasChangedChildren()) {
           this.#updateModifiedParentNode(row, flashChildren);
         }
-        row.updateTitle(flashRow ? record : undefined);
+        if (isRowInView || row.selected) {
+          this.#staleRows.delete(row);
+          row.updateTitle(record);
+        } else {
+          this.#staleRows.add(row);
+          this.#unseenRows.observe(row.listItemElement);
+        }
       }
     }
+    this.#redrawWhenQuiet();
     this.dispatchEventToListeners('ElementsTreeUpdated', [...records.keys()]);
   }
 

@@ -50,6 +50,8 @@ const str_ = i18n.registerUIStrings('panels/elements/tree/rowMenu', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const FORCEABLE_STATES = ['active', 'hover', 'focus', 'visited', 'focus-within', 'focus-visible'];
+// These two actions belong to other modules, which a page may do without.
+const AI_ACTION = 'quenfold.element-panel-context';
 const SCREENSHOT_ACTION = 'emulation.capture-node-screenshot';
 
 function add(
@@ -119,7 +121,7 @@ function populateNodeContextMenu(menu: ContextMenu, row: ElementsTreeElement): v
     add(menu.editSection(), UIStrings.editAsHtml, 'elements.edit-as-html', () => outline.toggleEditAsHTML(node));
   }
   if (outline.isEditable) {
-    menu.footerSection().appendAction('quenfold.element-panel-context', undefined, true);
+    menu.footerSection().appendAction(AI_ACTION, undefined, true);
     add(
       menu.clipboardSection(),
       UIStrings.cut,
