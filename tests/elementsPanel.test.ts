@@ -252,7 +252,9 @@ test('the sidebars show and change the selected element', async () => {
   await axNode(/Iframe/).click();
   await keys.press('ArrowRight');
   await expect.poll(() => axNode(/RootWebArea/).count()).toBe(2);
-  await axNode(/RootWebArea/).last().click();
+  await axNode(/RootWebArea/)
+    .last()
+    .click();
   await page.getByRole('button', {name: 'Switch to DOM Tree view'}).click();
   await expect.poll(selected).toMatch(/^#document .*frame.html/);
   expect(problems).toEqual([]);
