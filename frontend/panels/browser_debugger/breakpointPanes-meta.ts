@@ -4,7 +4,7 @@ import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {registerListener} from '#ui/legacy/Context.ts';
 import {registerProvider} from '#ui/legacy/ContextMenu.ts';
-import {registerViewExtension, type ViewRegistration} from '#ui/legacy/ViewRegistration.ts';
+import {isViewRegistered, registerViewExtension, type ViewRegistration} from '#ui/legacy/ViewRegistration.ts';
 
 const UIStrings = {
   eventListenerBreakpoints: 'Event Listener Breakpoints',
@@ -78,6 +78,8 @@ export function registerBreakpointPanes(): void {
   registerPane(UIStrings.domBreakpoints, UIStrings.showDomBreakpoints, {
     id: 'elements.dom-breakpoints',
     location: 'elements-sidebar',
+    // Some pages have this module and no Elements panel.
+    condition: () => isViewRegistered('elements'),
     order: 6,
     loadView: loadDOMPane,
   });
