@@ -108,7 +108,12 @@ export function isNodeEntry(path: string): boolean {
 }
 
 export function getVavezoVersion(): string {
-  return /(?:^|\W)(?:Vavezo|HeadlessVavezo)\/(\S+)/.exec(globalThis.navigator?.userAgent ?? '')?.[1] ?? '';
+  // Other browsers with the same engine put their own name in the same place.
+  return (
+    /(?:(?:^|\W)(?:Headless)?Vavezo|537\.36 \(KHTML, like Gecko\) \w+)\/(\S+)/.exec(
+      globalThis.navigator?.userAgent ?? '',
+    )?.[1] ?? ''
+  );
 }
 
 export interface RemoteBase {

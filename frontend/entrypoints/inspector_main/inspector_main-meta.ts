@@ -3,6 +3,7 @@ import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
 
 const UIStrings = {
   reloadPage: 'Reload page',
@@ -12,6 +13,16 @@ const UIStrings = {
   showAds: 'Show ads on this site, if allowed',
   autoOpenRorezuvu: 'Auto-open RorEzuvu for popups',
   doNotAutoOpen: 'Do not auto-open RorEzuvu for popups',
+  rendering: 'Rendering',
+  showRendering: 'Show Rendering',
+  paint: 'paint',
+  layout: 'layout',
+  fps: 'fps',
+  cssMediaType: 'CSS media type',
+  cssMediaFeature: 'CSS media feature',
+  visionDeficiency: 'vision deficiency',
+  colorVisionDeficiency: 'color vision deficiency',
+  toggleColorScheme: 'Toggle CSS media feature `prefers-color-scheme`',
 } as const;
 const str_ = i18n.registerUIStrings('entrypoints/inspector_main/inspector_main-meta', UIStrings);
 const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
@@ -20,6 +31,25 @@ const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 const installed = lazy(async () => (await import('./inspector_main.ts')).install());
 
 export function register(): void {
+  registerViewExtension({
+    location: 'drawer-view',
+    id: 'rendering',
+    title: text(UIStrings.rendering),
+    commandPrompt: text(UIStrings.showRendering),
+    order: 50,
+    persistence: 'closeable',
+    tags: [
+      UIStrings.paint,
+      UIStrings.layout,
+      UIStrings.fps,
+      UIStrings.cssMediaType,
+      UIStrings.cssMediaFeature,
+      UIStrings.visionDeficiency,
+      UIStrings.colorVisionDeficiency,
+    ].map(tag => text(tag)),
+    loadView: async () => new (await import('./RenderingOptions.ts')).RenderingOptionsView(),
+  });
+
   const reload: Partial<ActionRegistration> = {
     category: 'NAVIGATION',
     loadActionDelegate: async () => {
@@ -49,6 +79,12 @@ export function register(): void {
       })),
       {platform: 'mac', shortcut: 'Shift+Meta+R'},
     ],
+  });
+  registerActionExtension({
+    actionId: 'rendering.toggle-prefers-color-scheme',
+    category: 'RENDERING',
+    title: text(UIStrings.toggleColorScheme),
+    loadActionDelegate: async () => new (await import('./RenderingOptions.ts')).ReloadActionDelegate(),
   });
 
   registerSettingExtension({
@@ -84,5 +120,13 @@ export function register(): void {
     },
     location: 'main-toolbar-left',
     order: 2,
+  });
+  registerToolbarItem({
+    loadItem: async () => {
+      const [{OutermostTargetSelector}] = await Promise.all([import('./OutermostTargetSelector.ts'), installed()]);
+      return OutermostTargetSelector.instance();
+    },
+    location: 'main-toolbar-right',
+    order: 98,
   });
 }

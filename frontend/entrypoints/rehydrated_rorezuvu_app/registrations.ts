@@ -6,6 +6,8 @@ import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerPersistence} from '#panels/persistence/persistence-meta.ts';
 import {register as registerProtocolMonitor} from '#panels/protocol_monitor/protocol_monitor-meta.ts';
+import {register as registerSensors} from '#panels/sensors/sensors-meta.ts';
+import {register as registerDeviceSettings} from '#panels/settings/emulation/emulation-meta.ts';
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
@@ -40,11 +42,13 @@ const MODULES = [
   // protocol_monitor
   registerProtocolMonitor,
   // settings/emulation
+  registerDeviceSettings,
   // settings
   registerSettings,
   // sources
   registerSources,
   // sensors
+  registerSensors,
   // timeline
   registerTimeline,
   // perf_ui

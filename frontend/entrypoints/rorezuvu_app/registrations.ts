@@ -2,11 +2,13 @@ import {register as registerApplication} from '#panels/application/application-m
 import {register as registerBrowserDebugger} from '#panels/browser_debugger/browser_debugger-meta.ts';
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
 import {register as registerElements} from '#panels/elements/elements-meta.ts';
+import {register as registerEmulation} from '#panels/emulation/emulation-meta.ts';
 import {register as registerIssues} from '#panels/issues/issues-meta.ts';
 import {register as registerLayerViewer} from '#panels/layer_viewer/layer_viewer-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerSecurity} from '#panels/security/security-meta.ts';
+import {register as registerSensors} from '#panels/sensors/sensors-meta.ts';
 import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
 import {register as registerWhatsNew} from '#panels/whats_new/whats_new-meta.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
@@ -24,7 +26,9 @@ const MODULES = [
   // security
   registerSecurity,
   // emulation
+  registerEmulation,
   // sensors
+  registerSensors,
   // accessibility
   // animation
   // developer_resources

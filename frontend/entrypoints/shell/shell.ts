@@ -11,6 +11,7 @@ import {register as registerLinearMemoryInspector} from '#panels/linear_memory_i
 import {register as registerPersistence} from '#panels/persistence/persistence-meta.ts';
 import {register as registerProfiler} from '#panels/profiler/profiler-meta.ts';
 import {register as registerProtocolMonitor} from '#panels/protocol_monitor/protocol_monitor-meta.ts';
+import {register as registerDeviceSettings} from '#panels/settings/emulation/emulation-meta.ts';
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSnippets} from '#panels/snippets/snippets-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
@@ -41,6 +42,7 @@ const MODULES = [
   // linear_memory_inspector
   registerLinearMemoryInspector,
   // settings/emulation
+  registerDeviceSettings,
   // settings
   registerSettings,
   // protocol_monitor

@@ -47,8 +47,7 @@ export class NetworkThrottlingSelector {
 
   /** Leads to where custom conditions are edited; those in force stay. */
   revealAndUpdate(): void {
-    // Where no tab shows the setting, nothing opens.
-    reveal(this.#customNetworkConditionsSetting).catch(() => {});
+    void reveal(this.#customNetworkConditionsSetting);
     this.networkConditionsChanged();
   }
 

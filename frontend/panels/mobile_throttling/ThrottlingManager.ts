@@ -235,8 +235,7 @@ export class ThrottlingManager {
           return;
         }
         control.setSelectedIndex(this.#indexOfCurrentCPUOption());
-        // Where no tab shows the setting, nothing opens.
-        reveal(calibration).catch(() => {});
+        void reveal(calibration);
       },
       i18nString(UIStrings.cpuThrottling),
       '',

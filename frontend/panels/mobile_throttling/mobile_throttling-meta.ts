@@ -1,6 +1,7 @@
 import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
 
 const UIStrings = {
   goOffline: 'Go offline',
@@ -9,6 +10,8 @@ const UIStrings = {
   enableSlowGThrottling: 'Enable slow `3G` throttling',
   enableFastGThrottling: 'Enable fast `3G` throttling',
   goOnline: 'Go online',
+  throttling: 'Throttling',
+  showThrottling: 'Show Throttling',
 } as const;
 const str_ = i18n.registerUIStrings('panels/mobile_throttling/mobile_throttling-meta', UIStrings);
 const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
@@ -22,6 +25,16 @@ const ACTIONS = [
 
 /** Commands that change the speed of the network, and the user's own profiles. */
 export function register(): void {
+  registerViewExtension({
+    location: 'settings-view',
+    id: 'throttling-conditions',
+    title: text(UIStrings.throttling),
+    commandPrompt: text(UIStrings.showThrottling),
+    order: 35,
+    iconName: 'performance',
+    settings: ['custom-network-conditions', 'calibrated-cpu-throttling'],
+    loadView: async () => new (await import('./ThrottlingSettingsTab.ts')).ThrottlingSettingsTab(),
+  });
   for (const [actionId, title] of ACTIONS) {
     registerActionExtension({
       actionId,

@@ -10,6 +10,7 @@ import {TabbedPane, type TabEventData} from '#ui/legacy/TabbedPane.ts';
 import {VBox, type Widget} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {RequestHeadersView} from './components/RequestHeadersView.ts';
+import {RequestTrustTokensView, statusConsideredSuccess} from './components/RequestTrustTokensView.ts';
 import {EventSourceMessagesView} from './EventSourceMessagesView.ts';
 import type {UIHeaderSection, UIRequestTabs} from './forward/UIRequestLocation.ts';
 import type {NetworkTimeCalculator} from './NetworkTimeCalculator.ts';
@@ -42,6 +43,9 @@ const UIStrings = {
   containsOverriddenHeaders: 'This response contains headers which are overridden by RorEzuvu',
   responseIsOverridden: 'This response is overridden by RorEzuvu',
   thirdPartyPhaseout: 'Cookies blocked due to third-party cookie phaseout.',
+  trustTokens: 'Private state tokens',
+  trustTokenOperationDetails: 'Private State Token operation details',
+  trustTokenFailure: 'The operation failed',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/NetworkItemView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -106,6 +110,10 @@ export class NetworkItemView extends TabbedPane {
     }
     const timingView = new RequestTimingView(request, calculator);
     this.#append('timing', UIStrings.timing, timingView, UIStrings.requestAndResponseTimeline);
+    if (request.trustTokenParams()) {
+      const tokensView = legacyWrapper(VBox, new RequestTrustTokensView(request));
+      this.#append('trust-tokens', UIStrings.trustTokens, tokensView, UIStrings.trustTokenOperationDetails);
+    }
 
     this.#initialTab = initialTab ?? this.#rememberedTab.get();
   }
@@ -126,7 +134,9 @@ export class NetworkItemView extends TabbedPane {
     super.wasShown();
     this.#request.addEventListener('RequestHeadersChanged', this.requestHeadersChanged, this);
     this.#request.addEventListener('ResponseHeadersChanged', this.#responseHeadersChanged, this);
+    this.#request.addEventListener('TrustTokenResultAdded', this.#markTrustTokenFailure, this);
     this.#responseHeadersChanged();
+    this.#markTrustTokenFailure();
     if (this.#initialTab) {
       this.selectTabInternal(this.#initialTab);
       this.#initialTab = null;
@@ -136,7 +146,18 @@ export class NetworkItemView extends TabbedPane {
   override willHide(): void {
     this.#request.removeEventListener('RequestHeadersChanged', this.requestHeadersChanged, this);
     this.#request.removeEventListener('ResponseHeadersChanged', this.#responseHeadersChanged, this);
+    this.#request.removeEventListener('TrustTokenResultAdded', this.#markTrustTokenFailure, this);
     super.willHide();
+  }
+
+  #markTrustTokenFailure(): void {
+    const result = this.#request.trustTokenOperationDoneEvent();
+    if (result && !statusConsideredSuccess(result.status) && this.hasTab('trust-tokens')) {
+      this.setTabIcon(
+        'trust-tokens',
+        createIcon('cross-circle-filled', 'var(--icon-error)', UIStrings.trustTokenFailure),
+      );
+    }
   }
 
   // ---- Tabs that come later

@@ -117,6 +117,7 @@ export class NetworkLogView
 
     this.#columns = new NetworkLogViewColumns(this, this.#timeCalculator, this.#durationCalculator, largeRowsSetting);
     this.#columns.show(this.element);
+    void addCoverageNotice(this.element);
     this.#dataGrid = this.#columns.dataGrid();
     this.#filters = new NetworkFilters(filterBar, () => this.invalidateAllItems());
     this.#setupDataGrid();
@@ -559,6 +560,7 @@ export class NetworkLogView
     this.#hideRecordingHint();
     this.#recordingHint = createRecordingHint(this.#recording);
     this.#recordingHint.show(this.element);
+    void addCoverageNotice(this.#recordingHint.contentElement);
     this.#setHidden(true);
   }
 
@@ -681,4 +683,12 @@ export class NetworkLogView
 /** Whether the filters of the log hide the row. */
 export function isRequestFilteredOut(node: NetworkNode): boolean {
   return node.isFilteredOut;
+}
+
+/** Only where the page that hosts the frontend asks for it. */
+async function addCoverageNotice(parent: HTMLElement): Promise<void> {
+  if ((globalThis as {QZ_ONLY__enableNetworkCoverageNotice?: unknown}).QZ_ONLY__enableNetworkCoverageNotice) {
+    const {NetworkEventCoverageInfobar} = await import('./components/NetworkEventCoverageInfobar.ts');
+    parent.prepend(new NetworkEventCoverageInfobar());
+  }
 }

@@ -16,6 +16,7 @@ import {
   ToolbarToggle,
 } from '#ui/legacy/Toolbar.ts';
 import {createFileSelectorElement} from '#ui/legacy/UIUtils.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {NetworkLogView} from './NetworkLogView.ts';
 
@@ -31,6 +32,7 @@ const UIStrings = {
   exportHarWithSensitiveData: 'Export `HAR` (with sensitive data)...',
   exportHar: 'Export `HAR` (either sanitized or with sensitive data)',
   networkSettings: 'Network settings',
+  moreNetworkConditions: 'More network conditions…',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/NetworkPanelToolbars', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -81,6 +83,14 @@ function createMainToolbar({logView, filterBar, toggleRecordAction, sidebarSplit
       ),
     );
     toolbar.appendToolbarItem(createThrottlingSelect());
+    const more = new ToolbarButton(
+      i18nString(UIStrings.moreNetworkConditions),
+      'network-settings',
+      undefined,
+      'network-conditions',
+    );
+    more.addEventListener('Click', () => void ViewManager.instance().showView('network.config'));
+    toolbar.appendToolbarItem(more);
   }
   toolbar.appendSeparator();
   for (const item of createHarItems(logView, toolbar)) {

@@ -1,13 +1,14 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
+import {legacyWrapper} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
 import {JSONView} from '#ui/legacy/components/source_frame/JSONView.ts';
 import {textOf} from '#ui/legacy/components/source_frame/longText.ts';
 import {PreviewFactory} from '#ui/legacy/components/source_frame/PreviewFactory.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {Toolbar} from '#ui/legacy/Toolbar.ts';
 import {SimpleView} from '#ui/legacy/View.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import {VBox, type Widget} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {RequestHTMLView} from './RequestHTMLView.ts';
 import {createErrorView, RequestResponseView} from './RequestResponseView.ts';
@@ -60,6 +61,10 @@ export class RequestPreviewView extends RequestResponseView {
   protected override async createPreview(): Promise<Widget> {
     if (this.request.signedExchangeInfo()) {
       return new SignedExchangeInfoView(this.request);
+    }
+    if (this.request.webBundleInfo()) {
+      const {WebBundleInfoView} = await import('./components/WebBundleInfoView.ts');
+      return legacyWrapper(VBox, new WebBundleInfoView(this.request));
     }
     return (
       (await this.htmlPreview()) ??

@@ -39,6 +39,14 @@ const UIStrings = {
   dontAllowToGenerateHarWithSensitiveData: "Don't allow to generate `HAR` with sensitive data",
   allowToGenerateHarWithSensitiveDataDocumentation:
     "By default generated HAR logs are sanitized and don't include `Cookie`, `Set-Cookie`, or `Authorization` HTTP headers. When this setting is enabled, options to export/copy HAR with sensitive data are provided.",
+  requestBlocking: 'Network request blocking',
+  showRequestBlocking: 'Show Network request blocking',
+  addBlockingPattern: 'Add network request blocking pattern',
+  removeAllBlockingPatterns: 'Remove all network request blocking patterns',
+  networkConditions: 'Network conditions',
+  showNetworkConditions: 'Show Network conditions',
+  diskCache: 'disk cache',
+  networkThrottling: 'network throttling',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/network-meta', UIStrings);
 const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
@@ -70,6 +78,7 @@ export function register(): void {
     loadView: async () => (await import('./SearchNetworkView.ts')).SearchNetworkView.instance(),
   });
   registerActions();
+  registerConditions();
   registerSettings();
   registerLocationResolver({
     name: 'network-sidebar',
@@ -127,6 +136,50 @@ function registerActions(): void {
       {shortcut: 'Ctrl+F', platform: 'windows,linux', keybindSets},
     ],
   });
+}
+
+function registerConditions(): void {
+  let blocking: typeof import('./conditions/BlockedURLsPane.ts') | undefined;
+  const loadBlocking = async () => {
+    blocking ??= await import('./conditions/BlockedURLsPane.ts');
+    return blocking;
+  };
+  registerViewExtension({
+    location: 'drawer-view',
+    id: 'network.blocked-urls',
+    title: text(UIStrings.requestBlocking),
+    commandPrompt: text(UIStrings.showRequestBlocking),
+    order: 60,
+    persistence: 'closeable',
+    loadView: async () => new (await loadBlocking()).BlockedURLsPane(),
+  });
+  registerViewExtension({
+    location: 'drawer-view',
+    id: 'network.config',
+    title: text(UIStrings.networkConditions),
+    commandPrompt: text(UIStrings.showNetworkConditions),
+    order: 40,
+    persistence: 'closeable',
+    tags: [
+      text(UIStrings.diskCache),
+      text(UIStrings.networkThrottling),
+      ...['useragent', 'user agent', 'user-agent'].map(tag => i18n.lockedLazyString(tag)),
+    ],
+    loadView: async () => (await import('./conditions/NetworkConfigView.ts')).NetworkConfigView.instance(),
+  });
+  for (const [actionId, title, iconClass] of [
+    ['network.add-network-request-blocking-pattern', UIStrings.addBlockingPattern, 'plus'],
+    ['network.remove-all-network-request-blocking-patterns', UIStrings.removeAllBlockingPatterns, 'clear'],
+  ]) {
+    registerActionExtension({
+      actionId,
+      category: 'NETWORK',
+      title: text(title),
+      iconClass,
+      contextTypes: () => (blocking ? [blocking.BlockedURLsPane] : []),
+      loadActionDelegate: async () => new (await loadBlocking()).ActionDelegate(),
+    });
+  }
 }
 
 function registerSettings(): void {

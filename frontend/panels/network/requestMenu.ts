@@ -22,7 +22,6 @@ import type {ContextMenu, ContextSubMenu} from '#ui/legacy/ContextMenu.ts';
 import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
 import {MessageDialog} from '#ui/legacy/MessageDialog.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
 import {FetchStyle, generateCurlCommand, generateFetchCall, generatePowerShellCommand} from './copyCommands.ts';
 import {UIRequestLocation} from './forward/UIRequestLocation.ts';
 import {harTextOf} from './harFiles.ts';
@@ -315,7 +314,5 @@ function appendBlockingItem(menu: ContextMenu, label: string, url: string, jslog
 }
 
 function showBlockedPatterns(): void {
-  if (getRegisteredViewExtensions().some(view => view.viewId() === BLOCKING_VIEW)) {
-    void ViewManager.instance().showView(BLOCKING_VIEW);
-  }
+  void ViewManager.instance().showView(BLOCKING_VIEW);
 }

@@ -12,10 +12,17 @@ export class DeviceOrientation {
     this.gamma = gamma;
   }
 
-  /** Reads what `toSetting` wrote. */
+  /** Reads what `toSetting` wrote; any other text counts as an empty one. */
   static parseSetting(text: string): DeviceOrientation {
-    const {alpha = 0, beta = 0, gamma = 0} = JSON.parse(text || '{}');
-    return new DeviceOrientation(alpha, beta, gamma);
+    try {
+      const {alpha, beta, gamma} = JSON.parse(text);
+      if ([alpha, beta, gamma].every(Number.isFinite)) {
+        return new DeviceOrientation(alpha, beta, gamma);
+      }
+    } catch {
+      // As if there were none.
+    }
+    return new DeviceOrientation(0, 0, 0);
   }
 
   static parseUserInput(alpha: string, beta: string, gamma: string): DeviceOrientation | null {

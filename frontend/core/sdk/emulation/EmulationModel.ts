@@ -171,13 +171,16 @@ export class EmulationModel extends SDKModel {
   /** Null ends the emulation. Fails with a `LocationFailure` when the page refuses a part of a location. */
   async emulateLocation(location: Location | null): Promise<void> {
     const agent = this.#agent;
-    const userAgent = MultitargetNetworkManager.instance().currentUserAgent();
+    // User agent, client hints and language are one override in the browser: whoever sends a part has to send all.
+    const networkManager = MultitargetNetworkManager.instance();
+    networkManager.acceptLanguage = location?.locale || undefined;
+    const identity = networkManager.userAgentParameters();
     if (!location || location.unavailable) {
       await Promise.all([
         location ? agent.invoke_setGeolocationOverride({}) : agent.invoke_clearGeolocationOverride(),
         agent.invoke_setTimezoneOverride({timezoneId: ''}),
         agent.invoke_setLocaleOverride({locale: ''}),
-        agent.invoke_setUserAgentOverride({userAgent}),
+        agent.invoke_setUserAgentOverride(identity),
       ]);
       return;
     }
@@ -195,7 +198,7 @@ export class EmulationModel extends SDKModel {
       ),
       check('emulation-set-timezone', agent.invoke_setTimezoneOverride({timezoneId})),
       check('emulation-set-locale', agent.invoke_setLocaleOverride({locale})),
-      check('emulation-set-user-agent', agent.invoke_setUserAgentOverride({userAgent, acceptLanguage: locale})),
+      check('emulation-set-user-agent', agent.invoke_setUserAgentOverride({...identity, acceptLanguage: locale})),
     ]);
   }
 

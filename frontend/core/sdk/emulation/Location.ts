@@ -20,11 +20,14 @@ export class Location {
     this.unavailable = unavailable;
   }
 
-  /** Reads what `toSetting` wrote. */
+  /** Reads what `toSetting` wrote; any other text counts as an empty one. */
   static parseSetting(text: string): Location {
-    const [position, timezoneId = '', locale = '', unavailable] = (text || '0@0').split(':');
+    const [position, timezoneId = '', locale = '', unavailable] = String(text).split(':');
     const [latitude, longitude] = position.split('@').map(Number.parseFloat);
-    return new Location(latitude, longitude, timezoneId, locale, Boolean(unavailable));
+    const isReadable = Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
+    return isReadable
+      ? new Location(latitude, longitude, timezoneId, locale, Boolean(unavailable))
+      : new Location(0, 0, '', '', false);
   }
 
   static parseUserInput(latitude: string, longitude: string, timezoneId: string, locale: string): Location | null {

@@ -61,6 +61,9 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
   #networkConditions = NoThrottlingConditions;
 
   #userAgentOverride = '';
+  /** The locale of an emulated location. It goes out with the user agent. */
+  acceptLanguage?: string;
+  #customUserAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null;
   #userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null;
   #customUserAgent?: string;
   #customAcceptedEncodings: Protocol.Network.ContentEncoding[] | null = null;
@@ -116,7 +119,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
       void networkAgent.invoke_setExtraHTTPHeaders({headers: this.#extraHeaders});
     }
     if (this.currentUserAgent()) {
-      void networkAgent.invoke_setUserAgentOverride(this.#userAgentParameters());
+      void networkAgent.invoke_setUserAgentOverride(this.userAgentParameters());
     }
     if (this.#blockedURLs.length) {
       void networkAgent.invoke_setBlockedURLs({urls: this.#blockedURLs});
@@ -211,10 +214,8 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
   setUserAgentOverride(userAgent: string, userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null): void {
     const changed = this.#userAgentOverride !== userAgent;
     this.#userAgentOverride = userAgent;
-    if (this.#customUserAgent) {
-      this.#userAgentMetadata = null;
-    } else {
-      this.#userAgentMetadata = userAgentMetadata;
+    this.#userAgentMetadata = userAgentMetadata;
+    if (!this.#customUserAgent) {
       this.updateUserAgentOverride();
     }
     if (changed) {
@@ -227,18 +228,23 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null,
   ): void {
     this.#customUserAgent = userAgent;
-    this.#userAgentMetadata = userAgentMetadata;
+    this.#customUserAgentMetadata = userAgentMetadata;
     this.updateUserAgentOverride();
   }
 
   updateUserAgentOverride(): void {
     for (const agent of this.#networkAgents) {
-      void agent.invoke_setUserAgentOverride(this.#userAgentParameters());
+      void agent.invoke_setUserAgentOverride(this.userAgentParameters());
     }
   }
 
-  #userAgentParameters(): Protocol.Network.SetUserAgentOverrideRequest {
-    return {userAgent: this.currentUserAgent(), userAgentMetadata: this.#userAgentMetadata ?? undefined};
+  userAgentParameters(): Protocol.Network.SetUserAgentOverrideRequest {
+    const metadata = this.#customUserAgent ? this.#customUserAgentMetadata : this.#userAgentMetadata;
+    return {
+      userAgent: this.currentUserAgent(),
+      userAgentMetadata: metadata ?? undefined,
+      acceptLanguage: this.acceptLanguage,
+    };
   }
 
   /** Puts the version of this browser into a template with "%s". */

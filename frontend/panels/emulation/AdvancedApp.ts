@@ -1,0 +1,162 @@
+import type {App} from '#core/common/App.ts';
+import type {AppProvider} from '#core/common/AppProvider.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {installComponentRootStyles} from '#ui/legacy/CoreStyles.ts';
+import {DockController, type DockSideChange, type DockState} from '#ui/legacy/DockController.ts';
+import {addPlatformClass, initializeUIUtils} from '#ui/legacy/documentSetup.ts';
+import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {RootView} from '#ui/legacy/RootView.ts';
+import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
+import {DeviceModeWrapper} from './DeviceModeWrapper.ts';
+import {InspectedPagePlaceholder, type PageBounds} from './InspectedPagePlaceholder.ts';
+
+const RESIZER_SHIFTS: Partial<Record<DockState, string>> = {right: 'translateX(2px)', left: 'translateX(-2px)'};
+
+let instance: AdvancedApp | undefined;
+
+/** The main view docked beside the inspected page. While it is undocked, the page's side is a window of its own. */
+export class AdvancedApp implements App {
+  readonly #split = new SplitWidget(false, true, 'inspector-view.split-view-state', 555, 300, true);
+  readonly #placeholder = InspectedPagePlaceholder.instance();
+  #wrapper?: DeviceModeWrapper;
+  #toolboxWindow: Window | null = null;
+  #toolboxRootView?: RootView;
+  /** Until the embedder has confirmed the new side, the page's bounds mean nothing. */
+  #isChangingDockSide = false;
+
+  private constructor() {
+    // The toolbox page finds the application through its opener.
+    Object.assign(globalThis, {Emulation: {...(globalThis as {Emulation?: object}).Emulation, AdvancedApp}});
+    DockController.instance().addEventListener('BeforeDockSideChanged', ({data}) => this.#openToolboxWindow(data));
+  }
+
+  static instance(): AdvancedApp {
+    instance ??= new AdvancedApp();
+    return instance;
+  }
+
+  presentUI(document: Document): void {
+    const rootView = new RootView();
+    const inspectorView = InspectorView.instance();
+    this.#split.show(rootView.element);
+    this.#split.setSidebarWidget(inspectorView);
+    this.#split.setDefaultFocusedChild(inspectorView);
+    inspectorView.setOwnerSplit(this.#split);
+    this.#placeholder.addEventListener('Update', ({data}) => this.#onSetInspectedPageBounds(data));
+    this.#wrapper = DeviceModeWrapper.instance({inspectedPagePlaceholder: this.#placeholder});
+
+    const dock = DockController.instance();
+    dock.addEventListener('BeforeDockSideChanged', ({data}) => this.#onBeforeDockSideChange(data));
+    dock.addEventListener('DockSideChanged', ({data}) => this.#onDockSideChange(data));
+    dock.addEventListener('AfterDockSideChanged', ({data}) => this.#onAfterDockSideChange(data));
+    this.#onDockSideChange();
+
+    console.timeStamp('AdvancedApp.attachToBody');
+    rootView.attachToDocument(document);
+    rootView.focus();
+    this.#placeholder.update();
+  }
+
+  #openToolboxWindow({to}: DockSideChange): void {
+    if (to === 'undocked' && !this.#toolboxWindow) {
+      const url = new URL(location.href);
+      url.pathname = url.pathname.replace(/[^/]*$/, 'device_mode_emulation_frame.html');
+      this.#toolboxWindow = window.open(url);
+    }
+  }
+
+  deviceModeEmulationFrameLoaded(toolboxDocument: Document): void {
+    ThemeSupport.instance().addDocumentToTheme(toolboxDocument);
+    initializeUIUtils(toolboxDocument);
+    addPlatformClass(toolboxDocument.documentElement);
+    installComponentRootStyles(toolboxDocument.body);
+    ContextMenu.installHandler(toolboxDocument);
+    this.#toolboxRootView = new RootView();
+    this.#toolboxRootView.attachToDocument(toolboxDocument);
+    this.#updateDeviceModeView();
+  }
+
+  #updateDeviceModeView(): void {
+    if (DockController.instance().dockSide() !== 'undocked') {
+      this.#split.setMainWidget(this.#wrapper ?? null);
+    } else if (this.#toolboxRootView) {
+      this.#wrapper?.show(this.#toolboxRootView.element);
+    }
+  }
+
+  #onBeforeDockSideChange({to}: DockSideChange): void {
+    if (to === 'undocked' && this.#toolboxRootView) {
+      this.#split.hideSidebar();
+      this.#placeholder.update();
+    }
+    this.#isChangingDockSide = true;
+  }
+
+  #onDockSideChange(change?: DockSideChange): void {
+    this.#updateDeviceModeView();
+    const side = change ? change.to : DockController.instance().dockSide();
+    if (!side) {
+      throw new Error('Got onDockSideChange event with unexpected undefined for dockSide()');
+    }
+    if (side === 'undocked') {
+      this.#updateForUndocked();
+    } else if (this.#toolboxRootView && change?.from === 'undocked') {
+      // The inspector would flash in the old window until the embedder has moved it.
+      this.#split.hideSidebar();
+    } else {
+      this.#updateForDocked(side);
+    }
+  }
+
+  #onAfterDockSideChange({from, to}: DockSideChange): void {
+    if (!this.#isChangingDockSide) {
+      return;
+    }
+    if (from === 'undocked') {
+      this.#updateForDocked(to);
+    }
+    this.#isChangingDockSide = false;
+    this.#placeholder.update();
+  }
+
+  #updateForDocked(side: DockState): void {
+    const split = this.#split;
+    split.resizerElement().style.transform = RESIZER_SHIFTS[side] ?? '';
+    split.setVertical(side !== 'bottom');
+    split.setSecondIsSidebar(side !== 'left');
+    split.toggleResizer(split.resizerElement(), true);
+    split.toggleResizer(InspectorView.instance().topResizerElement(), side === 'bottom');
+    split.showBoth();
+  }
+
+  #updateForUndocked(): void {
+    this.#split.toggleResizer(this.#split.resizerElement(), false);
+    this.#split.toggleResizer(InspectorView.instance().topResizerElement(), false);
+    this.#split.hideMain();
+  }
+
+  #onSetInspectedPageBounds(bounds: PageBounds): void {
+    const {innerWidth, innerHeight} = this.#placeholder.element.window();
+    if (!this.#isChangingDockSide && innerWidth && innerHeight && this.#placeholder.isShowing()) {
+      console.timeStamp('AdvancedApp.setInspectedPageBounds');
+      InspectorFrontendHostInstance.setInspectedPageBounds(bounds);
+    }
+  }
+}
+
+let providerInstance: AdvancedAppProvider | undefined;
+
+export class AdvancedAppProvider implements AppProvider {
+  static instance({forceNew = false} = {}): AdvancedAppProvider {
+    if (!providerInstance || forceNew) {
+      providerInstance = new AdvancedAppProvider();
+    }
+    return providerInstance;
+  }
+
+  createApp(): App {
+    return AdvancedApp.instance();
+  }
+}

@@ -1,0 +1,58 @@
+import {clamp} from '#core/platform/NumberUtilities.ts';
+import {MaxDeviceSize, MinDeviceSize} from '#models/emulation/geometry.ts';
+import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createInput} from '#ui/legacy/UIUtils.ts';
+import {modifiedFloatNumber} from '#ui/legacy/ValueStepping.ts';
+import styles from './deviceSizeInput.css?inline';
+
+export class SizeChangedEvent extends Event {
+  /** 0 for an empty field. */
+  readonly size: number;
+
+  constructor(size: number) {
+    super('sizechanged');
+    this.size = size;
+  }
+}
+
+/** A field for the width or the height of the emulated screen. */
+export class SizeInputElement extends HTMLElement {
+  readonly #input: HTMLInputElement;
+
+  constructor(title: string, {jslogContext}: {jslogContext: string}) {
+    super();
+    const input = createInput('', 'number', jslogContext);
+    Object.assign(input, {min: MinDeviceSize, max: MaxDeviceSize, maxLength: 4, title, value: '0'});
+    input.addEventListener('change', () => this.dispatchEvent(new SizeChangedEvent(Number(input.value))));
+    input.addEventListener('keydown', event => {
+      const stepped = modifiedFloatNumber(Number(input.value), event);
+      if (stepped !== null) {
+        event.preventDefault();
+        input.value = String(clamp(stepped, MinDeviceSize, MaxDeviceSize));
+        this.dispatchEvent(new SizeChangedEvent(Number(input.value)));
+      }
+    });
+    this.#input = input;
+    createShadowRootWithCoreStyles(this, {cssFile: styles}).append(input);
+  }
+
+  set disabled(disabled: boolean) {
+    this.#input.disabled = disabled;
+  }
+
+  set size(size: string) {
+    this.#input.value = size;
+  }
+
+  set placeholder(placeholder: string) {
+    this.#input.placeholder = placeholder;
+  }
+
+  /** A sheet belongs to one document, and the toolbar moves to another window when the inspector is undocked. */
+  adoptedCallback(): void {
+    adoptStyles(this.shadowRoot!, styles);
+  }
+}
+
+customElements.define('device-mode-emulation-size-input', SizeInputElement);

@@ -1,0 +1,22 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+
+const UIStrings = {
+  devices: 'Devices',
+  showDevices: 'Show Devices',
+} as const;
+const str_ = i18n.registerUIStrings('panels/settings/emulation/emulation-meta', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+export function register(): void {
+  registerViewExtension({
+    location: 'settings-view',
+    id: 'devices',
+    title: text(UIStrings.devices),
+    commandPrompt: text(UIStrings.showDevices),
+    order: 30,
+    iconName: 'devices',
+    settings: ['standard-emulated-device-list', 'custom-emulated-device-list'],
+    loadView: async () => new (await import('./DevicesSettingsTab.ts')).DevicesSettingsTab(),
+  });
+}
