@@ -1,0 +1,231 @@
+import {readFile} from 'node:fs/promises';
+import type {Page} from 'playwright';
+import {expect, test} from 'vitest';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+const SITE = {
+  'index.html': `<!doctype html><meta name="viewport" content="width=device-width">
+    <style>body { margin: 0 } #tall { height: 2000px }
+      @media (max-width: 300px) { p { color: red } }
+      @media (min-width: 340px) and (max-width: 500px) { p { color: blue } }
+      @media (min-width: 600px) { p { color: green } }</style><div id="tall"></div>`,
+  'data.json': '{}',
+  'frame.html': '<script>parent.postMessage(Intl.DateTimeFormat().resolvedOptions().timeZone, "*")</script>',
+};
+
+async function open(settings: Record<string, unknown> = {}, query: Record<string, string> = {}) {
+  const site = await workbench.openSite(SITE);
+  const opened = await workbench.open('rorezuvu_app', site, {panel: 'console', settings, query, context: {viewport: {width: 1400, height: 900}}});
+  return {...opened, site, reported: (expression: string) => expect.poll(() => site.evaluate(expression))};
+}
+
+const openDeviceMode = (settings = {}) => open({'emulation.show-device-mode': true, ...settings}, {can_dock: 'true'});
+
+async function choose(page: Page, button: string | RegExp, item: string): Promise<void> {
+  await page.locator('.device-mode-toolbar').getByRole('button', {name: button}).click();
+  await page.locator('.soft-context-menu').getByText(item, {exact: true}).click();
+}
+
+async function screenshot(page: Page, start: () => Promise<unknown>) {
+  const [download] = await Promise.all([page.waitForEvent('download'), start()]);
+  const png = await readFile(await download.path());
+  return {name: download.suggestedFilename(), size: [png.readUInt32BE(16), png.readUInt32BE(20)]};
+}
+
+const SCREEN = '[innerWidth, innerHeight, devicePixelRatio, navigator.maxTouchPoints]';
+const MODEL = 'navigator.userAgentData.getHighEntropyValues(["model"]).then(hints => hints.model)';
+
+test('a page believes in the chosen device, also beside an emulated location, until device mode is off', async () => {
+  const {page, site, problems, reported, runAction, showView} = await open({}, {can_dock: 'true'});
+  const own = await site.evaluate(`[${SCREEN}, navigator.userAgent]`);
+  await page.keyboard.press('Control+Shift+M');
+  await choose(page, /Dimensions/, 'Galaxy S24');
+  await reported(SCREEN).toEqual([360, 780, 3, 1]);
+  await reported('navigator.userAgent').toMatch(/SM-S921B.*\/\d+\.[\d.]+ Mobile/);
+  await reported(MODEL).toBe('SM-S921B');
+  expect(await screenshot(page, () => choose(page, 'More options', 'Capture screenshot'))).toEqual({name: expect.stringMatching(/\(Galaxy S24\)\.png$/), size: [1080, 2340]});
+  expect((await screenshot(page, () => runAction('emulation.capture-full-height-screenshot'))).size).toEqual([1080, 6000]);
+  await reported(SCREEN).toEqual([360, 780, 3, 1]);
+
+  await showView('sensors');
+  await page.getByLabel('Location', {exact: true}).selectOption({label: 'Tokyo'});
+  await reported('navigator.language').toBe('ja-JP');
+  await page.getByRole('button', {name: 'Rotate'}).click();
+  await reported('[innerWidth, innerHeight, screen.orientation.type, navigator.language]').toEqual([780, 360, 'landscape-primary', 'ja-JP']);
+  await reported(MODEL).toBe('SM-S921B');
+
+  await runAction('emulation.toggle-device-mode');
+  await reported(`[${SCREEN}, navigator.userAgent]`).toEqual(own);
+  await runAction('emulation.toggle-device-mode');
+  await reported(SCREEN).toEqual([780, 360, 3, 1]);
+  expect(problems).toEqual([]);
+});
+
+test('fields, handles, rulers, presets and media bars size the responsive screen', async () => {
+  const {page, problems, reported} = await openDeviceMode({'emulation.show-rulers': true, 'show-media-query-inspector': true});
+  await reported('innerWidth').toBe(400);
+  const width = page.getByTitle('Width', {exact: true});
+  await width.fill('');
+  await width.press('Enter');
+  await expect.poll(() => width.inputValue()).toBe('400');
+  await width.press('Shift+ArrowUp');
+  await reported('innerWidth').toBe(410);
+
+  const handle = (await page.locator('.device-mode-right-resizer').boundingBox())!;
+  await page.mouse.move(handle.x + 10, handle.y + 50);
+  await page.mouse.down();
+  await page.mouse.move(handle.x + 40, handle.y + 50);
+  await reported('innerWidth').toBe(470);
+  await page.mouse.up();
+
+  await page.locator('.device-mode-ruler-left').getByText('300', {exact: true}).click();
+  await reported('innerHeight').toBe(300);
+  await page.locator('.device-mode-bottom-resizer').dblclick();
+  await reported('innerHeight').toBeGreaterThan(600);
+  const range = page.locator('.media-inspector-marker-min-max-width').first();
+  for (const bound of [340, 500]) {
+    await range.click();
+    await reported('innerWidth').toBe(bound);
+  }
+  await choose(page, /Zoom|100%/, '50%');
+  await expect.poll(async () => (await page.locator('.media-inspector-marker-max-width').boundingBox())?.width).toBe(150);
+  await page.locator('.device-mode-preset-bar', {hasText: 'Mobile S'}).click();
+  await reported('innerWidth').toBe(320);
+  expect(problems).toEqual([]);
+});
+
+test('a screenshot that is too tall says that it was cut', async () => {
+  const {page, site, runAction} = await openDeviceMode({'emulation.device-width': 100, 'emulation.device-scale-factor': 1});
+  await site.evaluate('tall.style.height = "17000px"');
+  expect((await screenshot(page, () => runAction('emulation.capture-full-height-screenshot'))).size).toEqual([100, 16384]);
+  await page.locator('.console-message-text', {hasText: 'holds only the first'}).waitFor();
+});
+
+test('a custom device takes no hints from the one edited before', async () => {
+  const {page, problems, reported} = await openDeviceMode();
+  await choose(page, /Dimensions/, 'Edit…');
+  const model = page.getByPlaceholder('Device model');
+  await page.getByRole('button', {name: 'Add custom device'}).click();
+  await page.getByPlaceholder('Device Name').fill('Kiosk');
+  await page.getByPlaceholder('User agent string').fill('Kiosk/1');
+  await page.getByRole('button', {name: 'User agent client hints'}).press('Enter');
+  await model.fill('é');
+  await page.getByText('Not representable').waitFor();
+  await model.fill('K1');
+  await model.press('Enter');
+  await page.getByRole('button', {name: 'Add custom device'}).click();
+  expect(await model.inputValue()).toBe('');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await choose(page, /Dimensions/, 'Kiosk');
+  await reported('[innerWidth, innerHeight, navigator.userAgent]').toEqual([400, 700, 'Kiosk/1']);
+  await reported(MODEL).toBe('K1');
+  expect(problems).toEqual([]);
+});
+
+test('the sensors reach the page and frames that come later, and go away again', async () => {
+  const {page, site, problems, reported, showView} = await open({'emulation.location-override': 'junk', 'emulation.device-orientation-override': '{'});
+  const place = '[Intl.DateTimeFormat().resolvedOptions().timeZone, Intl.NumberFormat().resolvedOptions().locale]';
+  const own = await site.evaluate(place);
+  await site.send('Browser.grantPermissions', {permissions: ['geolocation', 'idleDetection', 'sensors']});
+  await showView('sensors');
+  expect(await page.getByLabel('Latitude').inputValue()).toBe('0');
+
+  await page.getByRole('button', {name: 'Manage'}).click();
+  await page.getByRole('button', {name: 'Add location'}).click();
+  for (const [field, text] of Object.entries({'Location name': 'Oslo', Latitude: '59.9', 'Timezone ID': 'Europe/Oslo', Locale: 'de-DE'})) {
+    await page.getByPlaceholder(field).fill(text);
+  }
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
+  const location = page.getByLabel('Location', {exact: true});
+  await location.selectOption({label: 'Oslo'});
+  await reported(place).toEqual(['Europe/Oslo', 'de-DE']);
+  await reported('new Promise(resolve => navigator.geolocation.getCurrentPosition(({coords}) => resolve(coords.latitude), resolve))').toBe(59.9);
+  await reported(`new Promise(resolve => {
+    onmessage = ({data}) => resolve(data);
+    document.body.appendChild(document.createElement('iframe')).src = '${site.otherOrigin}/frame.html';
+  })`).toBe('Europe/Oslo');
+  await page.getByLabel('Timezone ID').fill('Nowhere');
+  await page.keyboard.press('Enter');
+  await page.locator('.sensors-error', {hasText: /timezone/i}).waitFor();
+  await location.selectOption({label: 'No override'});
+  await reported(place).toEqual(own);
+
+  await page.getByLabel('Orientation', {exact: true}).selectOption({label: 'Landscape left'});
+  await site.evaluate('ondeviceorientation = ({alpha, beta, gamma}) => globalThis.angles = [alpha, beta, gamma].map(Math.round)');
+  await reported('globalThis.angles').toEqual([90, 0, -90]);
+  await page.getByRole('button', {name: 'Reset device orientation'}).click();
+  await page.locator('.orientation-stage').hover({position: {x: 40, y: 75}});
+  await page.keyboard.down('Shift');
+  await page.mouse.down();
+  await page.locator('.orientation-stage').hover({position: {x: 120, y: 75}});
+  await page.mouse.up();
+  await page.keyboard.up('Shift');
+  await reported('globalThis.angles').toEqual(expect.toSatisfy(([, beta]) => beta === 74 || beta === 106));
+  expect(await page.getByLabel('Orientation', {exact: true}).inputValue()).toBe('custom');
+
+  await page.getByLabel('Emulate Idle Detector state').selectOption({label: 'User idle, screen locked'});
+  await site.evaluate('(globalThis.idle = new IdleDetector()).start()');
+  await reported('[idle.userState, idle.screenState]').toEqual(['idle', 'locked']);
+  expect(problems.filter(problem => !/timezone/i.test(problem))).toEqual([]);
+});
+
+test('the Rendering view forces media features', async () => {
+  const {page, problems, reported, showView, runAction} = await open();
+  await showView('rendering');
+  await page.getByLabel('Forces CSS prefers-reduced-motion').selectOption('reduce');
+  await reported('matchMedia("(prefers-reduced-motion)").matches').toBe(true);
+  for (const isDark of [false, true, false]) {
+    await runAction('rendering.toggle-prefers-color-scheme');
+    await reported('matchMedia("(prefers-color-scheme: dark)").matches').toBe(isDark);
+  }
+  expect(problems).toEqual([]);
+});
+
+test('a pattern blocks requests, and a profile slows them', async () => {
+  const {page, site, problems, reported, showView} = await open();
+  const request = 'fetch("data.json", {cache: "no-store"}).then(() => "loaded", () => "failed")';
+  const duration = `(async start => (await ${request}, Date.now() - start))(Date.now())`;
+  await showView('network.blocked-urls');
+  await page.getByText('Add pattern', {exact: true}).click();
+  await page.keyboard.type('d*.json\n');
+  await reported(request).toBe('failed');
+  await page.locator('.blocked-url', {hasText: '1 blocked'}).click();
+  await reported(request).toBe('loaded');
+
+  await showView('network.config');
+  const throttling = page.getByLabel('Network throttling', {exact: true});
+  await throttling.selectOption('Add…');
+  await page.getByRole('button', {name: 'Add profile'}).click();
+  await page.getByLabel('Profile Name').fill('Far');
+  await page.getByLabel('Download').fill('1e3');
+  await page.getByLabel('Latency').fill('700');
+  await page.keyboard.press('Enter');
+  await page.getByRole('cell', {name: '1.0 Mbit/s'}).waitFor();
+  await page.keyboard.press('Escape');
+  await throttling.selectOption('Far');
+  await reported(duration).toBeGreaterThan(650);
+
+  const own = await site.evaluate('navigator.userAgent');
+  const useDefault = page.locator('.network-config-ua').getByText('Use browser default');
+  await useDefault.click();
+  await page.getByLabel('User agent', {exact: true}).selectOption({label: 'Vavezo — Android phone'});
+  await reported(MODEL).toBe('Pixel 8');
+  await useDefault.click();
+  await reported('navigator.userAgent').toBe(own);
+  expect(problems).toEqual([]);
+});
+
+test('a calibration stores a result and brings the page back', async () => {
+  const {page, site, reported, showView} = await open();
+  const address = await site.evaluate('location.href');
+  await showView('throttling-conditions');
+  await page.getByRole('button', {name: 'Calibrate'}).click();
+  await page.getByRole('button', {name: 'Continue'}).click();
+  await page.getByRole('button', {name: 'Recalibrate'}).waitFor();
+  expect(await page.locator('.cpu-preset-result').first().textContent()).toMatch(/slowdown|not powerful/);
+  await reported('location.href').toBe(address);
+});
