@@ -17,14 +17,19 @@ const SITE = {
 
 async function open(settings: Record<string, unknown> = {}, query: Record<string, string> = {}) {
   const site = await workbench.openSite(SITE);
-  const opened = await workbench.open('rorezuvu_app', site, {panel: 'console', settings, query, context: {viewport: {width: 1400, height: 900}}});
+  const opened = await workbench.open('rorezuvu_app', site, {
+    panel: 'console',
+    settings,
+    query,
+    context: {viewport: {width: 1400, height: 900}},
+  });
   return {...opened, site, reported: (expression: string) => expect.poll(() => site.evaluate(expression))};
 }
 
 const openDeviceMode = (settings = {}) => open({'emulation.show-device-mode': true, ...settings}, {can_dock: 'true'});
 
 async function choose(page: Page, button: string | RegExp, item: string): Promise<void> {
-  await page.locator('.device-mode-toolbar').getByRole('button', {name: button}).click();
+  await page.locator('.device-mode-toolbar').getByRole('button', {name: button}).first().click();
   await page.locator('.soft-context-menu').getByText(item, {exact: true}).click();
 }
 
@@ -45,15 +50,25 @@ test('a page believes in the chosen device, also beside an emulated location, un
   await reported(SCREEN).toEqual([360, 780, 3, 1]);
   await reported('navigator.userAgent').toMatch(/SM-S921B.*\/\d+\.[\d.]+ Mobile/);
   await reported(MODEL).toBe('SM-S921B');
-  expect(await screenshot(page, () => choose(page, 'More options', 'Capture screenshot'))).toEqual({name: expect.stringMatching(/\(Galaxy S24\)\.png$/), size: [1080, 2340]});
-  expect((await screenshot(page, () => runAction('emulation.capture-full-height-screenshot'))).size).toEqual([1080, 6000]);
+  expect(await screenshot(page, () => choose(page, 'More options', 'Capture screenshot'))).toEqual({
+    name: expect.stringMatching(/\(Galaxy S24\)\.png$/),
+    size: [1080, 2340],
+  });
+  expect((await screenshot(page, () => runAction('emulation.capture-full-height-screenshot'))).size).toEqual([
+    1080, 6000,
+  ]);
   await reported(SCREEN).toEqual([360, 780, 3, 1]);
 
   await showView('sensors');
   await page.getByLabel('Location', {exact: true}).selectOption({label: 'Tokyo'});
   await reported('navigator.language').toBe('ja-JP');
   await page.getByRole('button', {name: 'Rotate'}).click();
-  await reported('[innerWidth, innerHeight, screen.orientation.type, navigator.language]').toEqual([780, 360, 'landscape-primary', 'ja-JP']);
+  await reported('[innerWidth, innerHeight, screen.orientation.type, navigator.language]').toEqual([
+    780,
+    360,
+    'landscape-primary',
+    'ja-JP',
+  ]);
   await reported(MODEL).toBe('SM-S921B');
 
   await runAction('emulation.toggle-device-mode');
@@ -64,7 +79,10 @@ test('a page believes in the chosen device, also beside an emulated location, un
 });
 
 test('fields, handles, rulers, presets and media bars size the responsive screen', async () => {
-  const {page, problems, reported} = await openDeviceMode({'emulation.show-rulers': true, 'show-media-query-inspector': true});
+  const {page, problems, reported} = await openDeviceMode({
+    'emulation.show-rulers': true,
+    'show-media-query-inspector': true,
+  });
   await reported('innerWidth').toBe(400);
   const width = page.getByTitle('Width', {exact: true});
   await width.fill('');
@@ -90,16 +108,23 @@ test('fields, handles, rulers, presets and media bars size the responsive screen
     await reported('innerWidth').toBe(bound);
   }
   await choose(page, /Zoom|100%/, '50%');
-  await expect.poll(async () => (await page.locator('.media-inspector-marker-max-width').boundingBox())?.width).toBe(150);
+  await expect
+    .poll(async () => (await page.locator('.media-inspector-marker-max-width').boundingBox())?.width)
+    .toBe(150);
   await page.locator('.device-mode-preset-bar', {hasText: 'Mobile S'}).click();
   await reported('innerWidth').toBe(320);
   expect(problems).toEqual([]);
 });
 
 test('a screenshot that is too tall says that it was cut', async () => {
-  const {page, site, runAction} = await openDeviceMode({'emulation.device-width': 100, 'emulation.device-scale-factor': 1});
+  const {page, site, runAction} = await openDeviceMode({
+    'emulation.device-width': 100,
+    'emulation.device-scale-factor': 1,
+  });
   await site.evaluate('tall.style.height = "17000px"');
-  expect((await screenshot(page, () => runAction('emulation.capture-full-height-screenshot'))).size).toEqual([100, 16384]);
+  expect((await screenshot(page, () => runAction('emulation.capture-full-height-screenshot'))).size).toEqual([
+    100, 16384,
+  ]);
   await page.locator('.console-message-text', {hasText: 'holds only the first'}).waitFor();
 });
 
@@ -126,7 +151,10 @@ test('a custom device takes no hints from the one edited before', async () => {
 });
 
 test('the sensors reach the page and frames that come later, and go away again', async () => {
-  const {page, site, problems, reported, showView} = await open({'emulation.location-override': 'junk', 'emulation.device-orientation-override': '{'});
+  const {page, site, problems, reported, showView} = await open({
+    'emulation.location-override': 'junk',
+    'emulation.device-orientation-override': '{',
+  });
   const place = '[Intl.DateTimeFormat().resolvedOptions().timeZone, Intl.NumberFormat().resolvedOptions().locale]';
   const own = await site.evaluate(place);
   await site.send('Browser.grantPermissions', {permissions: ['geolocation', 'idleDetection', 'sensors']});
@@ -135,7 +163,12 @@ test('the sensors reach the page and frames that come later, and go away again',
 
   await page.getByRole('button', {name: 'Manage'}).click();
   await page.getByRole('button', {name: 'Add location'}).click();
-  for (const [field, text] of Object.entries({'Location name': 'Oslo', Latitude: '59.9', 'Timezone ID': 'Europe/Oslo', Locale: 'de-DE'})) {
+  for (const [field, text] of Object.entries({
+    'Location name': 'Oslo',
+    Latitude: '59.9',
+    'Timezone ID': 'Europe/Oslo',
+    Locale: 'de-DE',
+  })) {
     await page.getByPlaceholder(field).fill(text);
   }
   await page.keyboard.press('Enter');
@@ -143,7 +176,9 @@ test('the sensors reach the page and frames that come later, and go away again',
   const location = page.getByLabel('Location', {exact: true});
   await location.selectOption({label: 'Oslo'});
   await reported(place).toEqual(['Europe/Oslo', 'de-DE']);
-  await reported('new Promise(resolve => navigator.geolocation.getCurrentPosition(({coords}) => resolve(coords.latitude), resolve))').toBe(59.9);
+  await reported(
+    'new Promise(resolve => navigator.geolocation.getCurrentPosition(({coords}) => resolve(coords.latitude), resolve))',
+  ).toBe(59.9);
   await reported(`new Promise(resolve => {
     onmessage = ({data}) => resolve(data);
     document.body.appendChild(document.createElement('iframe')).src = '${site.otherOrigin}/frame.html';
@@ -155,7 +190,9 @@ test('the sensors reach the page and frames that come later, and go away again',
   await reported(place).toEqual(own);
 
   await page.getByLabel('Orientation', {exact: true}).selectOption({label: 'Landscape left'});
-  await site.evaluate('ondeviceorientation = ({alpha, beta, gamma}) => globalThis.angles = [alpha, beta, gamma].map(Math.round)');
+  await site.evaluate(
+    'ondeviceorientation = ({alpha, beta, gamma}) => globalThis.angles = [alpha, beta, gamma].map(Math.round)',
+  );
   await reported('globalThis.angles').toEqual([90, 0, -90]);
   await page.getByRole('button', {name: 'Reset device orientation'}).click();
   await page.locator('.orientation-stage').hover({position: {x: 40, y: 75}});

@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {experiments} from '#core/root/Runtime.ts';
+import {conditions, experiments} from '#core/root/Runtime.ts';
 import {CPUThrottlingManager, NoThrottlingOption} from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
@@ -143,7 +143,10 @@ export class TimelineController implements TracingManagerClient, Observer {
   }
 
   async #finish(): Promise<TraceFile> {
-    return {traceEvents: this.events, metadata: await forNewRecording(false, this.#startTime)};
+    return {
+      traceEvents: this.events,
+      metadata: await forNewRecording(false, this.#startTime, await emulatedDeviceTitle()),
+    };
   }
 
   async #resume(): Promise<void> {
@@ -187,4 +190,12 @@ export class TimelineController implements TracingManagerClient, Observer {
       this.#ended.resolve(i18nString(UIStrings.targetGone));
     }
   }
+}
+
+async function emulatedDeviceTitle(): Promise<string | undefined> {
+  if (!conditions.canDock()) {
+    return undefined;
+  }
+  const model = (await import('#models/emulation/DeviceModeModel.ts')).DeviceModeModel.tryInstance();
+  return model?.type() === 'Responsive' ? 'Responsive' : model?.device()?.title;
 }

@@ -280,7 +280,7 @@ function textField(
   onInput: (value: string) => void,
   id?: string,
 ): TemplateResult {
-  return html`<input type="text" id=${id ?? nothing} .value=${live(value)} placeholder=${placeholder} aria-label=${label}
+  return html`<input type="text" class="harmony-input" id=${id ?? nothing} .value=${live(value)} placeholder=${placeholder} aria-label=${label}
     spellcheck="false" jslog=${VisualLogging.textField(jslogContext).track({change: true})}
     @input=${(event: Event) => onInput((event.target as HTMLInputElement).value)}>`;
 }
