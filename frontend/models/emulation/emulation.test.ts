@@ -1,6 +1,6 @@
 import {expect, test} from 'vitest';
 import {Settings} from '#core/common/Settings.ts';
-import {createSettings} from '#entrypoints/main/createSettings.ts';
+import {createSettings} from '#testing/settings.ts';
 import {DeviceModeModel} from './DeviceModeModel.ts';
 import {EmulatedDevice} from './EmulatedDevice.ts';
 import {EmulatedDevicesList} from './EmulatedDevicesList.ts';

@@ -2,8 +2,8 @@ import {expect, test, vi} from 'vitest';
 import {CPUThrottlingManager, MidTierThrottlingOption} from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {EmulationModel} from '#core/sdk/emulation/EmulationModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import {createSettings} from '#entrypoints/main/createSettings.ts';
 import {attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
 import {CalibrationController} from './CalibrationController.ts';
 
 /** A real page whose benchmark scores in proportion to its throttling. */
