@@ -242,19 +242,15 @@ export class DeviceModeToolbar {
   }
 
   #fillDeviceMenu(menu: ContextMenu): void {
-    menu
-      .headerSection()
-      .appendCheckboxItem(i18nString(UIStrings.responsive), () => this.#switchToResponsive(), {
-        checked: this.#model.type() === 'Responsive',
-        jslogContext: 'responsive',
-      });
+    menu.headerSection().appendCheckboxItem(i18nString(UIStrings.responsive), () => this.#switchToResponsive(), {
+      checked: this.#model.type() === 'Responsive',
+      jslogContext: 'responsive',
+    });
     for (const device of this.#shownDevices()) {
-      menu
-        .defaultSection()
-        .appendCheckboxItem(device.title, () => this.#emulateDevice(device), {
-          checked: device === this.#model.device(),
-          jslogContext: toKebabCase(device.title),
-        });
+      menu.defaultSection().appendCheckboxItem(device.title, () => this.#emulateDevice(device), {
+        checked: device === this.#model.device(),
+        jslogContext: toKebabCase(device.title),
+      });
     }
     menu
       .footerSection()
@@ -345,12 +341,10 @@ export class DeviceModeToolbar {
       const modes = device.modesForOrientation(orientation);
       for (const mode of modes) {
         const label = i18nString(name) + (modes.length > 1 ? ` – ${mode.title}` : '');
-        menu
-          .defaultSection()
-          .appendCheckboxItem(label, () => this.#emulateMode(device, mode), {
-            checked: mode === this.#model.mode(),
-            jslogContext: 'device-mode',
-          });
+        menu.defaultSection().appendCheckboxItem(label, () => this.#emulateMode(device, mode), {
+          checked: mode === this.#model.mode(),
+          jslogContext: 'device-mode',
+        });
       }
     }
     void menu.show();
@@ -371,12 +365,10 @@ export class DeviceModeToolbar {
 
   #fillPostureMenu(menu: ContextMenu): void {
     for (const posture of ['Continuous', 'Folded']) {
-      menu
-        .defaultSection()
-        .appendCheckboxItem(posture, () => this.#spanClicked(), {
-          checked: posture === this.#currentDevicePosture(),
-          jslogContext: posture.toLowerCase(),
-        });
+      menu.defaultSection().appendCheckboxItem(posture, () => this.#spanClicked(), {
+        checked: posture === this.#currentDevicePosture(),
+        jslogContext: posture.toLowerCase(),
+      });
     }
   }
 

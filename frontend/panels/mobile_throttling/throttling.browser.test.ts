@@ -1,5 +1,6 @@
 import {beforeEach, expect, it, vi} from 'vitest';
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import {
   CPUThrottlingManager,
   LowTierThrottlingOption,
@@ -13,7 +14,9 @@ import {
   Slow3GConditions,
   Slow4GConditions,
 } from '#core/sdk/network/NetworkConditions.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {Capability} from '#core/sdk/target/Target.ts';
 import {createNetworkManager} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
@@ -29,6 +32,9 @@ const setPanelWarnings = vi.fn();
 beforeEach(async () => {
   setUpPage({'custom-network-conditions': []});
   ({peer} = createNetworkManager());
+  // The emulation model asks for these two.
+  SDKModel.register(CSSModel, {capabilities: Capability.BROWSER, autostart: false});
+  SDKModel.register(OverlayModel, {capabilities: Capability.BROWSER, autostart: false});
   SDKModel.register(EmulationModel, {capabilities: 0, autostart: false});
   peer.on('Runtime.evaluate', {result: {type: 'number', value: 8}});
   network = MultitargetNetworkManager.instance({forceNew: true});
