@@ -29,8 +29,15 @@ interface RundownData
   splitCount?: number;
 }
 
+interface StartFrame {
+  frame: string;
+  url: string;
+  processId: number;
+  parent?: string;
+}
+
 export interface EnhancedTrace {
-  traceEvents: ReadonlyArray<{cat?: string; pid?: number; args?: {data?: object}}>;
+  traceEvents: ReadonlyArray<{name?: string; cat?: string; pid?: number; args?: {data?: object}}>;
   metadata?: {sourceMaps?: ReadonlyArray<{sourceMapUrl: string; sourceMap: object}>};
 }
 
@@ -78,6 +85,15 @@ const isolateOf = ({isolate}: {isolate: string | number}): string => String(Numb
 const keyOf = (data: {scriptId: string | number; isolate: string | number}): string =>
   `${data.scriptId}@${isolateOf(data)}`;
 
+/** Newer runtimes don't say where a script ends. */
+function endOf({startLine, startColumn}: TraceScript, text: string): {endLine: number; endColumn: number} {
+  const lines = text.split('\n');
+  return {
+    endLine: startLine + lines.length - 1,
+    endColumn: lines.at(-1)!.length + (lines.length > 1 ? 0 : startColumn),
+  };
+}
+
 /** Finds the frames, contexts and scripts that were alive while a trace was recorded. */
 export class EnhancedTracesParser {
   readonly #trace: EnhancedTrace;
@@ -85,18 +101,23 @@ export class EnhancedTracesParser {
   readonly #contexts = new Map<string, TraceExecutionContext>();
   readonly #contextByScript = new Map<string, TraceExecutionContext>();
   readonly #scripts = new Map<string, TraceScript>();
+  readonly #pidByScript = new Map<string, number | undefined>();
+  #framesAtStart: readonly StartFrame[] = [];
   readonly #sources = new Map<string, string[]>();
 
   constructor(trace: EnhancedTrace) {
     this.#trace = trace;
     try {
-      for (const {cat = '', pid, args} of trace.traceEvents) {
+      for (const {name, cat = '', pid, args} of trace.traceEvents) {
         const kind = RUNDOWN_CATEGORY.exec(cat)?.[1];
         const data = args?.data as RundownData | undefined;
-        if (kind === 'target-rundown' && data?.frame) {
+        if (name === 'TracingStartedInBrowser') {
+          this.#framesAtStart = (data as {frames?: StartFrame[]} | undefined)?.frames ?? [];
+        } else if (kind === 'target-rundown' && data?.frame) {
           this.#addTarget(data, pid);
         } else if (kind === 'v8-source-rundown' && data) {
           this.#addScript(data);
+          this.#pidByScript.set(keyOf(data), pid);
         } else if (kind && data?.sourceText) {
           const parts = this.#sources.get(keyOf(data)) ?? [];
           parts[data.splitIndex ?? 0] = data.sourceText;
@@ -172,6 +193,42 @@ export class EnhancedTracesParser {
     );
   }
 
+  /**
+   * A frame is only named for scripts that are compiled during the recording. Those from before go to the first frame
+   * of their process.
+   */
+  #adoptEarlierScripts(): void {
+    for (const [key, {isolate, scriptId, executionContextId: id}] of this.#scripts) {
+      const pid = this.#pidByScript.get(key);
+      const start = this.#framesAtStart.find(({processId}) => processId === pid);
+      const owner = start && this.#targets.get(start.frame);
+      // Another isolate in the frame's process is a worker, whose script ids would collide with the frame's.
+      const isOfFrame = start && (!owner || owner.isolate === isolate);
+      if (
+        isOfFrame &&
+        ![...this.#contexts.values()].some(context => context.id === id && context.isolate === isolate)
+      ) {
+        const {frame, url, parent} = start;
+        const v8context = `${id}@${isolate}`;
+        const origin = ParsedURL.fromString(url)?.securityOrigin() ?? '';
+        this.#addTarget(
+          {
+            isolate,
+            scriptId,
+            executionContextId: id,
+            frame,
+            frameType: parent ? 'iframe' : 'page',
+            url,
+            origin,
+            v8context,
+          },
+          pid,
+        );
+        this.#contexts.get(v8context)!.id = id;
+      }
+    }
+  }
+
   /** In the order in which the targets first appear. */
   data(): Map<TraceTarget, [TraceExecutionContext[], TraceScript[]]> {
     for (const [key, {executionContextId}] of this.#scripts) {
@@ -180,6 +237,7 @@ export class EnhancedTracesParser {
         context.id = executionContextId;
       }
     }
+    this.#adoptEarlierScripts();
     const entries = [...this.#targets.values()].map(
       (target): [TraceTarget, [TraceExecutionContext[], TraceScript[]]] => {
         const contexts = [...this.#contexts.values()].filter(({auxData}) => auxData.frameId === target.targetId);
@@ -193,6 +251,7 @@ export class EnhancedTracesParser {
                 ...script,
                 auxData,
                 sourceText,
+                ...(sourceText && !script.endLine && !script.endColumn && endOf(script, sourceText)),
                 length: sourceText?.length,
                 sourceMapURL: this.#embeddedSourceMapURL(script, target),
               }
