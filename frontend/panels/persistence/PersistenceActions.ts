@@ -9,6 +9,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {SASSSourceMapping} from '#models/bindings/SASSSourceMapping.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
@@ -158,7 +159,11 @@ function getDeployedUiSourceCode(file: UISourceCode): UISourceCode | null {
       return deployed;
     }
   }
-  return null;
+  const [url] = SASSSourceMapping.uiSourceOrigin(file);
+  const workspace = WorkspaceImpl.instance();
+  return url
+    ? (workspace.uiSourceCodeForURL(url) ?? workspace.uiSourceCodeForURL(ParsedURL.urlWithoutHash(url)))
+    : null;
 }
 
 async function redirectOverrideToDeployedUiSourceCode(deployed: UISourceCode, original: UISourceCode): Promise<void> {
