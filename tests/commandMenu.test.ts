@@ -28,6 +28,34 @@ test.each([
   expect(problems).toEqual([]);
 });
 
+test('a snippet is written and run from its editor; Changes shows a later edit and reverts it', async () => {
+  const node = await workbench.startNode('setInterval(() => {}, 1000);', {waits: false});
+  const {page, problems, showView} = await workbench.open('js_app', node, {panel: 'console'});
+  const editor = page.locator('.sources .cm-content:visible').first();
+  await showView('sources');
+  await showView('navigator-snippets');
+  await page.getByText('New snippet').first().click();
+  await page.locator('.editing').first().waitFor();
+  await page.keyboard.type('answer\n');
+  await editor.click();
+  await page.keyboard.insertText('6 * 7;');
+  await page.keyboard.press('Control+Enter');
+  await page.locator('.console-message-text', {hasText: '42'}).waitFor();
+
+  await page.reload();
+  await started(page);
+  await run(page, 'Control+P', 'answer');
+  await editor.getByText('7').waitFor();
+  await editor.click();
+  await page.keyboard.insertText(' more();');
+  await showView('changes.changes');
+  await page.locator('.diff-line-content.diff-line-addition', {hasText: 'more();'}).waitFor();
+  await page.getByRole('button', {name: 'Revert all changes to current file'}).click();
+  await page.getByText('No changes yet').waitFor();
+  expect(await editor.innerText()).toBe('6 * 7;');
+  expect(problems).toEqual([]);
+});
+
 test('a stored snippet runs in a Node process, also after a reload', async () => {
   const node = await workbench.startNode('globalThis.runs = 0; setInterval(() => {}, 1000);', {waits: false});
   const snippets = [{name: '计数 #1', content: "await 0; 'run ' + ++runs"}];

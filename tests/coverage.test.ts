@@ -32,6 +32,8 @@ test('coverage marks exactly the unused functions, blocks and rules, by source t
   await page.keyboard.press('ArrowRight');
   await expect.poll(() => unused('/first.ts'), {timeout: 20_000}).toBe(UNUSED[0].length + UNUSED[1].length);
   expect(await unused('/second.ts')).toBe(UNUSED[2].length);
+  await row('/a.js').first().dblclick();
+  await expect.poll(() => page.locator('.cm-coverageUnused').count()).toBe(2);
   await site.evaluate('late()');
   await expect.poll(() => unused('/second.ts'), {timeout: 20_000}).toBe(0);
   await runAction('coverage.toggle-recording');

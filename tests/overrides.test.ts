@@ -42,3 +42,41 @@ test("a response's headers are overridden from the Network panel, until override
   await expect.poll(received).toEqual(original);
   expect(problems).toEqual([]);
 });
+
+test("a response's body is overridden from the Network panel, also after a reload", async () => {
+  const site = await workbench.openSite({'index.html': '', 'stock.json': '{"apples":3}'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const received = () => site.evaluate("fetch('stock.json').then(response => response.text())").catch(() => null);
+  await expect.poll(async () => (await received()) && page.locator('td.name-column').count()).toBeGreaterThan(0);
+  await choose(page, 'stock.json', 'Override content');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await page.locator('.sources .cm-line', {hasText: 'apples'}).click();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.insertText('{"苹果":4}');
+  await page.keyboard.press('Control+S');
+  await site.send('Page.reload');
+  await expect.poll(received).toBe('{"苹果":4}');
+  await page.getByText('Enable Local Overrides').click();
+  await expect.poll(received).toBe('{"apples":3}');
+  expect(problems).toEqual([]);
+});
+
+test('for a source of a style sheet, the sheet that the page loads is offered instead', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<link rel="stylesheet" href="look.css">',
+    'look.css': 'p{top:0}\n/*# sourceMappingURL=look.map */',
+    'look.map': JSON.stringify({
+      version: 3,
+      sources: ['look.scss'],
+      sourcesContent: ['p { top: $no }'],
+      mappings: 'AAAA',
+    }),
+  });
+  const {page, runAction} = await workbench.open('rorezuvu_app', site);
+  await runAction('quick-open.show');
+  await page.keyboard.type('look.scss');
+  await page.getByRole('option', {name: /look\.scss/}).click();
+  await page.locator('.sources .cm-line', {hasText: '$no'}).click({button: 'right'});
+  await page.getByRole('menuitem', {name: 'Override content'}).click();
+  await page.getByText('Override ‘look.css’ instead?').waitFor();
+});

@@ -7,6 +7,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
 import type {CSSPropertyTracker} from '#core/sdk/css/CSSPropertyTracker.ts';
+import {DOMDocument} from '#core/sdk/dom/DOMDocument.ts';
 import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
@@ -345,7 +346,8 @@ export class ElementsPanel extends Panel {
   }
 
   async revealAndSelectNode(requested: DOMNode, focus: boolean, omitHighlight = false): Promise<void> {
-    let node = requested;
+    // The outermost document has no row of its own.
+    let node = (requested instanceof DOMDocument && !requested.parentNode && requested.documentElement) || requested;
     while (!showUserAgentShadowSetting().get() && node.ancestorUserAgentShadowRoot()?.parentNode) {
       node = node.ancestorUserAgentShadowRoot()!.parentNode!;
     }

@@ -144,6 +144,9 @@ function lineEndsOf(text: string): Extension {
   return text.includes('\r\n') && !/\r(?!\n)|(?<!\r)\n/.test(text) ? onWindowsLines : [];
 }
 
+/** Mod-Enter is left to whoever holds the editor: it runs a snippet, for one. */
+const editingKeymap = defaultKeymap.filter(({key}) => key !== 'Mod-Enter');
+
 const LONG_TEXT = 1_000_000;
 
 /** What every editor has in common. */
@@ -159,7 +162,7 @@ export function baseConfiguration(text: string | Text): Extension {
     EditorState.allowMultipleSelections.of(true),
     indentOnInput(),
     highlighting,
-    keymap.of([...defaultKeymap, ...historyKeymap]),
+    keymap.of([...editingKeymap, ...historyKeymap]),
     EditorView.clickAddsSelectionRange.of(event => event.altKey || event.ctrlKey),
     tabMovesFocus.instance(),
     bracketHighlighting.instance(),
