@@ -17,6 +17,7 @@ const SITE = {
 <ul id="list"><li>one</li><li>two</li><li class="last">three</li></ul>
 <div id="grid"><button id="go">Go</button><svg><a><text>in</text></a></svg></div>
 <div id="host"></div>
+<nav><p><u id="twin">first</u></p></nav><u id="twin">later</u>
 <iframe src="{{otherOrigin}}/frame.html"></iframe>
 <dialog id="box"><b>Sure?</b></dialog>
 <script>
@@ -163,6 +164,8 @@ test('picking, searching and the Console lead to nodes, and copied paths find th
   for (const [query, text, node, items] of [
     ['//ul/li[2]', 'two', 'list.children[1]', Object.keys(finders)],
     ['svg > a text', 'in', 'document.querySelector("text")', Object.keys(finders)],
+    // The element that has this id first has not been loaded.
+    ['body > u', 'later', 'document.querySelector("body > u")', ['Copy selector', 'Copy XPath']],
     ['near', '<i>near', 'host.shadowRoot.lastChild', ['Copy JS path']],
   ] as Array<[string, string, string, Array<keyof typeof finders>]>) {
     await find(query, text);

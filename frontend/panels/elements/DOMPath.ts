@@ -26,6 +26,18 @@ function rootOf(node: DOMNode): DOMNode {
   return root;
 }
 
+/** Loads the elements that share an id with the node or one around it, so that no path relies on such an id. */
+export async function loadElementsWithSameIds(node: DOMNode): Promise<void> {
+  const requests = [];
+  for (let current: DOMNode | null = node; current; current = current.parentNode) {
+    const id = current.getAttribute('id');
+    if (id) {
+      requests.push(current.domModel().querySelectorAll(rootOf(current).id, `#${CSS.escape(id)}`));
+    }
+  }
+  await Promise.all(requests);
+}
+
 /** Pages do repeat ids. Only the nodes that have been loaded can be checked. */
 function uniqueId(node: DOMNode): string | null {
   const id = node.getAttribute('id');

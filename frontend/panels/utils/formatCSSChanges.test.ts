@@ -1,15 +1,16 @@
 import {expect, test} from 'vitest';
 import {formatCSSChanges, type ParsedRule} from './formatCSSChanges.ts';
 
-/** Enough of a parser for rules that are written one declaration to a line. */
+/** Enough of a parser for rules that are written with no more than one declaration to a line. */
 function parse(lines: string[]): ParsedRule[] {
-  const rules: Array<ParsedRule & {properties: Array<{range: {startLine: number}}>}> = [];
+  const rules: Array<ParsedRule & {properties: Array<{range: {startLine: number; endLine: number}}>}> = [];
   lines.forEach((line, startLine) => {
     if (line.includes('{')) {
       rules.push({selectorText: line.split('{')[0], styleRange: {startLine}, properties: []});
     }
     if (line.includes(':')) {
-      rules.at(-1)?.properties.push({range: {startLine}});
+      const endLine = lines.findIndex((each, index) => index >= startLine && each.includes(';'));
+      rules.at(-1)?.properties.push({range: {startLine, endLine}});
     }
   });
   return rules;
@@ -45,6 +46,12 @@ test.each([
     '.a {\n  top: 0;\n}\n\n.b {\n  /* top: 1px; */\n}',
   ],
   ['a new rule', ' .a {\n+  top: 0;\n }\n+\n+.b {\n+  top: 1px;\n+}', '.a {\n  top: 0;\n}\n\n.b {\n  top: 1px;\n}'],
+  [
+    'a declaration of several lines',
+    ' .a {\n   grid:\n-    "a"\n+    "b"\n+    "c"\n     "d";\n }',
+    '.a {\n  /* grid: "a" "d"; */\n  grid: "b" "c" "d";\n}',
+  ],
+  ['a line with a comment', ' .a {\n-  top: 0; /* why */\n }', '.a {\n  /* top: 0; why */\n}'],
   ['a selector', '-.a {\n+.b {\n   top: 0;\n }', '/* .a { */\n.b {\n}'],
   ['a rule in one line', '-.a { top: 0; }\n+.a { top: 1px; }', '/* .a { top: 0; } */\n.a { top: 1px; }\n'],
 ])('the changes of %s can be copied as a style sheet', (_, diff, changes) => {

@@ -9,7 +9,7 @@ interface DiffRows {
 export interface ParsedRule {
   selectorText?: string;
   styleRange?: {startLine: number};
-  properties?: ReadonlyArray<{range: {startLine: number}}>;
+  properties?: ReadonlyArray<{range: {startLine: number; endLine: number}}>;
 }
 
 /** The changed lines of a style sheet, within their rules; what is no longer there stands in comments. */
@@ -31,21 +31,32 @@ export function formatCSSChanges(
     }
     const isDeletion = type === 'deletion';
     const index = (isDeletion ? originalLineNumber : currentLineNumber) - 1;
-    const line = (isDeletion ? originalLines : currentLines)[index].trim();
-    if (!line || line === '}') {
-      continue; // Rules are closed here as they are opened.
+    const lines = isDeletion ? originalLines : currentLines;
+    const side = isDeletion ? original : current;
+    const {rules, declarations} = side;
+    // A declaration of several lines is given whole, and once: a part of it would not be CSS.
+    const {first = index, last = index, selector: owner} = declarations.get(index) ?? {};
+    const line = lines
+      .slice(Math.max(first, side.nextLine), last + 1)
+      .map(each => each.trim())
+      .filter(each => each && each !== '}') // Rules are closed here as they are opened.
+      .join(' ');
+    side.nextLine = Math.max(side.nextLine, last + 1);
+    if (!line) {
+      continue;
     }
-    const {rules, declarations} = isDeletion ? original : current;
-    const beginsRule = rules.has(index);
-    const selector = beginsRule ? undefined : declarations.get(index);
+    const beginsRule = rules.has(first);
+    const selector = beginsRule ? undefined : owner;
     if (selector !== openRule) {
       closeRule();
       changes += selector === undefined ? '' : `${selector} {\n`;
       openRule = selector;
     }
-    changes += `${openRule === undefined ? '' : '  '}${isDeletion ? `/* ${line} */` : line}\n`;
+    // Comments don't nest.
+    const text = isDeletion ? `/* ${line.replace(/\/\*\s*|\s*\*\//g, '')} */` : line;
+    changes += `${openRule === undefined ? '' : '  '}${text}\n`;
     if (beginsRule && !isDeletion && !line.endsWith('}')) {
-      openRule = rules.get(index);
+      openRule = rules.get(first);
     }
   }
   return changes + (openRule === undefined ? '' : '}');
@@ -54,15 +65,18 @@ export function formatCSSChanges(
 /** The selectors of the rules that begin, and of those that declare something, on a line; lines count from 0. */
 function selectorsByLine(parsedRules: readonly ParsedRule[]) {
   const rules = new Map<number, string>();
-  const declarations = new Map<number, string>();
+  const declarations = new Map<number, {selector: string; first: number; last: number}>();
   for (const {selectorText = '', styleRange, properties = []} of parsedRules) {
     const selector = selectorText.split('\n').at(-1)?.trim();
     if (selector && styleRange) {
       rules.set(styleRange.startLine, selector);
       for (const {range} of properties) {
-        declarations.set(range.startLine, selector);
+        const declaration = {selector, first: range.startLine, last: range.endLine};
+        for (let line = range.startLine; line <= range.endLine; line++) {
+          declarations.set(line, declaration);
+        }
       }
     }
   }
-  return {rules, declarations};
+  return {rules, declarations, nextLine: 0};
 }

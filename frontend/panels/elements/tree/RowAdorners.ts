@@ -4,6 +4,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {Adorner} from '#ui/components/adorners/Adorner.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {isViewRegistered} from '#ui/legacy/ViewRegistration.ts';
 import {
   AdornerManager,
   type AdornerName,
@@ -53,7 +54,7 @@ export class RowAdorners {
     if (slot) {
       this.adorn(createLinkAdorner('slot', () => void reveal(slot).catch(() => {})));
     }
-    if (node.isMediaNode() && node.id) {
+    if (node.isMediaNode() && node.id && isViewRegistered('medias')) {
       const label = i18nString(UIStrings.openMediaPanel);
       const open = (): void => void ViewManager.instance().showView('medias');
       this.adorn(createLinkAdorner('media', open, {label, iconLast: true})).classList.add('media');

@@ -8,7 +8,7 @@ import {ContextMenu, type ContextMenuItem, type ContextMenuSection} from '#ui/le
 import {KeyboardShortcut, Modifiers} from '#ui/legacy/KeyboardShortcut.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {AdornerManager} from '../AdornerManager.ts';
-import {canGetJSPath, cssPath, jsPath, xPath} from '../DOMPath.ts';
+import {canGetJSPath, cssPath, jsPath, loadElementsWithSameIds, xPath} from '../DOMPath.ts';
 import type {ElementsTreeElement} from './ElementsTreeElement.ts';
 import {
   canDuplicate,
@@ -179,8 +179,12 @@ function populateCopyMenu(menu: ContextMenu, row: ElementsTreeElement): void {
   const submenu = menu.clipboardSection().appendSubMenuItem(i18nString(UIStrings.copy), false, 'copy');
   const section = submenu.defaultSection();
   const copyNode = (): void => row.outline()?.clipboard.performCopyOrCut(false, node);
+  const copyPath = async (path: () => string): Promise<void> => {
+    await loadElementsWithSameIds(node);
+    InspectorFrontendHostInstance.copyText(path());
+  };
   const addText = (label: string, context: string, text: () => string, disabled?: boolean): ContextMenuItem =>
-    add(section, label, context, () => InspectorFrontendHostInstance.copyText(text()), disabled);
+    add(section, label, context, () => copyPath(text), disabled);
   add(submenu.clipboardSection(), UIStrings.copyElement, 'copy-element', copyNode).setShortcut(withCtrl('C'));
   add(section, UIStrings.copyOuterHtml, 'copy-outer-html', copyNode).setShortcut(withCtrl('C'));
   if (node.nodeType() === Node.ELEMENT_NODE) {

@@ -1,0 +1,45 @@
+import {expect, test} from 'vitest';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+test('in the Elements panel, rules are edited and undone, copied, and lead to Computed and Sources', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<!doctype html><link rel="stylesheet" href="a.css"><p>text</p>',
+    'a.css': 'body {\n  order: 1;\n  grid-template-areas: "a" "b";\n}\n@supports (top: 0) { html > * {top: 0} }',
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {
+    panel: 'elements',
+    context: {permissions: ['clipboard-read', 'clipboard-write']},
+  });
+  const keys = page.keyboard;
+  const inPage = (expression: string) => expect.poll(() => site.evaluate(expression));
+  const order = page.locator('.styles-section li', {hasText: 'order'});
+  const choose = async (label: string) => {
+    await order.locator('.webkit-css-property').click({button: 'right'});
+    await page.getByText(label, {exact: true}).click();
+  };
+
+  await page.locator('.query-text').click();
+  await keys.type('(left: 0)');
+  await keys.press('Enter');
+  await inPage('document.styleSheets[0].cssRules[1].conditionText').toBe('(left: 0)');
+  await keys.press('Control+z');
+  await inPage('document.styleSheets[0].cssRules[1].conditionText').toBe('(top: 0)');
+  await page.locator('.query-text', {hasText: 'top'}).waitFor();
+
+  await order.locator('.value').click();
+  await keys.press('ArrowUp');
+  await inPage('getComputedStyle(document.body).order').toBe('2');
+  await page.locator('#elements-content li.selected').click();
+  await choose('Copy all CSS changes');
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toMatch(/order: 2;.*"a" "b";\n}\s*$/s);
+
+  await choose('View computed value');
+  const computed = page.locator('rorezuvu-computed-style-property', {hasText: /^\s*order/});
+  await computed.hover();
+  await computed.locator('.goto').click();
+  await page.getByRole('link', {name: /a\.css:1$/}).click();
+  await page.locator('.cm-line', {hasText: 'order: 2;'}).waitFor();
+  expect(problems).toEqual([]);
+});
