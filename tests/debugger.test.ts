@@ -188,6 +188,28 @@ test('breakpoints follow an edit of the running script, and stay deactivated', a
   expect(problems).toEqual([]);
 });
 
+test('edits that are undone or thrown away leave a breakpoint where it was', async () => {
+  const {page, problems, target, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
+  const muted = page.locator('.cm-breakpoint-disabled');
+  await user.clickGutter(/'gross'/);
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Delete');
+  await user.sees(muted).toEqual(['1']);
+  await page.keyboard.press('Control+z');
+  await user.sees(muted).toEqual(['3']);
+
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.press('Enter');
+  await user.sees(muted).toEqual(['4']);
+  await page.keyboard.press('Alt+w');
+  await user.open('shop.js');
+  await user.sees(page.locator('.cm-breakpoint:not(.cm-breakpoint-disabled, .cm-breakpoint-unbound)')).toEqual(['3']);
+  await target.evaluate("later('checkOut', 3)");
+  await user.standsAt(/'gross'/);
+  expect(problems).toEqual([]);
+});
+
 test('watches follow the frame and outlast a step while typed; hovering changes nothing', async () => {
   const {page, problems, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
   const sent: string[] = [];

@@ -18,6 +18,7 @@ import {type ToolbarButton, type ToolbarItem, ToolbarSeparator} from '#ui/legacy
 import type {Plugin, PluginClass, PluginHost} from '../plugins/Plugin.ts';
 import {pluginClasses} from '../plugins/pluginClasses.ts';
 import {canOpenInExternalEditor, createExternalEditorButton} from './externalEditor.ts';
+import {layoutChanges} from './layoutChanges.ts';
 import {
   getErrorPopoverContent,
   type LineMessage,
@@ -260,10 +261,13 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     this.#owner?.updateLastModificationTime();
   }
 
-  /** As an edit, which the user can undo. */
+  /** As an edit, which the user can undo. Where only the layout differs, breakpoints stay with their code. */
   replaceText(text: string): void {
     const {doc, lineBreak} = this.textEditor.state;
-    this.textEditor.dispatch({changes: {from: 0, to: doc.length, insert: text.replaceAll('\n', lineBreak)}});
+    const changes = layoutChanges(doc.toString(), text.replaceAll('\r\n', '\n'));
+    this.textEditor.dispatch({
+      changes: changes.map(change => ({...change, insert: change.insert.replaceAll('\n', lineBreak)})),
+    });
   }
 
   commitEditing(): void {

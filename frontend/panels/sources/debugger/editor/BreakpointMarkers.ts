@@ -123,6 +123,8 @@ export class BreakpointMarkers {
     provide: field => lineNumberMarkers.from(field),
   });
   #placed: PlacedBreakpoint[] = [];
+  /** An undo brings back deleted text but not the places in it, so they are kept. */
+  #beforeEdits: {doc: Text; placed: PlacedBreakpoint[]} | null = null;
   /** Edits that were made before the editor opened are unknown, so breakpoints can't be placed in it at all. */
   readonly #wasDirtyAtStart: boolean;
   #isMuted: boolean;
@@ -143,9 +145,11 @@ export class BreakpointMarkers {
   }
 
   get extension(): Extension {
-    const followEdits = EditorView.updateListener.of(({docChanged, changes}) => {
+    const followEdits = EditorView.updateListener.of(({docChanged, changes, state}) => {
       if (docChanged && this.#placed.length) {
-        this.#placed = this.#placed.map(({offset, breakpoint}) => ({offset: changes.mapPos(offset, 1), breakpoint}));
+        this.#placed = this.#beforeEdits?.doc.eq(state.doc)
+          ? this.#beforeEdits.placed
+          : this.#placed.map(({offset, breakpoint}) => ({offset: changes.mapPos(offset, 1), breakpoint}));
         this.#drawMuted();
       }
     });
@@ -196,6 +200,7 @@ export class BreakpointMarkers {
       .map(({breakpoint, uiLocation}) => ({breakpoint, offset: editor.offsetOf(uiLocation)}))
       .sort((a, b) => a.offset - b.offset);
     this.#placed = placed;
+    this.#beforeEdits = {doc: state.doc, placed};
     const lines = [...Map.groupBy(placed, ({offset}) => state.doc.lineAt(offset).number)];
 
     // The gutter does not wait for the runtime, which answers late while it is busy.
@@ -262,6 +267,11 @@ export class BreakpointMarkers {
   async #restoreAfterEditing(): Promise<void> {
     const {state, file} = this.#editor;
     if (!state) {
+      return;
+    }
+    // The edits were thrown away and the editor has yet to learn of it: the breakpoints are right where they are.
+    if (state.sliceDoc() !== file.workingCopy()) {
+      await this.refresh();
       return;
     }
     // All new places are taken from the text as it is now: by the time the old ones are gone it may be closed.
