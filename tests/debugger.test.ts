@@ -210,6 +210,28 @@ test('edits that are undone or thrown away leave a breakpoint where it was', asy
   expect(problems).toEqual([]);
 });
 
+test('a snippet runs by its keys and stops at its breakpoint, which formatting leaves with its code', async () => {
+  const {page, problems, runAction, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
+  await runAction('sources.create-snippet');
+  await page.getByRole('button', {name: 'Run snippet'}).waitFor();
+  await page.locator('.cm-content:focus').waitFor();
+  await page.keyboard.insertText('var a=1;var b=2;\nvar c=3;\nvar d=4;\n');
+  await page.keyboard.press('Control+s');
+  await user.clickGutter('var c');
+  await user.sees(page.locator('.cm-breakpoint')).toEqual(['2']);
+  await page.getByRole('button', {name: /^Format/}).click();
+  await user.line('var a = 1').click();
+  await page.keyboard.press('Control+Enter');
+  await user.standsAt(/var c = 3/);
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['var c = 3; 3']);
+
+  await page.getByRole('treeitem', {name: 'Script snippet #1'}).click({button: 'right'});
+  const download = page.waitForEvent('download');
+  await user.choose('Save as');
+  expect((await download).suggestedFilename()).toBe('Script snippet #1.js');
+  expect(problems).toEqual([]);
+});
+
 test('watches follow the frame and outlast a step while typed; hovering changes nothing', async () => {
   const {page, problems, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
   const sent: string[] = [];

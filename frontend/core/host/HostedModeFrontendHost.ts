@@ -358,7 +358,8 @@ function isObject(value: unknown): value is object {
 
 function downloadName(url: string): string {
   try {
-    return removeURLFragment(trimURL(url));
+    const snippetName = /^snippet:\/\/\/(.+)/.exec(url)?.[1];
+    return snippetName ? decodeURIComponent(snippetName) : removeURLFragment(trimURL(url));
   } catch {
     return url;
   }

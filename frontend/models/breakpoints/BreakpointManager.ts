@@ -70,6 +70,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   /** By file, then by the id of the UI location. */
   readonly #shownLocations = new Map<UISourceCode, Map<string, BreakpointLocation>>();
   readonly #updateBindingsCallbacks: Array<(uiSourceCode: UISourceCode) => Promise<void>> = [];
+  #moving: Promise<unknown> = Promise.resolve();
 
   constructor(
     targetManager: TargetManager,
@@ -199,6 +200,30 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
       void breakpoint.updateBreakpoint();
     }
     return breakpoint;
+  }
+
+  /** Sets the breakpoints anew at other positions of the file, as after an edit. */
+  async moveBreakpoints(
+    uiSourceCode: UISourceCode,
+    moves: Array<{breakpoint: Breakpoint; lineNumber: number; columnNumber: number}>,
+  ): Promise<void> {
+    const records = moves.map(move => ({...move.breakpoint.storageState, ...move}));
+    // One may move to where another has been.
+    const removals = Promise.all(moves.map(({breakpoint}) => breakpoint.remove(false)));
+    const moved = Promise.all(
+      records.map(async ({lineNumber: line, columnNumber: column, condition, enabled, isLogpoint}) => {
+        await removals;
+        return this.setBreakpoint(uiSourceCode, line, column, condition, enabled, isLogpoint, 'USER_ACTION');
+      }),
+    );
+    const inForce = moved.then(breakpoints => Promise.all(breakpoints.map(each => each?.updateBreakpoint())));
+    this.#moving = Promise.allSettled([this.#moving, inForce]).then(() => {});
+    await moved;
+  }
+
+  /** Completes when the runtimes know the new places of the breakpoints that are being moved. */
+  async whenMoved(): Promise<void> {
+    await this.#moving;
   }
 
   /** A file that is no longer in the workspace only gets stored records. */

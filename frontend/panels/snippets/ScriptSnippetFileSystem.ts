@@ -7,6 +7,7 @@ import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
 import {ConsoleModel} from '#core/sdk/ids.ts';
 import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {FileSystem} from '#models/persistence/FileSystem.ts';
 import {PlatformFileSystem} from '#models/persistence/PlatformFileSystem.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
@@ -151,6 +152,8 @@ export async function evaluateScriptSnippet(uiSourceCode: UISourceCode): Promise
   await uiSourceCode.requestContentData();
   uiSourceCode.commitWorkingCopy();
   Console.instance().show();
+  // Saving moves the snippet's breakpoints after its edits, and the run must not overtake them.
+  await BreakpointManager.instance().whenMoved();
 
   const url = uiSourceCode.url();
   const result = await context.evaluate(

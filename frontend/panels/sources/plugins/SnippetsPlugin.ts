@@ -1,9 +1,12 @@
-import type {Extension} from '@codemirror/state';
+import {type Extension, Prec} from '@codemirror/state';
+import {EditorView} from '@codemirror/view';
 import * as Platform from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {completion} from '#ui/components/text_editor/javascript.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {Toolbar, type ToolbarButton, type ToolbarItem} from '#ui/legacy/Toolbar.ts';
 import {Plugin} from './Plugin.ts';
 
@@ -32,6 +35,14 @@ export class SnippetsPlugin extends Plugin {
   }
 
   override editorExtension(): Extension {
-    return completion();
+    // The editor has a use of its own for the keys that run a snippet, and would get them first.
+    const onShortcut = ShortcutRegistry.instance().getShortcutListener({
+      'debugger.run-snippet': () => ActionRegistry.instance().getAction('debugger.run-snippet').execute(),
+    });
+    const keydown = (event: KeyboardEvent) => {
+      onShortcut(event);
+      return event.defaultPrevented;
+    };
+    return [completion(), Prec.high(EditorView.domEventHandlers({keydown}))];
   }
 }

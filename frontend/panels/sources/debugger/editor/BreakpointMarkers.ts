@@ -280,16 +280,10 @@ export class BreakpointMarkers {
       .filter(([breakpoint]) => !breakpoint.isRemoved)
       .map(([breakpoint, offset]) => {
         const line = state.doc.lineAt(offset);
-        return {breakpoint, ...breakpoint.storageState, ...this.#editor.positionIn(line, offset - line.from)};
+        return {breakpoint, ...this.#editor.positionIn(line, offset - line.from)};
       });
     this.#placed = [];
-    // One may move to where another has been.
-    await Promise.all(moves.map(({breakpoint}) => breakpoint.remove(false)));
-    await Promise.all(
-      moves.map(({lineNumber, columnNumber, condition, enabled, isLogpoint}) =>
-        this.#manager.setBreakpoint(file, lineNumber, columnNumber, condition, enabled, isLogpoint, 'USER_ACTION'),
-      ),
-    );
+    await this.#manager.moveBreakpoints(file, moves);
     await this.refresh();
   }
 }
