@@ -157,7 +157,11 @@ test('the sensors reach the page and frames that come later, and go away again',
   });
   const place = '[Intl.DateTimeFormat().resolvedOptions().timeZone, Intl.NumberFormat().resolvedOptions().locale]';
   const own = await site.evaluate(place);
-  await site.send('Browser.grantPermissions', {permissions: ['geolocation', 'idleDetection', 'sensors']});
+  const {targetInfo} = (await site.send('Target.getTargetInfo')) as {targetInfo: {browserContextId: string}};
+  await site.send('Browser.grantPermissions', {
+    browserContextId: targetInfo.browserContextId,
+    permissions: ['geolocation', 'idleDetection', 'sensors'],
+  });
   await showView('sensors');
   expect(await page.getByLabel('Latitude').inputValue()).toBe('0');
 

@@ -111,9 +111,7 @@ export class DeviceModeView extends VBox {
       [320, i18nString(UIStrings.mobileS)],
     ] as const;
     for (const [width, label] of presets) {
-      const bar = inner
-        .createChild('div', 'fill device-mode-preset-bar-outer')
-        .createChild('div', 'device-mode-preset-bar');
+      const bar = inner.createChild('div', 'device-mode-preset-bar-outer').createChild('div', 'device-mode-preset-bar');
       bar.createChild('span').textContent = `${label} – ${width}px`;
       bar.setAttribute('jslog', `${VisualLogging.action(`device-mode-preset-${width}px`).track({click: true})}`);
       bar.addEventListener('click', event => {

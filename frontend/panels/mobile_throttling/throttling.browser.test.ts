@@ -16,7 +16,6 @@ import {
 } from '#core/sdk/network/NetworkConditions.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
-import {Capability} from '#core/sdk/target/Target.ts';
 import {createNetworkManager} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
@@ -32,9 +31,9 @@ const setPanelWarnings = vi.fn();
 beforeEach(async () => {
   setUpPage({'custom-network-conditions': []});
   ({peer} = createNetworkManager());
-  // The emulation model asks for these two.
-  SDKModel.register(CSSModel, {capabilities: Capability.BROWSER, autostart: false});
-  SDKModel.register(OverlayModel, {capabilities: Capability.BROWSER, autostart: false});
+  // The emulation model asks for these two; no target has all capabilities, so it gets none.
+  SDKModel.register(CSSModel, {capabilities: ~0, autostart: false});
+  SDKModel.register(OverlayModel, {capabilities: ~0, autostart: false});
   SDKModel.register(EmulationModel, {capabilities: 0, autostart: false});
   peer.on('Runtime.evaluate', {result: {type: 'number', value: 8}});
   network = MultitargetNetworkManager.instance({forceNew: true});
