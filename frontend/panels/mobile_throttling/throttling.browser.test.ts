@@ -1,4 +1,5 @@
 import {beforeEach, expect, it, vi} from 'vitest';
+import {RevealerRegistry} from '#core/common/Revealer.ts';
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
 import {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import {
@@ -38,6 +39,7 @@ beforeEach(async () => {
   peer.on('Runtime.evaluate', {result: {type: 'number', value: 8}});
   network = MultitargetNetworkManager.instance({forceNew: true});
   CPUThrottlingManager.instance({forceNew: true});
+  vi.spyOn(RevealerRegistry.prototype, 'reveal').mockResolvedValue();
   vi.spyOn(InspectorView, 'instance').mockReturnValue({setPanelWarnings} as unknown as InspectorView);
 });
 
