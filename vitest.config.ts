@@ -54,6 +54,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            connectTimeout: 180_000,
             commands: {launcher: launcherCommand},
             screenshotFailures: false,
             viewport: {width: 1280, height: 800},

@@ -6,6 +6,9 @@ import {createBindings} from '#testing/bindings.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {IssuesManager} from './IssuesManager.ts';
+// Loaded ahead, since compiling them takes long on a busy machine.
+import './descriptions/files.ts';
+import './kinds/registerIssueKinds.ts';
 
 test('a late import is marked on its line, also after a reload', async () => {
   createSettings();

@@ -140,6 +140,16 @@ test.each([
   expect(events).toEqual(expected);
 });
 
+test('a document that is requested before the reload is answered stays in the log', async () => {
+  const document = {url: 'https://a.test/', method: 'GET', headers: {}};
+  peer.on('Page.reload', () => {
+    peer.emit('Network.requestWillBeSent', {requestId: 'new', loaderId: 'new', request: document, type: 'Document'});
+    return {};
+  });
+  await target.model(ResourceTreeModel)!.reloadPage();
+  expect(ids()).toEqual(['new']);
+});
+
 test('while nothing is recorded no request is logged, and recording starts anew', () => {
   const record = Settings.instance().moduleSetting('network-log.record-log');
   request('a');

@@ -104,6 +104,8 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   readonly #sentRequests = new Map<string, Protocol.Network.Request>();
   readonly #receivedResponses = new Map<string, Protocol.Network.Response>();
   readonly #pageLoads = new Map<NetworkManager, PageLoad>();
+  /** A reload that has not been answered yet. */
+  #reload: 'asked' | 'begun' | null = null;
   #isRecording = true;
   readonly #listeners = new Map<NetworkManager, EventDescriptor[]>();
   readonly #initiatorData = new WeakMap<NetworkRequest, InitiatorData>();
@@ -144,6 +146,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     const resourceTreeModel = manager.target().model(ResourceTreeModel);
     if (resourceTreeModel) {
       listeners.push(
+        resourceTreeModel.addEventListener('PageReloadRequested', () => {
+          this.#reload = 'asked';
+        }),
         resourceTreeModel.addEventListener('WillReloadPage', this.#onWillReloadPage, this),
         resourceTreeModel.addEventListener('PrimaryPageChanged', this.#onPrimaryPageChanged, this),
         resourceTreeModel.addEventListener('DOMContentLoaded', ({data: time}) =>
@@ -179,6 +184,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   #onRequestStarted({data: {request, originalRequest}}: EventTargetEvent<RequestStartedEvent>): void {
     if (originalRequest) {
       getWithDefault(this.#sentRequests, originalRequest.url, () => originalRequest);
+    }
+    if (this.#reload && request.resourceType().isDocument()) {
+      this.#reload = 'begun';
     }
     this.#pageLoads.get(request.networkManager as NetworkManager)?.bindRequest(request);
     this.#addRequest(request);
@@ -218,10 +226,12 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     }
   }
 
+  /** The new document's request can overtake the answer to the reload. The navigation then empties the log around it. */
   #onWillReloadPage(): void {
-    if (!isPreserving()) {
+    if (!isPreserving() && this.#reload !== 'begun') {
       this.reset(true);
     }
+    this.#reload = null;
   }
 
   #onPrimaryPageChanged({data: {frame, type}}: EventTargetEvent<ResourceTreeEvents['PrimaryPageChanged']>): void {

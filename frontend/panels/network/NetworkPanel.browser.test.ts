@@ -281,7 +281,9 @@ it('blocks what a browser requests', async () => {
   const cart = await addRequest('cart');
   experiments.setEnabled('react-native-specific-ui', false);
   const manager = MultitargetNetworkManager.instance();
+  const showView = vi.spyOn(ViewManager.instance(), 'showView').mockResolvedValue();
   menuOf(cart).choose('Block request URL');
+  expect(showView).toHaveBeenCalledWith('network.blocked-urls');
   expect(manager.blockedPatterns()).toEqual([{enabled: true, url: 'api.example/cart'}]);
   expect(manager.isBlocking()).toBe(true);
   const {labels, choose} = menuOf(cart);
