@@ -141,12 +141,10 @@ test.each([
 });
 
 test('a document that is requested before the reload is answered stays in the log', async () => {
-  const document = {url: 'https://a.test/', method: 'GET', headers: {}};
-  peer.on('Page.reload', () => {
-    peer.emit('Network.requestWillBeSent', {requestId: 'new', loaderId: 'new', request: document, type: 'Document'});
-    return {};
-  });
-  await target.model(ResourceTreeModel)!.reloadPage();
+  peer.on('Page.reload', {});
+  const answered = target.model(ResourceTreeModel)!.reloadPage();
+  request('new', {loaderId: 'new', type: 'Document'});
+  await answered;
   expect(ids()).toEqual(['new']);
 });
 
