@@ -1,3 +1,4 @@
+import type {SimulationSettings} from '#models/trace/simulation/Simulator.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
 import type {SourceMapPayload} from '#core/sdk/source_maps/SourceMapPayload.ts';
@@ -16,6 +17,8 @@ export interface ResolveSourceMapParams {
 }
 
 export interface ParseOptions {
+  /** Instead of the recorded network and processor. */
+  simulationSettings?: Partial<SimulationSettings>;
   /** Just recorded from a live target, not loaded from a file. */
   isFreshRecording?: boolean;
   isCPUProfile?: boolean;

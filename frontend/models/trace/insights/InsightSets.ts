@@ -1,3 +1,7 @@
+import {createSimulationContext, type SimulationContext} from '#models/trace/SimulationData.ts';
+import {SimulationError} from '#models/trace/simulation/SimulationError.ts';
+import {sortInsightSet} from './sortInsightSet.ts';
+import type {InsightModel} from './Types.ts';
 import type {ParseOptions} from '#models/trace/handlers/Handler.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {traceWindowFromMicroSeconds} from '#models/trace/helpers/Timing.ts';
@@ -10,15 +14,12 @@ export interface InsightSetContext {
   frameId: string;
   navigation?: NavigationStart;
   navigationId?: string;
-}
-
-export interface InsightResult {
-  frameId?: string;
-  navigationId?: string;
+  /** For a navigation that the trace holds from its request to its paints. */
+  simulation?: SimulationContext;
 }
 
 export interface InsightRunner {
-  generateInsight(parsedTrace: ParsedTrace, context: InsightSetContext): InsightResult;
+  generateInsight(parsedTrace: ParsedTrace, context: InsightSetContext): InsightModel;
 }
 
 export interface InsightSet {
@@ -28,8 +29,8 @@ export interface InsightSet {
   navigation?: NavigationStart;
   frameId: string;
   bounds: TraceWindowMicro;
-  /** By the insight's name; an insight that failed has its error here. */
-  model: Record<string, InsightResult | Error>;
+  /** By the insight's name, the most promising first; an insight that failed has its error here. */
+  model: Record<string, InsightModel | Error>;
 }
 
 export type TraceInsightSets = Map<string, InsightSet>;
@@ -51,7 +52,7 @@ function contextsOf({mainFrameNavigations, mainFrameId, traceBounds}: ParsedTrac
     : contexts;
 }
 
-function run(runner: InsightRunner, parsedTrace: ParsedTrace, context: InsightSetContext): InsightResult | Error {
+function run(runner: InsightRunner, parsedTrace: ParsedTrace, context: InsightSetContext): InsightModel | Error {
   try {
     const {frameId, navigationId} = context;
     return Object.assign(runner.generateInsight(parsedTrace, context), {frameId}, navigationId && {navigationId});
@@ -60,12 +61,33 @@ function run(runner: InsightRunner, parsedTrace: ParsedTrace, context: InsightSe
   }
 }
 
+/** What a trace that ends early or starts late lacks. It is no fault. */
+const EXPECTED_GAPS = /^(mainDocumentRequest not found|missing metric|No network requests found)/;
+
+function simulationOf(parsedTrace: ParsedTrace, {frameId, navigationId}: InsightSetContext, {logger, simulationSettings}: ParseOptions): SimulationContext | undefined {
+  if (!navigationId) {
+    return undefined;
+  }
+  logger?.start('insights:createSimulationContext');
+  try {
+    return createSimulationContext(parsedTrace, frameId, navigationId, simulationSettings);
+  } catch (error) {
+    if (!(error instanceof SimulationError && EXPECTED_GAPS.test(error.message))) {
+      console.error(error);
+    }
+    return undefined;
+  } finally {
+    logger?.end('insights:createSimulationContext');
+  }
+}
+
 /** In the order of time. A stretch whose page has no valid URL gets no set. */
 export function computeInsightSets(
   parsedTrace: ParsedTrace,
   runners: Readonly<Record<string, InsightRunner>>,
-  {logger}: ParseOptions,
+  options: ParseOptions,
 ): TraceInsightSets {
+  const {logger, metadata} = options;
   const {finalDisplayUrlByNavigationId, mainFrameURL} = parsedTrace.Meta;
   const sets: TraceInsightSets = new Map();
   for (const context of contextsOf(parsedTrace.Meta)) {
@@ -74,6 +96,7 @@ export function computeInsightSets(
     if (!URL.canParse(url)) {
       continue;
     }
+    context.simulation = simulationOf(parsedTrace, context, options);
     const model: InsightSet['model'] = {};
     for (const [name, runner] of Object.entries(runners)) {
       logger?.start(`insights:${name}`);
@@ -81,7 +104,8 @@ export function computeInsightSets(
       logger?.end(`insights:${name}`);
     }
     const id = navigationId ?? NO_NAVIGATION;
-    sets.set(id, {id, url: new URL(url), navigation, frameId, bounds, model});
+    const set = {id, url: new URL(url), navigation, frameId, bounds, model};
+    sortInsightSet(sets.set(id, set), set, metadata);
   }
   return sets;
 }

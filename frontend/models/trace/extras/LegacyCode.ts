@@ -1,0 +1,105 @@
+import {type Script, getScriptGeneratedSizes} from '#models/trace/handlers/ScriptsHandler.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+
+// Finds code that only old browsers need. Sizes are measured in the script itself, so they hold for any version of a
+// polyfill and any minifier.
+
+export interface LegacyCodeResult {
+  estimatedByteSavings: number;
+  /** The first place of each, counted from 0. */
+  matches: Array<{name: string; line: number; column: number}>;
+}
+
+/** What every current browser has, by the object that holds it. */
+const BUILT_INS: Record<string, string> = {
+  Array: 'from isArray of',
+  'Array.prototype': 'at concat copyWithin every fill filter find findIndex findLast findLastIndex flat flatMap forEach includes indexOf join map reduce reduceRight slice some sort',
+  'Date.prototype': 'toISOString toJSON',
+  'Function.prototype': 'bind',
+  Math: 'cbrt clz32 fround hypot imul log10 log2 sign trunc',
+  Number: 'isFinite isInteger isNaN isSafeInteger parseFloat parseInt',
+  Object: 'assign create entries freeze fromEntries getOwnPropertyDescriptors getPrototypeOf hasOwn is keys setPrototypeOf values',
+  Promise: 'allSettled any',
+  'Promise.prototype': 'finally',
+  Reflect: 'apply construct defineProperty deleteProperty get has ownKeys set',
+  String: 'fromCodePoint raw',
+  'String.prototype': 'at codePointAt endsWith includes matchAll padEnd padStart repeat replaceAll startsWith trim trimEnd trimStart',
+};
+
+/** Each finds the holder, a sign that its prototype is meant, and the member. The definition follows. */
+const POLYFILL_PATTERNS = [
+  /\b([A-Z][a-z]+)(\.prototype)?(?:\.|\[["'])(\w+)(?:["']\])?\s*=\s*(?:[\w.]+\s*\|\|\s*)?(?=function\b)/g,
+  /defineProperty\(\s*([A-Z][a-z]+)(\.prototype)?\s*,\s*["'](\w+)["']\s*,/g,
+  /target:\s*["'](\w+)["']\s*,\s*(proto)?[^{}]{0,200}\}\s*,\s*(?=\{\s*(\w+))/g,
+];
+
+/** The helpers of transpilers, known by the messages that they throw. */
+const HELPERS: Record<string, RegExp> = {
+  'Transpiled classes': /Cannot call a class as a function|Super expression must either be null|Class extends value /g,
+  'Transpiled generators and async functions': /Generator is already (?:running|executing)/g,
+  'Transpiled spread and destructuring': /Invalid attempt to (?:spread|destructure|iterate) non-iterable/g,
+};
+
+const LEGACY_PACKAGES = /node_modules\/(core-js(?:-pure)?|regenerator-runtime|es[56]-shim|es6-promise|promise-polyfill|whatwg-fetch|@babel\/runtime)\//;
+
+/** The end of the first pair of braces from `start` on. Braces in strings don't count. */
+function endOfBlock(text: string, start: number): number {
+  const tokens = /"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'|[{}]/g;
+  tokens.lastIndex = start;
+  let depth = 0;
+  for (let token = tokens.exec(text); token; token = tokens.exec(text)) {
+    if (token[0] === '{') {
+      depth++;
+    } else if (token[0] === '}' && --depth <= 0) {
+      return tokens.lastIndex;
+    }
+  }
+  return start;
+}
+
+function definitionsIn(text: string): Array<{name: string; start: number; end: number}> {
+  const found = [];
+  for (const match of POLYFILL_PATTERNS.flatMap(pattern => [...text.matchAll(pattern)])) {
+    const holder = match[2] ? `${match[1]}.prototype` : match[1];
+    if (Object.hasOwn(BUILT_INS, holder) && BUILT_INS[holder].split(' ').includes(match[3])) {
+      found.push({name: `${holder}.${match[3]}`, start: match.index, end: endOfBlock(text, match.index + match[0].length)});
+    }
+  }
+  for (const [name, pattern] of Object.entries(HELPERS)) {
+    for (const {index} of text.matchAll(pattern)) {
+      const before = text.lastIndexOf('function', index);
+      const end = before === -1 ? index : endOfBlock(text, before);
+      found.push(end > index ? {name, start: before, end} : {name, start: index, end: index});
+    }
+  }
+  return found.sort((a, b) => a.start - b.start);
+}
+
+/** With a source map the whole of each polyfill package counts; without one, only the definitions that are found. */
+export function detectLegacyJavaScript(script: Script): LegacyCodeResult {
+  const text = script.content ?? '';
+  const matches = new Map<string, LegacyCodeResult['matches'][number]>();
+  let definedBytes = 0;
+  let reached = 0;
+  for (const {name, start, end} of definitionsIn(text)) {
+    definedBytes += Math.max(0, end - Math.max(start, reached));
+    reached = Math.max(reached, end);
+    getWithDefault(matches, name, () => {
+      const lines = text.slice(0, start).split('\n');
+      return {name, line: lines.length - 1, column: lines.at(-1)!.length};
+    });
+  }
+  let packageBytes = 0;
+  const sizes = getScriptGeneratedSizes(script);
+  for (const [source, bytes] of sizes && 'files' in sizes ? sizes.files : []) {
+    const name = LEGACY_PACKAGES.exec(source)?.[1];
+    if (name) {
+      packageBytes += bytes;
+      getWithDefault(matches, name, () => {
+        const first = script.sourceMap?.mappings().find(({sourceURL}) => sourceURL === source);
+        return {name, line: first?.lineNumber ?? 0, column: first?.columnNumber ?? 0};
+      });
+    }
+  }
+  return {estimatedByteSavings: Math.max(definedBytes, packageBytes), matches: [...matches.values()]};
+}

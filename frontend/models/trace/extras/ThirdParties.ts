@@ -1,0 +1,34 @@
+import {type Entity} from '#models/trace/handlers/helpers.ts';
+import {type Milli, type TraceWindowMicro} from '#models/trace/types/Timing.ts';
+import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import {eventIsInBounds, microToMilli} from '#models/trace/helpers/Timing.ts';
+import {isSyntheticNetworkRequest, type Event as TraceEvent} from '#models/trace/types/Events.ts';
+
+export interface EntitySummary {
+  entity: Entity;
+  transferSize: number;
+  /** The self time of its events. */
+  mainThreadTime: Milli;
+  relatedEvents: TraceEvent[];
+}
+
+/** One summary for each entity, the page's own included, that served requests or ran on a main thread in the bounds. */
+export function summarizeThirdParties({Renderer, NetworkRequests}: ParsedTrace, bounds: TraceWindowMicro): EntitySummary[] {
+  const summaries: EntitySummary[] = [];
+  for (const [entity, events] of Renderer.entityMappings.eventsByEntity) {
+    const summary: EntitySummary = {entity, transferSize: 0, mainThreadTime: 0, relatedEvents: []};
+    for (const event of events.filter(candidate => eventIsInBounds(candidate, bounds))) {
+      if (isSyntheticNetworkRequest(event)) {
+        summary.transferSize += event.args.data.encodedDataLength;
+        summary.relatedEvents.push(event);
+      } else if (!NetworkRequests.entityMappings.entityByEvent.has(event) && Renderer.processes.get(event.pid)?.threads.get(event.tid)?.name === 'CrRendererMain') {
+        summary.mainThreadTime += microToMilli(Renderer.entryToNode.get(event)?.selfTime ?? 0);
+        summary.relatedEvents.push(event);
+      }
+    }
+    if (summary.relatedEvents.length) {
+      summaries.push(summary);
+    }
+  }
+  return summaries;
+}

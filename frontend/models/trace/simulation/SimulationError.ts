@@ -1,0 +1,2 @@
+/** A trace that lacks what the simulation needs. */
+export class SimulationError extends Error {}
