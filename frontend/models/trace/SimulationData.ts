@@ -1,21 +1,31 @@
+import {nearestIndexFromBeginning} from '#core/platform/ArrayUtilities.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import {endOf, getZeroIndexedStackTraceForEvent} from '#models/trace/helpers/Trace.ts';
 import {CPUNode, type GraphNode, NetworkNode, type SimulationRequest} from '#models/trace/simulation/Graph.ts';
-import {FirstContentfulPaint, Interactive, LargestContentfulPaint, type MetricResult, type ProcessedNavigation, TotalBlockingTime} from '#models/trace/simulation/Metrics.ts';
-import {type Micro} from '#models/trace/types/Timing.ts';
-import {type NavigationStart, isProfileCall, type Event as TraceEvent} from '#models/trace/types/Events.ts';
+import {
+  FirstContentfulPaint,
+  Interactive,
+  LargestContentfulPaint,
+  type MetricResult,
+  type ProcessedNavigation,
+  TotalBlockingTime,
+} from '#models/trace/simulation/Metrics.ts';
 import {NetworkAnalyzer} from '#models/trace/simulation/NetworkAnalyzer.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {SimulationError} from '#models/trace/simulation/SimulationError.ts';
 import {type SimulationSettings, Simulator} from '#models/trace/simulation/Simulator.ts';
-import {endOf, getZeroIndexedStackTraceForEvent} from '#models/trace/helpers/Trace.ts';
-import {getWithDefault} from '#core/platform/MapUtilities.ts';
-import {nearestIndexFromBeginning} from '#core/platform/ArrayUtilities.ts';
+import {isProfileCall, type NavigationStart, type Event as TraceEvent} from '#models/trace/types/Events.ts';
+import type {Micro} from '#models/trace/types/Timing.ts';
 
 // From a parsed trace to the inputs of the page-load simulation.
 
 export interface SimulationContext {
   graph: GraphNode;
   simulator: Simulator;
-  metrics: Record<'firstContentfulPaint' | 'interactive' | 'largestContentfulPaint' | 'totalBlockingTime', MetricResult>;
+  metrics: Record<
+    'firstContentfulPaint' | 'interactive' | 'largestContentfulPaint' | 'totalBlockingTime',
+    MetricResult
+  >;
 }
 
 /** Shorter tasks enter the graph only when they run or request something, or are the first of their kind to render. */
@@ -23,17 +33,29 @@ const SIGNIFICANT_TASK: Micro = 10_000;
 const RENDERING = new Set(['ParseHTML', 'UpdateLayoutTree', 'Layout', 'Paint']);
 const LOADING = new Set(['EvaluateScript', 'v8.compileModule', 'ParseAuthorStyleSheet', 'XHRLoad']);
 
-export function createNetworkRequests({NetworkRequests}: ParsedTrace, navigation: NavigationStart, end: Micro): SimulationRequest[] {
+export function createNetworkRequests(
+  {NetworkRequests}: ParsedTrace,
+  navigation: NavigationStart,
+  end: Micro,
+): SimulationRequest[] {
   return NetworkRequests.byTime.flatMap(rawRequest => {
     const {requestId, url, encodedDataLength, fromServiceWorker, syntheticData} = rawRequest.args.data;
-    const belongs = requestId === navigation.args.data?.navigationId || (rawRequest.ts >= navigation.ts && rawRequest.ts < end);
+    const belongs =
+      requestId === navigation.args.data?.navigationId || (rawRequest.ts >= navigation.ts && rawRequest.ts < end);
     const parsed = belongs && URL.parse(url);
     if (!parsed) {
       return [];
     }
     const {host, origin, protocol} = parsed;
-    const isLocal = !protocol.startsWith('http') || syntheticData.isDiskCached || syntheticData.isMemoryCached || fromServiceWorker;
-    return {requestId, rawRequest, parsedURL: {scheme: protocol.slice(0, -1), host, origin}, transferSize: encodedDataLength, isLocal};
+    const isLocal =
+      !protocol.startsWith('http') || syntheticData.isDiskCached || syntheticData.isMemoryCached || fromServiceWorker;
+    return {
+      requestId,
+      rawRequest,
+      parsedURL: {scheme: protocol.slice(0, -1), host, origin},
+      transferSize: encodedDataLength,
+      isLocal,
+    };
   });
 }
 
@@ -43,7 +65,11 @@ function tasksOf({Renderer}: ParsedTrace, {pid, tid, ts}: NavigationStart, end: 
   const tasks = new Map<TraceEvent, TraceEvent[]>();
   let inside: TraceEvent[] = [];
   let taskEnd = -Infinity;
-  for (let index = nearestIndexFromBeginning(entries, entry => entry.ts >= ts) ?? Infinity; entries[index]?.ts < end; index++) {
+  for (
+    let index = nearestIndexFromBeginning(entries, entry => entry.ts >= ts) ?? Infinity;
+    entries[index]?.ts < end;
+    index++
+  ) {
     const entry = entries[index];
     if (entry.ts < taskEnd) {
       if (!isProfileCall(entry)) {
@@ -59,7 +85,12 @@ function tasksOf({Renderer}: ParsedTrace, {pid, tid, ts}: NavigationStart, end: 
 }
 
 /** The root is the document's request. Every other edge leads forward in time, so there are no cycles. */
-export function createGraph(requests: readonly SimulationRequest[], parsedTrace: ParsedTrace, navigation: NavigationStart, end: Micro): NetworkNode {
+export function createGraph(
+  requests: readonly SimulationRequest[],
+  parsedTrace: ParsedTrace,
+  navigation: NavigationStart,
+  end: Micro,
+): NetworkNode {
   const nodes = new Map(requests.map(request => [request.requestId, new NetworkNode(request)]));
   const root = nodes.get(navigation.args.data?.navigationId ?? '');
   if (!root) {
@@ -90,7 +121,8 @@ export function createGraph(requests: readonly SimulationRequest[], parsedTrace:
       .flatMap(({name, args}) => (name === 'ResourceSendRequest' && nodes.get(String(args?.data?.requestId))) || [])
       .filter(node => node !== root && node.event.ts > task.ts && node.event.args.data.initiator?.type === 'script');
     const renders = inside.filter(({name}) => RENDERING.has(name));
-    const matters = requested.length || renders.some(({name}) => !seen.has(name)) || inside.some(({name}) => LOADING.has(name));
+    const matters =
+      requested.length || renders.some(({name}) => !seen.has(name)) || inside.some(({name}) => LOADING.has(name));
     if (!matters && (task.dur ?? 0) < SIGNIFICANT_TASK) {
       continue;
     }
@@ -100,7 +132,9 @@ export function createGraph(requests: readonly SimulationRequest[], parsedTrace:
       seen.add(name);
       const {url, styleSheetUrl, timerId} = args?.data ?? {};
       const runs = LOADING.has(name) || name === 'FunctionCall';
-      const cause = runs ? sourceOf(url ?? styleSheetUrl ?? args?.fileName, task.ts) : name === 'TimerFire' && timers.get(timerId);
+      const cause = runs
+        ? sourceOf(url ?? styleSheetUrl ?? args?.fileName, task.ts)
+        : name === 'TimerFire' && timers.get(timerId);
       if (cause && cause !== node) {
         node.addDependency(cause);
       }
@@ -115,7 +149,11 @@ export function createGraph(requests: readonly SimulationRequest[], parsedTrace:
   return root;
 }
 
-export function createProcessedNavigation({PageLoadMetrics, LargestImagePaint}: ParsedTrace, frameId: string, navigationId: string): ProcessedNavigation {
+export function createProcessedNavigation(
+  {PageLoadMetrics, LargestImagePaint}: ParsedTrace,
+  frameId: string,
+  navigationId: string,
+): ProcessedNavigation {
   const scores = PageLoadMetrics.metricScoresByFrameId.get(frameId)?.get(navigationId);
   if (!scores) {
     throw new SimulationError('missing metric scores for main frame');
@@ -127,11 +165,20 @@ export function createProcessedNavigation({PageLoadMetrics, LargestImagePaint}: 
     }
     return score.event.ts;
   };
-  return {firstContentfulPaint: timeOf('FCP'), largestContentfulPaint: timeOf('LCP'), lcpRequest: LargestImagePaint?.lcpRequestByNavigationId.get(navigationId)};
+  return {
+    firstContentfulPaint: timeOf('FCP'),
+    largestContentfulPaint: timeOf('LCP'),
+    lcpRequest: LargestImagePaint?.lcpRequestByNavigationId.get(navigationId),
+  };
 }
 
 /** Throws a `SimulationError` for a navigation that the trace doesn't hold up to its paints. */
-export function createSimulationContext(parsedTrace: ParsedTrace, frameId: string, navigationId: string, settings?: Partial<SimulationSettings>): SimulationContext | undefined {
+export function createSimulationContext(
+  parsedTrace: ParsedTrace,
+  frameId: string,
+  navigationId: string,
+  settings?: Partial<SimulationSettings>,
+): SimulationContext | undefined {
   if (!parsedTrace.NetworkRequests || !parsedTrace.Workers || !parsedTrace.PageLoadMetrics) {
     return undefined;
   }
@@ -157,5 +204,14 @@ export function createSimulationContext(parsedTrace: ParsedTrace, frameId: strin
   const lcpResult = LargestContentfulPaint.compute(input, {fcpResult});
   const interactiveResult = Interactive.compute(input, {lcpResult});
   const totalBlockingTime = TotalBlockingTime.compute(input, {fcpResult, interactiveResult});
-  return {graph, simulator, metrics: {firstContentfulPaint: fcpResult, interactive: interactiveResult, largestContentfulPaint: lcpResult, totalBlockingTime}};
+  return {
+    graph,
+    simulator,
+    metrics: {
+      firstContentfulPaint: fcpResult,
+      interactive: interactiveResult,
+      largestContentfulPaint: lcpResult,
+      totalBlockingTime,
+    },
+  };
 }

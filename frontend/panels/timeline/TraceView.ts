@@ -21,6 +21,7 @@ import {type AnnotationModifiedEvent, ModificationsManager} from './annotations/
 import {TimelineFlameChartView} from './chart/TimelineFlameChartView.ts';
 import {EventReferenceClick} from './components/EventRef.ts';
 import {DEFAULT_SIDEBAR_WIDTH, PerformanceSidebar} from './components/Sidebar.ts';
+import {TraceInsights} from './TraceInsights.ts';
 import './components/SidebarEvents.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {LoadedTrace} from './LoadedTrace.ts';
@@ -62,6 +63,7 @@ export class TraceView extends VBox implements TimelineViewDelegate {
   readonly #sidebar = new PerformanceSidebar();
   readonly #minimap = new TimelineMiniMap();
   readonly #flameChart: TimelineFlameChartView;
+  readonly #insights: TraceInsights;
   #trace: LoadedTrace | null = null;
   #resolver: SourceMapsResolver | null = null;
   #selection: TimelineSelection | null = null;
@@ -93,6 +95,12 @@ export class TraceView extends VBox implements TimelineViewDelegate {
 
     this.#connectMinimap();
     this.#connectSidebar();
+    this.#insights = new TraceInsights({
+      sidebar: this.#sidebar,
+      flameChart: this.#flameChart,
+      minimap: this.#minimap,
+      showSidebar: () => this.#split.showBoth(),
+    });
     this.element.addEventListener('toggle-popover', event =>
       this.#flameChart.togglePopover((event as CustomEvent).detail),
     );
@@ -116,6 +124,7 @@ export class TraceView extends VBox implements TimelineViewDelegate {
 
   #connectSidebar(): void {
     const {element} = this.#sidebar;
+    element.addEventListener('eventrefclick', ({event}) => this.select(eventSelection(event)));
     element.addEventListener('revealannotation', ({annotation}) => this.#flameChart.revealAnnotation(annotation));
     element.addEventListener('removeannotation', event =>
       this.#trace?.modifications.removeAnnotation(event.removedAnnotation),
@@ -163,6 +172,7 @@ export class TraceView extends VBox implements TimelineViewDelegate {
     this.#flameChart.dimThirdParties(this.#host.settings.dimThirdParties?.get() ?? false);
     this.#updateMiniMap();
     this.#sidebar.setParsedTrace(parsedTrace, trace.metadata);
+    this.#insights.setTrace(trace);
     this.#updateSidebarAnnotations();
 
     const page = TargetManager.instance().primaryPageTarget();
@@ -186,6 +196,7 @@ export class TraceView extends VBox implements TimelineViewDelegate {
     this.#resolver = null;
     this.#minimap.setData(null);
     this.#sidebar.setParsedTrace(null, null);
+    this.#insights.setTrace(null);
     this.#sidebar.setAnnotations([], new Map());
     SourceMapsResolver.clearResolvedNodeNames();
     LineLevelProfile.Performance.instance().reset();

@@ -1,5 +1,5 @@
-import {type Script, getScriptGeneratedSizes} from '#models/trace/handlers/ScriptsHandler.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import {getScriptGeneratedSizes, type Script} from '#models/trace/handlers/ScriptsHandler.ts';
 
 // Finds code that only old browsers need. Sizes are measured in the script itself, so they hold for any version of a
 // polyfill and any minifier.
@@ -13,17 +13,20 @@ export interface LegacyCodeResult {
 /** What every current browser has, by the object that holds it. */
 const BUILT_INS: Record<string, string> = {
   Array: 'from isArray of',
-  'Array.prototype': 'at concat copyWithin every fill filter find findIndex findLast findLastIndex flat flatMap forEach includes indexOf join map reduce reduceRight slice some sort',
+  'Array.prototype':
+    'at concat copyWithin every fill filter find findIndex findLast findLastIndex flat flatMap forEach includes indexOf join map reduce reduceRight slice some sort',
   'Date.prototype': 'toISOString toJSON',
   'Function.prototype': 'bind',
   Math: 'cbrt clz32 fround hypot imul log10 log2 sign trunc',
   Number: 'isFinite isInteger isNaN isSafeInteger parseFloat parseInt',
-  Object: 'assign create entries freeze fromEntries getOwnPropertyDescriptors getPrototypeOf hasOwn is keys setPrototypeOf values',
+  Object:
+    'assign create entries freeze fromEntries getOwnPropertyDescriptors getPrototypeOf hasOwn is keys setPrototypeOf values',
   Promise: 'allSettled any',
   'Promise.prototype': 'finally',
   Reflect: 'apply construct defineProperty deleteProperty get has ownKeys set',
   String: 'fromCodePoint raw',
-  'String.prototype': 'at codePointAt endsWith includes matchAll padEnd padStart repeat replaceAll startsWith trim trimEnd trimStart',
+  'String.prototype':
+    'at codePointAt endsWith includes matchAll padEnd padStart repeat replaceAll startsWith trim trimEnd trimStart',
 };
 
 /** Each finds the holder, a sign that its prototype is meant, and the member. The definition follows. */
@@ -40,7 +43,8 @@ const HELPERS: Record<string, RegExp> = {
   'Transpiled spread and destructuring': /Invalid attempt to (?:spread|destructure|iterate) non-iterable/g,
 };
 
-const LEGACY_PACKAGES = /node_modules\/(core-js(?:-pure)?|regenerator-runtime|es[56]-shim|es6-promise|promise-polyfill|whatwg-fetch|@babel\/runtime)\//;
+const LEGACY_PACKAGES =
+  /node_modules\/(core-js(?:-pure)?|regenerator-runtime|es[56]-shim|es6-promise|promise-polyfill|whatwg-fetch|@babel\/runtime)\//;
 
 /** The end of the first pair of braces from `start` on. Braces in strings don't count. */
 function endOfBlock(text: string, start: number): number {
@@ -62,7 +66,11 @@ function definitionsIn(text: string): Array<{name: string; start: number; end: n
   for (const match of POLYFILL_PATTERNS.flatMap(pattern => [...text.matchAll(pattern)])) {
     const holder = match[2] ? `${match[1]}.prototype` : match[1];
     if (Object.hasOwn(BUILT_INS, holder) && BUILT_INS[holder].split(' ').includes(match[3])) {
-      found.push({name: `${holder}.${match[3]}`, start: match.index, end: endOfBlock(text, match.index + match[0].length)});
+      found.push({
+        name: `${holder}.${match[3]}`,
+        start: match.index,
+        end: endOfBlock(text, match.index + match[0].length),
+      });
     }
   }
   for (const [name, pattern] of Object.entries(HELPERS)) {

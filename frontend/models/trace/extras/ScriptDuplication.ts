@@ -1,5 +1,5 @@
-import {type Script, type ScriptsData, getScriptGeneratedSizes} from '#models/trace/handlers/ScriptsHandler.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import {getScriptGeneratedSizes, type Script, type ScriptsData} from '#models/trace/handlers/ScriptsHandler.ts';
 
 export interface DuplicationEntry {
   /** Of all copies but the largest. */
@@ -31,7 +31,9 @@ export function getNodeModuleName(source: string): string {
 export function normalizeDuplication(duplication: ScriptDuplication): void {
   for (const [source, entry] of duplication) {
     const sorted = entry.duplicates.sort((a, b) => b.attributedSize - a.attributedSize);
-    entry.duplicates = sorted.filter(({attributedSize}) => attributedSize >= Math.max(MIN_COPY_BYTES, sorted[0].attributedSize * MIN_COPY_SHARE));
+    entry.duplicates = sorted.filter(
+      ({attributedSize}) => attributedSize >= Math.max(MIN_COPY_BYTES, sorted[0].attributedSize * MIN_COPY_SHARE),
+    );
     entry.estimatedDuplicateBytes = entry.duplicates.slice(1).reduce((sum, copy) => sum + copy.attributedSize, 0);
     if (entry.duplicates.length < 2) {
       duplication.delete(source);
@@ -44,10 +46,14 @@ function ranked(duplication: ScriptDuplication): ScriptDuplication {
   return new Map([...duplication].sort(([, a], [, b]) => b.estimatedDuplicateBytes - a.estimatedDuplicateBytes));
 }
 
-export function computeScriptDuplication({scripts}: ScriptsData): {duplication: ScriptDuplication; duplicationGroupedByNodeModules: ScriptDuplication} {
+export function computeScriptDuplication({scripts}: ScriptsData): {
+  duplication: ScriptDuplication;
+  duplicationGroupedByNodeModules: ScriptDuplication;
+} {
   const bySource: ScriptDuplication = new Map();
   const byPackage: ScriptDuplication = new Map();
-  const copiesIn = (map: ScriptDuplication, name: string) => getWithDefault(map, name, () => ({estimatedDuplicateBytes: 0, duplicates: []})).duplicates;
+  const copiesIn = (map: ScriptDuplication, name: string) =>
+    getWithDefault(map, name, () => ({estimatedDuplicateBytes: 0, duplicates: []})).duplicates;
   for (const script of scripts) {
     const sizes = script.content ? getScriptGeneratedSizes(script) : null;
     if (sizes && 'errorMessage' in sizes) {

@@ -1,8 +1,8 @@
-import {type Entity} from '#models/trace/handlers/helpers.ts';
-import {type Milli, type TraceWindowMicro} from '#models/trace/types/Timing.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import type {Entity} from '#models/trace/handlers/helpers.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {eventIsInBounds, microToMilli} from '#models/trace/helpers/Timing.ts';
 import {isSyntheticNetworkRequest, type Event as TraceEvent} from '#models/trace/types/Events.ts';
+import type {Milli, TraceWindowMicro} from '#models/trace/types/Timing.ts';
 
 export interface EntitySummary {
   entity: Entity;
@@ -13,7 +13,7 @@ export interface EntitySummary {
 }
 
 /** One summary for each entity, the page's own included, that served requests or ran on a main thread in the bounds. */
-export function summarizeThirdParties({Renderer, NetworkRequests}: ParsedTrace, bounds: TraceWindowMicro): EntitySummary[] {
+export function summarizeThirdParties({Renderer}: ParsedTrace, bounds: TraceWindowMicro): EntitySummary[] {
   const summaries: EntitySummary[] = [];
   for (const [entity, events] of Renderer.entityMappings.eventsByEntity) {
     const summary: EntitySummary = {entity, transferSize: 0, mainThreadTime: 0, relatedEvents: []};
@@ -21,7 +21,7 @@ export function summarizeThirdParties({Renderer, NetworkRequests}: ParsedTrace, 
       if (isSyntheticNetworkRequest(event)) {
         summary.transferSize += event.args.data.encodedDataLength;
         summary.relatedEvents.push(event);
-      } else if (!NetworkRequests.entityMappings.entityByEvent.has(event) && Renderer.processes.get(event.pid)?.threads.get(event.tid)?.name === 'CrRendererMain') {
+      } else if (Renderer.processes.get(event.pid)?.threads.get(event.tid)?.name === 'CrRendererMain') {
         summary.mainThreadTime += microToMilli(Renderer.entryToNode.get(event)?.selfTime ?? 0);
         summary.relatedEvents.push(event);
       }

@@ -1,7 +1,7 @@
-import type {SimulationSettings} from '#models/trace/simulation/Simulator.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
 import type {SourceMapPayload} from '#core/sdk/source_maps/SourceMapPayload.ts';
+import type {SimulationSettings} from '#models/trace/simulation/Simulator.ts';
 import type {Configuration} from '#models/trace/types/Configuration.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {MetaData} from '#models/trace/types/File.ts';

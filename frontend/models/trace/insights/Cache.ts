@@ -1,12 +1,12 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {type CacheControl, parseCacheControl} from '#models/trace/helpers/Network.ts';
-import {type Header, type SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
-import {InsightCategory, type InsightModel} from './Types.ts';
-import {type InsightSetContext} from './InsightSets.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
-import {type Seconds} from '#models/trace/types/Timing.ts';
-import {eventsOfSet, insightFinisher, metricSavingsForWastedBytes, sumOf} from './Common.ts';
 import {clamp} from '#core/platform/NumberUtilities.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import {type CacheControl, parseCacheControl} from '#models/trace/helpers/Network.ts';
+import type {Header, SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
+import type {Seconds} from '#models/trace/types/Timing.ts';
+import {eventsOfSet, insightFinisher, metricSavingsForWastedBytes, sumOf} from './Common.ts';
+import type {InsightSetContext} from './InsightSets.ts';
+import {InsightCategory, type InsightModel} from './Types.ts';
 
 export const UIStrings = {
   title: 'Use efficient cache lifetimes',
@@ -34,7 +34,12 @@ const finish = insightFinisher<Own>('Cache', InsightCategory.ALL, UIStrings, i18
 
 export function isCacheable({args: {data}}: SyntheticNetworkRequest): boolean {
   // The trace has no headers for what came from the memory cache, so its lifetime is unknown.
-  return /^https?:/.test(data.url) && CACHEABLE_STATUS.has(data.statusCode) && STATIC_TYPES.has(data.resourceType) && data.responseHeaders.length > 0;
+  return (
+    /^https?:/.test(data.url) &&
+    CACHEABLE_STATUS.has(data.statusCode) &&
+    STATIC_TYPES.has(data.resourceType) &&
+    data.responseHeaders.length > 0
+  );
 }
 
 /** By lower-case name. */
@@ -51,13 +56,18 @@ export function cachingDisabled(headers: Map<string, string>, directives: CacheC
 }
 
 /** "Expires" counts from the response's own date, so a trace gives the same answer on any day. */
-export function computeCacheLifetimeInSeconds(headers: readonly Header[], directives: CacheControl | null): Seconds | null {
+export function computeCacheLifetimeInSeconds(
+  headers: readonly Header[],
+  directives: CacheControl | null,
+): Seconds | null {
   if (directives?.['max-age'] !== undefined) {
     return directives['max-age'];
   }
   const combined = getCombinedHeaders(headers);
   const expires = combined.get('expires');
-  return expires === undefined ? null : Math.ceil((Date.parse(expires) - (Date.parse(combined.get('date') ?? '') || Date.now())) / 1000);
+  return expires === undefined
+    ? null
+    : Math.ceil((Date.parse(expires) - (Date.parse(combined.get('date') ?? '') || Date.now())) / 1000);
 }
 
 /** Assumes that the next visit comes between a minute and a year later, with each order of magnitude as likely. */
@@ -73,15 +83,24 @@ export function generateInsight({NetworkRequests}: ParsedTrace, context: Insight
     const directives = parseCacheControl(headers.get('cache-control'));
     const lifetime = computeCacheLifetimeInSeconds(responseHeaders, directives);
     const probability = hitProbability(lifetime ?? 0);
-    if (!cachingDisabled(headers, directives) && (lifetime === null || lifetime > 0) && probability <= CACHED_WELL_ENOUGH) {
+    if (
+      !cachingDisabled(headers, directives) &&
+      (lifetime === null || lifetime > 0) &&
+      probability <= CACHED_WELL_ENOUGH
+    ) {
       requests.push({request, ttl: lifetime ?? 0, wastedBytes: (1 - probability) * encodedDataLength});
     }
   }
-  requests.sort((a, b) => b.request.args.data.decodedBodyLength - a.request.args.data.decodedBodyLength || a.ttl - b.ttl);
+  requests.sort(
+    (a, b) => b.request.args.data.decodedBodyLength - a.request.args.data.decodedBodyLength || a.ttl - b.ttl,
+  );
   return finish(requests.length ? 'fail' : 'pass', {
     requests,
     totalWastedBytes: sumOf(requests, ({wastedBytes}) => wastedBytes),
     relatedEvents: requests.map(({request}) => request),
-    metricSavings: metricSavingsForWastedBytes(new Map(requests.map(({request, wastedBytes}) => [request.args.data.requestId, wastedBytes])), context),
+    metricSavings: metricSavingsForWastedBytes(
+      new Map(requests.map(({request, wastedBytes}) => [request.args.data.requestId, wastedBytes])),
+      context,
+    ),
   });
 }

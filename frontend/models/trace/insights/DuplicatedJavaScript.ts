@@ -1,14 +1,22 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {computeScriptDuplication, type ScriptDuplication} from '#models/trace/extras/ScriptDuplication.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import type {Script} from '#models/trace/handlers/ScriptsHandler.ts';
+import {
+  documentURLOf,
+  insightFinisher,
+  metricSavingsForScriptBytes,
+  requestsOfScripts,
+  scriptsOfSet,
+} from './Common.ts';
+import type {InsightSetContext} from './InsightSets.ts';
 import {InsightCategory, type InsightModel} from './Types.ts';
-import {type InsightSetContext} from './InsightSets.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
-import {type Script} from '#models/trace/handlers/ScriptsHandler.ts';
-import {type ScriptDuplication, computeScriptDuplication} from '#models/trace/extras/ScriptDuplication.ts';
-import {documentURLOf, insightFinisher, metricSavingsForScriptBytes, requestsOfScripts, scriptsOfSet} from './Common.ts';
 
 export const UIStrings = {
   title: 'Duplicated JavaScript',
-  description: 'Remove large, duplicate JavaScript modules from bundles to reduce unnecessary bytes consumed by network activity.',
+  description:
+    'Remove large, duplicate JavaScript modules from bundles to reduce unnecessary bytes consumed by network activity.',
+  viewTreemap: 'View Treemap',
   columnSource: 'Source',
   columnDuplicatedBytes: 'Duplicated bytes',
 } as const;

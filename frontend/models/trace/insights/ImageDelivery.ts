@@ -1,10 +1,10 @@
-import * as i18n from '#core/i18n/i18n.ts';
-import {InsightCategory, type InsightModel} from './Types.ts';
-import {type InsightSetContext} from './InsightSets.ts';
-import {type PaintImage, type SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import type {PaintImage, SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
 import {eventsOfSet, insightFinisher, maxBy, metricSavingsForWastedBytes, sumOf} from './Common.ts';
+import type {InsightSetContext} from './InsightSets.ts';
+import {InsightCategory, type InsightModel} from './Types.ts';
 
 export const UIStrings = {
   title: 'Improve image delivery',
@@ -78,7 +78,10 @@ export function getOptimizationMessage({type, fileDimensions, displayDimensions}
 }
 
 export function getOptimizationMessageWithBytes(optimization: ImageOptimization): string {
-  return i18nString(UIStrings.estimatedSavings, {PH1: getOptimizationMessage(optimization), PH2: bytesToString(optimization.byteSavings)});
+  return i18nString(UIStrings.estimatedSavings, {
+    PH1: getOptimizationMessage(optimization),
+    PH2: bytesToString(optimization.byteSavings),
+  });
 }
 
 function formatOptimization(mimeType: string, bytes: number, pixels: number): ImageOptimization {
@@ -86,7 +89,10 @@ function formatOptimization(mimeType: string, bytes: number, pixels: number): Im
     return {type: 'VIDEO_FORMAT', byteSavings: bytes > LARGE_GIF ? Math.round(bytes * VIDEO_SAVING) : 0};
   }
   const isModern = mimeType === 'image/webp' || mimeType === 'image/avif';
-  return {type: isModern ? 'ADJUST_COMPRESSION' : 'MODERN_FORMAT_OR_COMPRESSION', byteSavings: Math.max(0, bytes - Math.round(TARGET_BYTES_PER_PIXEL * pixels))};
+  return {
+    type: isModern ? 'ADJUST_COMPRESSION' : 'MODERN_FORMAT_OR_COMPRESSION',
+    byteSavings: Math.max(0, bytes - Math.round(TARGET_BYTES_PER_PIXEL * pixels)),
+  };
 }
 
 function judge(request: SyntheticNetworkRequest, largestImagePaint: PaintImage): OptimizableImage {
@@ -107,10 +113,18 @@ function judge(request: SyntheticNetworkRequest, largestImagePaint: PaintImage):
       displayDimensions: {width: Math.round(width), height: Math.round(height)},
     });
   }
-  return {request, largestImagePaint, byteSavings, optimizations: optimizations.filter(each => each.byteSavings > MIN_SAVING)};
+  return {
+    request,
+    largestImagePaint,
+    byteSavings,
+    optimizations: optimizations.filter(each => each.byteSavings > MIN_SAVING),
+  };
 }
 
-export function generateInsight({NetworkRequests, ImagePainting}: ParsedTrace, context: InsightSetContext): InsightModel & Own {
+export function generateInsight(
+  {NetworkRequests, ImagePainting}: ParsedTrace,
+  context: InsightSetContext,
+): InsightModel & Own {
   const images = eventsOfSet(NetworkRequests.byTime, context)
     .flatMap(request => {
       const {resourceType, mimeType, redirects, url} = request.args.data;
@@ -119,11 +133,19 @@ export function generateInsight({NetworkRequests, ImagePainting}: ParsedTrace, c
       return largest && resourceType === 'Image' && mimeType !== 'image/svg+xml' ? judge(request, largest) : [];
     })
     .filter(image => image.optimizations.length)
-    .sort((a, b) => b.byteSavings - a.byteSavings || b.request.args.data.decodedBodyLength - a.request.args.data.decodedBodyLength);
+    .sort(
+      (a, b) =>
+        b.byteSavings - a.byteSavings || b.request.args.data.decodedBodyLength - a.request.args.data.decodedBodyLength,
+    );
   return finish(images.length ? 'fail' : 'pass', {
     optimizableImages: images,
     totalByteSavings: sumOf(images, image => image.byteSavings),
-    metricSavings: metricSavingsForWastedBytes(new Map(images.map(image => [image.request.args.data.requestId, image.byteSavings])), context),
-    relatedEvents: new Map(images.map(image => [image.request, image.optimizations.map(getOptimizationMessageWithBytes)])),
+    metricSavings: metricSavingsForWastedBytes(
+      new Map(images.map(image => [image.request.args.data.requestId, image.byteSavings])),
+      context,
+    ),
+    relatedEvents: new Map(
+      images.map(image => [image.request, image.optimizations.map(getOptimizationMessageWithBytes)]),
+    ),
   });
 }

@@ -1,12 +1,12 @@
-import {createSimulationContext, type SimulationContext} from '#models/trace/SimulationData.ts';
-import {SimulationError} from '#models/trace/simulation/SimulationError.ts';
-import {sortInsightSet} from './sortInsightSet.ts';
-import type {InsightModel} from './Types.ts';
 import type {ParseOptions} from '#models/trace/handlers/Handler.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {traceWindowFromMicroSeconds} from '#models/trace/helpers/Timing.ts';
+import {createSimulationContext, type SimulationContext} from '#models/trace/SimulationData.ts';
+import {SimulationError} from '#models/trace/simulation/SimulationError.ts';
 import {type NavigationStart, NO_NAVIGATION} from '#models/trace/types/Events.ts';
 import type {Micro, TraceWindowMicro} from '#models/trace/types/Timing.ts';
+import {sortInsightSet} from './sortInsightSet.ts';
+import type {InsightModel} from './Types.ts';
 
 /** The stretch of a trace that insights are computed for: one navigation of the main frame, or the time before them. */
 export interface InsightSetContext {
@@ -64,7 +64,11 @@ function run(runner: InsightRunner, parsedTrace: ParsedTrace, context: InsightSe
 /** What a trace that ends early or starts late lacks. It is no fault. */
 const EXPECTED_GAPS = /^(mainDocumentRequest not found|missing metric|No network requests found)/;
 
-function simulationOf(parsedTrace: ParsedTrace, {frameId, navigationId}: InsightSetContext, {logger, simulationSettings}: ParseOptions): SimulationContext | undefined {
+function simulationOf(
+  parsedTrace: ParsedTrace,
+  {frameId, navigationId}: InsightSetContext,
+  {logger, simulationSettings}: ParseOptions,
+): SimulationContext | undefined {
   if (!navigationId) {
     return undefined;
   }

@@ -1,16 +1,17 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {type Checklist, InsightCategory, type InsightModel, InsightWarning} from './Types.ts';
-import {type InsightSetContext} from './InsightSets.ts';
-import {type LargestContentfulPaintCandidate, type SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
-import {type Micro} from '#models/trace/types/Timing.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
-import {documentRequestOf, insightFinisher} from './Common.ts';
-import {firstByteTimeOf, largestPaintOf} from './largestPaint.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {microToMilli} from '#models/trace/helpers/Timing.ts';
+import type {LargestContentfulPaintCandidate, SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
+import type {Micro} from '#models/trace/types/Timing.ts';
+import {documentRequestOf, insightFinisher} from './Common.ts';
+import type {InsightSetContext} from './InsightSets.ts';
+import {firstByteTimeOf, largestPaintOf} from './largestPaint.ts';
+import {type Checklist, InsightCategory, type InsightModel, InsightWarning} from './Types.ts';
 
 export const UIStrings = {
   title: 'LCP request discovery',
-  description: 'The sooner the browser [finds the LCP image]({PH1}), the sooner it can paint it. Name the image in the HTML, give it a high priority and do not load it lazily.',
+  description:
+    'The sooner the browser [finds the LCP image]({PH1}), the sooner it can paint it. Name the image in the HTML, give it a high priority and do not load it lazily.',
   fetchPriorityApplied: 'Has fetchpriority=high',
   fetchPriorityShouldBeApplied: 'Should have fetchpriority=high',
   requestDiscoverable: 'Can be found in the initial document',
@@ -52,12 +53,25 @@ export function generateInsight(parsedTrace: ParsedTrace, context: InsightSetCon
   const {initiator, isLinkPreload, fetchPriorityHint} = lcpRequest.args.data;
   const isHinted = fetchPriorityHint === 'high';
   const checklist = {
-    priorityHinted: {label: isHinted ? i18nString(UIStrings.fetchPriorityApplied) : i18nString(UIStrings.fetchPriorityShouldBeApplied), value: isHinted},
-    requestDiscoverable: {label: i18nString(UIStrings.requestDiscoverable), value: isLinkPreload || (initiator?.type === 'parser' && initiator.url === document.args.data.url)},
+    priorityHinted: {
+      label: isHinted ? i18nString(UIStrings.fetchPriorityApplied) : i18nString(UIStrings.fetchPriorityShouldBeApplied),
+      value: isHinted,
+    },
+    requestDiscoverable: {
+      label: i18nString(UIStrings.requestDiscoverable),
+      value: isLinkPreload || (initiator?.type === 'parser' && initiator.url === document.args.data.url),
+    },
     eagerlyLoaded: {label: i18nString(UIStrings.lazyLoadNotApplied), value: lcpEvent.args.data?.loadingAttr !== 'lazy'},
   };
   const earliestDiscoveryTimeTs = firstByteTimeOf(document);
   const passes = Object.values(checklist).every(check => check.value);
   const delay = passes ? 0 : Math.max(0, lcpRequest.ts - (earliestDiscoveryTimeTs ?? Infinity));
-  return finish(passes ? 'pass' : 'fail', {lcpEvent, lcpRequest, earliestDiscoveryTimeTs, checklist, relatedEvents: [lcpEvent, lcpRequest], metricSavings: {LCP: Math.round(microToMilli(delay))}});
+  return finish(passes ? 'pass' : 'fail', {
+    lcpEvent,
+    lcpRequest,
+    earliestDiscoveryTimeTs,
+    checklist,
+    relatedEvents: [lcpEvent, lcpRequest],
+    metricSavings: {LCP: Math.round(microToMilli(delay))},
+  });
 }

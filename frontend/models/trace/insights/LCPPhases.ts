@@ -1,16 +1,17 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {InsightCategory, type InsightModel, InsightWarning} from './Types.ts';
-import {type InsightSetContext} from './InsightSets.ts';
-import {type LargestContentfulPaintCandidate, type SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
-import {type Micro, type Milli} from '#models/trace/types/Timing.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
-import {documentRequestOf, insightFinisher} from './Common.ts';
-import {firstByteTimeOf, largestPaintOf} from './largestPaint.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {microToMilli} from '#models/trace/helpers/Timing.ts';
+import type {LargestContentfulPaintCandidate, SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
+import type {Micro, Milli} from '#models/trace/types/Timing.ts';
+import {documentRequestOf, insightFinisher} from './Common.ts';
+import type {InsightSetContext} from './InsightSets.ts';
+import {firstByteTimeOf, largestPaintOf} from './largestPaint.ts';
+import {InsightCategory, type InsightModel, InsightWarning} from './Types.ts';
 
 export const UIStrings = {
   title: 'LCP by phase',
-  description: 'Each [phase has specific improvement strategies]({PH1}). Ideally, most of the LCP time should be spent on loading the resources, not within delays.',
+  description:
+    'Each [phase has specific improvement strategies]({PH1}). Ideally, most of the LCP time should be spent on loading the resources, not within delays.',
   timeToFirstByte: 'Time to first byte',
   resourceLoadDelay: 'Resource load delay',
   resourceLoadDuration: 'Resource load duration',
@@ -46,7 +47,12 @@ export function isLCPPhases(model: InsightModel): model is InsightModel & Own {
 }
 
 /** None when the times contradict each other, as for an image that was painted before it had loaded whole. */
-function phasesOf(start: Micro, document: SyntheticNetworkRequest, lcpMs: Milli, image?: SyntheticNetworkRequest): Phases | undefined {
+function phasesOf(
+  start: Micro,
+  document: SyntheticNetworkRequest,
+  lcpMs: Milli,
+  image?: SyntheticNetworkRequest,
+): Phases | undefined {
   const firstByte = firstByteTimeOf(document);
   if (firstByte === undefined) {
     throw new Error('no timing for document request');
@@ -70,7 +76,11 @@ export function generateInsight(parsedTrace: ParsedTrace, context: InsightSetCon
     return finish('pass', {warnings: [InsightWarning.NO_LCP]});
   }
   const {lcpMs, lcpEvent, lcpRequest} = paint;
-  const found = {...paint, lcpTs: microToMilli(lcpEvent.ts) || undefined, relatedEvents: lcpRequest ? [lcpEvent, lcpRequest] : [lcpEvent]};
+  const found = {
+    ...paint,
+    lcpTs: microToMilli(lcpEvent.ts) || undefined,
+    relatedEvents: lcpRequest ? [lcpEvent, lcpRequest] : [lcpEvent],
+  };
   const document = documentRequestOf(parsedTrace, context);
   return document
     ? finish('informative', {...found, phases: phasesOf(context.navigation.ts, document, lcpMs, lcpRequest)})

@@ -1,14 +1,15 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {InsightCategory, type InsightModel} from './Types.ts';
-import {type InsightSetContext} from './InsightSets.ts';
-import {type LegacyCodeResult, detectLegacyJavaScript} from '#models/trace/extras/LegacyCode.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
-import {type Script} from '#models/trace/handlers/ScriptsHandler.ts';
+import {detectLegacyJavaScript, type LegacyCodeResult} from '#models/trace/extras/LegacyCode.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import type {Script} from '#models/trace/handlers/ScriptsHandler.ts';
 import {insightFinisher, metricSavingsForScriptBytes, requestsOfScripts, scriptsOfSet} from './Common.ts';
+import type {InsightSetContext} from './InsightSets.ts';
+import {InsightCategory, type InsightModel} from './Types.ts';
 
 export const UIStrings = {
   title: 'Legacy JavaScript',
-  description: "Polyfills and transforms enable legacy browsers to use new JavaScript features. However, many aren't necessary for modern browsers. Consider modifying your JavaScript build process to not transpile [Baseline]({PH1}#baseline) features, unless you know you must support legacy browsers. [Learn why most sites can deploy ES6+ code without transpiling]({PH1})",
+  description:
+    "Polyfills and transforms enable legacy browsers to use new JavaScript features. However, many aren't necessary for modern browsers. Consider modifying your JavaScript build process to not transpile [Baseline]({PH1}#baseline) features, unless you know you must support legacy browsers. [Learn why most sites can deploy ES6+ code without transpiling]({PH1})",
   columnScript: 'Script',
   columnWastedBytes: 'Wasted bytes',
 } as const;
@@ -34,6 +35,9 @@ export function generateInsight(parsedTrace: ParsedTrace, context: InsightSetCon
   return finish(relatedEvents.length ? 'fail' : 'pass', {
     legacyJavaScriptResults: new Map(results),
     relatedEvents,
-    metricSavings: metricSavingsForScriptBytes(results.map(([script, result]) => [script, result.estimatedByteSavings] as const), context),
+    metricSavings: metricSavingsForScriptBytes(
+      results.map(([script, result]) => [script, result.estimatedByteSavings] as const),
+      context,
+    ),
   });
 }

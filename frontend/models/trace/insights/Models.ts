@@ -1,5 +1,5 @@
-import * as CLSCulprits from './CLSCulprits.ts';
 import * as Cache from './Cache.ts';
+import * as CLSCulprits from './CLSCulprits.ts';
 import * as DOMSize from './DOMSize.ts';
 import * as DocumentLatency from './DocumentLatency.ts';
 import * as DuplicatedJavaScript from './DuplicatedJavaScript.ts';
@@ -18,4 +18,23 @@ import * as ThirdParties from './ThirdParties.ts';
 import * as Viewport from './Viewport.ts';
 
 /** The insights by name, in the order in which they are computed. */
-export const Models = Object.freeze({CLSCulprits, Cache, DOMSize, DocumentLatency, DuplicatedJavaScript, FontDisplay, ForcedReflow, ImageDelivery, InteractionToNextPaint, LCPDiscovery, LCPPhases, LegacyJavaScript, ModernHTTP, NetworkDependencyTree, RenderBlocking, SlowCSSSelector, ThirdParties, Viewport});
+export const Models = Object.freeze({
+  CLSCulprits,
+  Cache,
+  DOMSize,
+  DocumentLatency,
+  DuplicatedJavaScript,
+  FontDisplay,
+  ForcedReflow,
+  ImageDelivery,
+  InteractionToNextPaint,
+  LCPDiscovery,
+  LCPPhases,
+  LegacyJavaScript,
+  ModernHTTP,
+  NetworkDependencyTree,
+  RenderBlocking,
+  SlowCSSSelector,
+  ThirdParties,
+  Viewport,
+});

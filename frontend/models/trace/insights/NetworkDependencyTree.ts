@@ -1,18 +1,23 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {type GraphNode} from '#models/trace/simulation/Graph.ts';
-import {InsightCategory, type InsightModel} from './Types.ts';
-import {type InsightSetContext} from './InsightSets.ts';
-import {type Micro} from '#models/trace/types/Timing.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
-import {type SyntheticNetworkRequest, type Event as TraceEvent} from '#models/trace/types/Events.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import {
+  isSyntheticNetworkRequestEventRenderBlocking,
+  isSyntheticNetworkRequestHighPriority,
+} from '#models/trace/helpers/Network.ts';
 import {endOf, getZeroIndexedStackTraceForEvent} from '#models/trace/helpers/Trace.ts';
+import type {GraphNode} from '#models/trace/simulation/Graph.ts';
+import type {SyntheticNetworkRequest, Event as TraceEvent} from '#models/trace/types/Events.ts';
+import type {Micro} from '#models/trace/types/Timing.ts';
 import {insightFinisher} from './Common.ts';
-import {isSyntheticNetworkRequestEventRenderBlocking, isSyntheticNetworkRequestHighPriority} from '#models/trace/helpers/Network.ts';
+import type {InsightSetContext} from './InsightSets.ts';
+import {InsightCategory, type InsightModel} from './Types.ts';
 
 export const UIStrings = {
   title: 'Network dependency tree',
-  description: '[Avoid chaining critical requests]({PH1}) by reducing the length of chains, reducing the download size of resources, or deferring the download of unnecessary resources to improve page load.',
-  warningDescription: 'Avoid chaining critical requests by reducing the length of chains, reducing the download size of resources, or deferring the download of unnecessary resources to improve page load.',
+  description:
+    '[Avoid chaining critical requests]({PH1}) by reducing the length of chains, reducing the download size of resources, or deferring the download of unnecessary resources to improve page load.',
+  warningDescription:
+    'Avoid chaining critical requests by reducing the length of chains, reducing the download size of resources, or deferring the download of unnecessary resources to improve page load.',
   noNetworkDependencyTree: 'No rendering tasks impacted by network dependencies',
   maxCriticalPathLatency: 'Max critical path latency:',
 } as const;
@@ -44,11 +49,19 @@ function isCritical(request: SyntheticNetworkRequest, {navigationId, frameId}: I
   if (requestId === navigationId) {
     return true;
   }
-  if (isLinkPreload || (resourceType === 'Document' && frame !== frameId) || UNCRITICAL_TYPES.has(resourceType) || mimeType?.startsWith('image/')) {
+  if (
+    isLinkPreload ||
+    (resourceType === 'Document' && frame !== frameId) ||
+    UNCRITICAL_TYPES.has(resourceType) ||
+    mimeType?.startsWith('image/')
+  ) {
     return false;
   }
   const hasInitiator = Boolean(initiator?.url || getZeroIndexedStackTraceForEvent(request)?.[0]?.url);
-  return hasInitiator && (isSyntheticNetworkRequestHighPriority(request) || isSyntheticNetworkRequestEventRenderBlocking(request));
+  return (
+    hasInitiator &&
+    (isSyntheticNetworkRequestHighPriority(request) || isSyntheticNetworkRequestEventRenderBlocking(request))
+  );
 }
 
 /** Returns the nodes of the chain's requests. */
@@ -77,7 +90,11 @@ export function generateInsight(_parsedTrace: ParsedTrace, context: InsightSetCo
     (node, path) => {
       visited.add(node);
       const chain = path.flatMap(step => (step.type === 'network' ? step.rawRequest : [])).reverse();
-      if (node.type !== 'network' || node.isNonNetworkProtocol || !chain.every(request => isCritical(request, context))) {
+      if (
+        node.type !== 'network' ||
+        node.isNonNetworkProtocol ||
+        !chain.every(request => isCritical(request, context))
+      ) {
         return;
       }
       found.fail ||= chain.length > 1;

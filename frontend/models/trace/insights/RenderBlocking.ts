@@ -1,19 +1,19 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {type GraphNode} from '#models/trace/simulation/Graph.ts';
-import {InsightCategory, type InsightModel, InsightWarning} from './Types.ts';
-import {type InsightSetContext} from './InsightSets.ts';
-import {type Milli} from '#models/trace/types/Timing.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
-import {type SimulationContext} from '#models/trace/SimulationData.ts';
-import {type SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
-import {getNavigationForTraceEvent} from '#models/trace/helpers/Trace.ts';
-import {insightFinisher} from './Common.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {isSyntheticNetworkRequestEventRenderBlocking} from '#models/trace/helpers/Network.ts';
-import {render} from '#ui/lit/lit.ts';
+import {getNavigationForTraceEvent} from '#models/trace/helpers/Trace.ts';
+import type {SimulationContext} from '#models/trace/SimulationData.ts';
+import type {GraphNode} from '#models/trace/simulation/Graph.ts';
+import type {SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
+import type {Milli} from '#models/trace/types/Timing.ts';
+import {insightFinisher} from './Common.ts';
+import type {InsightSetContext} from './InsightSets.ts';
+import {InsightCategory, type InsightModel, InsightWarning} from './Types.ts';
 
 export const UIStrings = {
   title: 'Render blocking requests',
-  description: "Requests are blocking the page's initial render, which may delay LCP. [Deferring or inlining]({PH1}) can move these network requests out of the critical path.",
+  description:
+    "Requests are blocking the page's initial render, which may delay LCP. [Deferring or inlining]({PH1}) can move these network requests out of the critical path.",
   renderBlockingRequest: 'Request',
   duration: 'Duration',
   noRenderBlocking: 'No render blocking requests for this navigation',
@@ -39,7 +39,9 @@ export function isRenderBlocking(model: InsightModel): model is InsightModel & O
 function blocksFirstPaint(request: SyntheticNetworkRequest): boolean {
   const {renderBlocking, priority, resourceType} = request.args.data;
   const isEarly = priority === 'VeryHigh' || (priority === 'High' && resourceType === 'Script');
-  return isSyntheticNetworkRequestEventRenderBlocking(request) && (renderBlocking !== 'in_body_parser_blocking' || isEarly);
+  return (
+    isSyntheticNetworkRequestEventRenderBlocking(request) && (renderBlocking !== 'in_body_parser_blocking' || isEarly)
+  );
 }
 
 function savingsOf(requests: SyntheticNetworkRequest[], {simulator, metrics}: SimulationContext, lcpIsImage: boolean) {
@@ -54,19 +56,29 @@ function savingsOf(requests: SyntheticNetworkRequest[], {simulator, metrics}: Si
       }
     }
   }
-  const without = requestIdToWastedMs.size && simulator.simulate(optimisticGraph.cloneWithRelationships(node => !removed.has(node)));
+  const without =
+    requestIdToWastedMs.size && simulator.simulate(optimisticGraph.cloneWithRelationships(node => !removed.has(node)));
   const saving = without ? Math.round(Math.max(0, optimisticEstimate.timeInMs - without.timeInMs)) : 0;
   return {requestIdToWastedMs, metricSavings: {FCP: saving, LCP: lcpIsImage ? 0 : saving}};
 }
 
-export function generateInsight(parsedTrace: ParsedTrace, {navigation, navigationId = '', frameId, simulation}: InsightSetContext): InsightModel & Own {
+export function generateInsight(
+  parsedTrace: ParsedTrace,
+  {navigation, navigationId = '', frameId, simulation}: InsightSetContext,
+): InsightModel & Own {
   const {PageLoadMetrics, NetworkRequests, Meta, LargestImagePaint} = parsedTrace;
   const firstPaint = PageLoadMetrics.metricScoresByFrameId.get(frameId)?.get(navigationId)?.get('FP')?.event.ts;
   if (firstPaint === undefined) {
     return finish('pass', {renderBlockingRequests: [], ...(navigation && {warnings: [InsightWarning.NO_FP]})});
   }
   const requests = NetworkRequests.byTime
-    .filter(request => request.args.data.frame === frameId && blocksFirstPaint(request) && request.args.data.syntheticData.finishTime <= firstPaint && getNavigationForTraceEvent(request, frameId, Meta.navigationsByFrameId) === navigation)
+    .filter(
+      request =>
+        request.args.data.frame === frameId &&
+        blocksFirstPaint(request) &&
+        request.args.data.syntheticData.finishTime <= firstPaint &&
+        getNavigationForTraceEvent(request, frameId, Meta.navigationsByFrameId) === navigation,
+    )
     .sort((a, b) => b.dur - a.dur);
   return finish(requests.length ? 'fail' : 'pass', {
     renderBlockingRequests: requests,

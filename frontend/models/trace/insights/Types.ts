@@ -1,12 +1,17 @@
-import {type Milli} from '#models/trace/types/Timing.ts';
-import {type Event as TraceEvent} from '#models/trace/types/Events.ts';
+import type {Event as TraceEvent} from '#models/trace/types/Events.ts';
+import type {Milli} from '#models/trace/types/Timing.ts';
 import type {Models} from './Models.ts';
 
 export const InsightCategory = Object.freeze({ALL: 'All', LCP: 'LCP', INP: 'INP', CLS: 'CLS'});
 export type InsightCategory = (typeof InsightCategory)[keyof typeof InsightCategory];
 
 /** Why an insight has no verdict. */
-export const InsightWarning = Object.freeze({NO_FP: 'NO_FP', NO_LCP: 'NO_LCP', NO_DOCUMENT_REQUEST: 'NO_DOCUMENT_REQUEST', NO_LAYOUT: 'NO_LAYOUT'});
+export const InsightWarning = Object.freeze({
+  NO_FP: 'NO_FP',
+  NO_LCP: 'NO_LCP',
+  NO_DOCUMENT_REQUEST: 'NO_DOCUMENT_REQUEST',
+  NO_LAYOUT: 'NO_LAYOUT',
+});
 export type InsightWarning = (typeof InsightWarning)[keyof typeof InsightWarning];
 
 export type InsightState = 'pass' | 'fail' | 'informative';

@@ -1,6 +1,12 @@
-import {type DeviceScope, type FieldMetricName, type PageResult, type PageScope, p75Of} from '#models/field_data_manager/FieldData.ts';
-import {type InsightSet} from './InsightSets.ts';
-import {type MetaData} from '#models/trace/types/File.ts';
+import {
+  type DeviceScope,
+  type FieldMetricName,
+  type PageResult,
+  type PageScope,
+  p75Of,
+} from '#models/field_data_manager/FieldData.ts';
+import type {MetaData} from '#models/trace/types/File.ts';
+import type {InsightSet} from './InsightSets.ts';
 
 /** The 75th percentile, in microseconds except for CLS. */
 export interface FieldValue {
@@ -13,7 +19,11 @@ export type FieldMetrics = Partial<Record<'fcp' | 'lcp' | 'inp' | 'cls', FieldVa
 };
 
 /** From the field data saved with the trace. Without a scope: that of the page's URL, or else of its origin. */
-export function getFieldMetricsForInsightSet({url}: InsightSet, metadata: MetaData | null | undefined, scope?: {pageScope: PageScope; deviceScope: DeviceScope}): FieldMetrics | null {
+export function getFieldMetricsForInsightSet(
+  {url}: InsightSet,
+  metadata: MetaData | null | undefined,
+  scope?: {pageScope: PageScope; deviceScope: DeviceScope},
+): FieldMetrics | null {
   const results = Array.isArray(metadata?.cruxFieldData) ? (metadata.cruxFieldData as PageResult[]) : [];
   const keyOf = (result: PageResult, pageScope: PageScope) => result?.[`${pageScope}-ALL`]?.record?.key?.[pageScope];
   const ofPage = results.find(result => (result?.recordedURL ?? keyOf(result, 'url')) === url.origin + url.pathname);
@@ -27,7 +37,12 @@ export function getFieldMetricsForInsightSet({url}: InsightSet, metadata: MetaDa
       const value = p75Of(result[`${pageScope}-${scope?.deviceScope ?? 'ALL'}`]?.record?.metrics?.[name]);
       return value === undefined ? [] : {value: value * factor, pageScope};
     })[0];
-  const metrics = {fcp: read('first_contentful_paint'), lcp: read('largest_contentful_paint'), inp: read('interaction_to_next_paint'), cls: read('cumulative_layout_shift', 1)};
+  const metrics = {
+    fcp: read('first_contentful_paint'),
+    lcp: read('largest_contentful_paint'),
+    inp: read('interaction_to_next_paint'),
+    cls: read('cumulative_layout_shift', 1),
+  };
   const lcpPhases = {
     ttfb: read('largest_contentful_paint_image_time_to_first_byte'),
     loadDelay: read('largest_contentful_paint_image_resource_load_delay'),

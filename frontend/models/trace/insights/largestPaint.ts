@@ -1,8 +1,8 @@
-import {type InsightSetContext} from './InsightSets.ts';
-import {type Micro} from '#models/trace/types/Timing.ts';
-import {type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
-import {type SyntheticNetworkRequest, isLargestContentfulPaintCandidate} from '#models/trace/types/Events.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {microToMilli, milliToMicro, secondsToMicro} from '#models/trace/helpers/Timing.ts';
+import {isLargestContentfulPaintCandidate, type SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
+import type {Micro} from '#models/trace/types/Timing.ts';
+import type {InsightSetContext} from './InsightSets.ts';
 
 /** What both LCP insights start from. Null without a largest paint; throws when the navigation has no metrics at all. */
 export function largestPaintOf(parsedTrace: ParsedTrace, {frameId, navigationId = ''}: InsightSetContext) {
@@ -13,10 +13,20 @@ export function largestPaintOf(parsedTrace: ParsedTrace, {frameId, navigationId 
   }
   const score = scores.get('LCP');
   return score && isLargestContentfulPaintCandidate(score.event)
-    ? {lcpMs: microToMilli(score.timing), lcpEvent: score.event, lcpRequest: parsedTrace.LargestImagePaint.lcpRequestByNavigationId.get(navigationId)}
+    ? {
+        lcpMs: microToMilli(score.timing),
+        lcpEvent: score.event,
+        lcpRequest: parsedTrace.LargestImagePaint.lcpRequestByNavigationId.get(navigationId),
+      }
     : null;
 }
 
-export function firstByteTimeOf({args: {data: {timing}}}: SyntheticNetworkRequest): Micro | undefined {
-  return timing && secondsToMicro(timing.requestTime) + milliToMicro(timing.receiveHeadersStart ?? timing.receiveHeadersEnd);
+export function firstByteTimeOf({
+  args: {
+    data: {timing},
+  },
+}: SyntheticNetworkRequest): Micro | undefined {
+  return (
+    timing && secondsToMicro(timing.requestTime) + milliToMicro(timing.receiveHeadersStart ?? timing.receiveHeadersEnd)
+  );
 }

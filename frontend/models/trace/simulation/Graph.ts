@@ -1,4 +1,4 @@
-import {type SyntheticNetworkRequest, type Event as TraceEvent} from '#models/trace/types/Events.ts';
+import type {SyntheticNetworkRequest, Event as TraceEvent} from '#models/trace/types/Events.ts';
 
 /** What the simulation knows of a request. */
 export interface SimulationRequest {
@@ -40,7 +40,10 @@ abstract class BaseNode {
   }
 
   /** Visits this node and each that follows once, breadth first. The path leads from the visited node back to this. */
-  traverse(visit: (node: GraphNode, path: GraphNode[]) => void, next = (node: GraphNode) => node.getDependents()): void {
+  traverse(
+    visit: (node: GraphNode, path: GraphNode[]) => void,
+    next = (node: GraphNode) => node.getDependents(),
+  ): void {
     const paths = new Map([[this.#self, [this.#self]]]);
     for (const [node, path] of paths) {
       visit(node, path);

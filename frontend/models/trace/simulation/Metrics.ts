@@ -1,8 +1,11 @@
-import {type GraphNode} from './Graph.ts';
-import {type Micro, type Milli} from '#models/trace/types/Timing.ts';
-import {type NodeTiming, type SimulationResult, Simulator} from './Simulator.ts';
-import {type SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
-import {isSyntheticNetworkRequestEventRenderBlocking, isSyntheticNetworkRequestHighPriority} from '#models/trace/helpers/Network.ts';
+import {
+  isSyntheticNetworkRequestEventRenderBlocking,
+  isSyntheticNetworkRequestHighPriority,
+} from '#models/trace/helpers/Network.ts';
+import type {SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
+import type {Micro, Milli} from '#models/trace/types/Timing.ts';
+import type {GraphNode} from './Graph.ts';
+import type {NodeTiming, SimulationResult, Simulator} from './Simulator.ts';
 
 // Each metric is simulated twice: with only what it must have waited for, and with all that it may have waited for.
 
@@ -32,7 +35,12 @@ type NodeTest = (node: GraphNode) => boolean;
 
 const LONG_TASK: Milli = 50;
 
-function estimate({graph, simulator}: MetricInput, must: NodeTest, may: NodeTest, read = (result: SimulationResult) => result.timeInMs): MetricResult {
+function estimate(
+  {graph, simulator}: MetricInput,
+  must: NodeTest,
+  may: NodeTest,
+  read = (result: SimulationResult) => result.timeInMs,
+): MetricResult {
   const [optimisticGraph, pessimisticGraph] = [must, may].map(test => graph.cloneWithRelationships(test));
   const [optimisticEstimate, pessimisticEstimate] = [optimisticGraph, pessimisticGraph].map(part => {
     const result = simulator.simulate(part);
@@ -52,10 +60,13 @@ function blocksPaint(node: GraphNode): boolean {
     : node.isRendering || node.getDependencies().some(other => other.type === 'network' && blocksPaint(other));
 }
 
-const isUrgent: NodeTest = node => node.type === 'cpu' || blocksPaint(node) || isSyntheticNetworkRequestHighPriority(node.event);
+const isUrgent: NodeTest = node =>
+  node.type === 'cpu' || blocksPaint(node) || isSyntheticNetworkRequestHighPriority(node.event);
 
 function longTasks({nodeTimings}: SimulationResult): NodeTiming[] {
-  return [...nodeTimings].filter(([node, {duration}]) => node.type === 'cpu' && duration > LONG_TASK).map(([, timing]) => timing);
+  return [...nodeTimings]
+    .filter(([node, {duration}]) => node.type === 'cpu' && duration > LONG_TASK)
+    .map(([, timing]) => timing);
 }
 
 const isTask: NodeTest = node => node.type === 'cpu';
@@ -63,14 +74,22 @@ const isTask: NodeTest = node => node.type === 'cpu';
 export const FirstContentfulPaint = {
   compute(input: MetricInput): MetricResult {
     const paint = input.processedNavigation.firstContentfulPaint;
-    return estimate(input, node => endsBy(node, paint) && blocksPaint(node), node => endsBy(node, paint) && isUrgent(node));
+    return estimate(
+      input,
+      node => endsBy(node, paint) && blocksPaint(node),
+      node => endsBy(node, paint) && isUrgent(node),
+    );
   },
 };
 
 export const LargestContentfulPaint = {
   compute(input: MetricInput, {fcpResult}: {fcpResult: MetricResult}): MetricResult {
     const {largestContentfulPaint: paint, lcpRequest} = input.processedNavigation;
-    const result = estimate(input, node => node.event === lcpRequest || (endsBy(node, paint) && blocksPaint(node)), node => node.event === lcpRequest || endsBy(node, paint));
+    const result = estimate(
+      input,
+      node => node.event === lcpRequest || (endsBy(node, paint) && blocksPaint(node)),
+      node => node.event === lcpRequest || endsBy(node, paint),
+    );
     return {...result, timing: Math.max(result.timing, fcpResult.timing)};
   },
 };
@@ -78,15 +97,28 @@ export const LargestContentfulPaint = {
 /** When the content has been painted and the last long task has ended. */
 export const Interactive = {
   compute(input: MetricInput, {lcpResult}: {lcpResult: MetricResult}): MetricResult {
-    return estimate(input, isTask, () => true, result => Math.max(lcpResult.timing, ...longTasks(result).map(({endTime}) => endTime)));
+    return estimate(
+      input,
+      isTask,
+      () => true,
+      result => Math.max(lcpResult.timing, ...longTasks(result).map(({endTime}) => endTime)),
+    );
   },
 };
 
 /** What the long tasks between the first paint and interactivity take beyond 50 ms each. */
 export const TotalBlockingTime = {
-  compute(input: MetricInput, {fcpResult, interactiveResult}: {fcpResult: MetricResult; interactiveResult: MetricResult}): MetricResult {
+  compute(
+    input: MetricInput,
+    {fcpResult, interactiveResult}: {fcpResult: MetricResult; interactiveResult: MetricResult},
+  ): MetricResult {
     const blocking = ({startTime, endTime}: NodeTiming) =>
       Math.max(0, Math.min(endTime, interactiveResult.timing) - Math.max(startTime, fcpResult.timing) - LONG_TASK);
-    return estimate(input, isTask, () => true, result => longTasks(result).reduce((sum, task) => sum + blocking(task), 0));
+    return estimate(
+      input,
+      isTask,
+      () => true,
+      result => longTasks(result).reduce((sum, task) => sum + blocking(task), 0),
+    );
   },
 };

@@ -1,6 +1,6 @@
-import {type Milli} from '#models/trace/types/Timing.ts';
-import {type SimulationRequest} from './Graph.ts';
 import {microToMilli, microToSeconds} from '#models/trace/helpers/Timing.ts';
+import type {Milli} from '#models/trace/types/Timing.ts';
+import type {SimulationRequest} from './Graph.ts';
 
 export interface NetworkAnalysis {
   /** Of the nearest origin. */
@@ -42,6 +42,8 @@ export const NetworkAnalyzer = {
       const {origin} = request.parsedURL;
       rttByOrigin.set(origin, Math.min(rttByOrigin.get(origin) ?? Infinity, upperBoundOfRtt(request)));
     }
-    return remote.length ? {rtt: Math.min(...rttByOrigin.values()), rttByOrigin, throughput: throughputOf(remote)} : null;
+    return remote.length
+      ? {rtt: Math.min(...rttByOrigin.values()), rttByOrigin, throughput: throughputOf(remote)}
+      : null;
   },
 };

@@ -1,4 +1,4 @@
-import {type Milli} from '#models/trace/types/Timing.ts';
+import type {Milli} from '#models/trace/types/Timing.ts';
 
 /** What a TCP segment carries over Ethernet, in bytes. */
 const SEGMENT_SIZE = 1460;
@@ -70,7 +70,10 @@ export class SimulatedConnection {
   }
 
   /** Leaves the connection as it is. */
-  simulateDownloadUntil(bytes: number, {timeAlreadyElapsed = 0, maximumTimeToElapse = Infinity, dnsResolutionTime = 0} = {}): DownloadResult {
+  simulateDownloadUntil(
+    bytes: number,
+    {timeAlreadyElapsed = 0, maximumTimeToElapse = Infinity, dnsResolutionTime = 0} = {},
+  ): DownloadResult {
     const {rtt, warmed, ssl, h2} = this;
     const asked = warmed && h2 ? bytes - this.h2OverflowBytesDownloaded : bytes;
     const oneWay = rtt / 2;

@@ -1,4 +1,4 @@
-import {type Milli} from '#models/trace/types/Timing.ts';
+import type {Milli} from '#models/trace/types/Timing.ts';
 
 interface WithHost {
   parsedURL: {host: string};

@@ -1,11 +1,11 @@
-import {type DownloadResult, SimulatedConnection} from './SimulatedConnection.ts';
-import {type GraphNode, type SimulationRequest} from './Graph.ts';
-import {type Milli} from '#models/trace/types/Timing.ts';
-import {type NetworkAnalysis} from './NetworkAnalyzer.ts';
-import {SimulatedDnsCache} from './SimulatedDnsCache.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {microToMilli} from '#models/trace/helpers/Timing.ts';
+import type {Milli} from '#models/trace/types/Timing.ts';
 import {throttling} from './constants.ts';
+import type {GraphNode, SimulationRequest} from './Graph.ts';
+import type {NetworkAnalysis} from './NetworkAnalyzer.ts';
+import {type DownloadResult, SimulatedConnection} from './SimulatedConnection.ts';
+import {SimulatedDnsCache} from './SimulatedDnsCache.ts';
 
 export interface SimulationSettings {
   networkAnalysis: NetworkAnalysis;
@@ -131,7 +131,13 @@ export class Simulator {
   }
 
   /** Null while the origin has no connection free. */
-  #download(request: SimulationRequest, {savedBytes, multiplexed}: Improvements, pool: Pool, dns: SimulatedDnsCache, now: Milli): Job | null {
+  #download(
+    request: SimulationRequest,
+    {savedBytes, multiplexed}: Improvements,
+    pool: Pool,
+    dns: SimulatedDnsCache,
+    now: Milli,
+  ): Job | null {
     const {protocol, syntheticData} = request.rawRequest.args.data;
     const bytes = Math.max(0, request.transferSize - (savedBytes?.get(request.requestId) ?? 0));
     const multiplexes = /^h[23]/.test(protocol) || (multiplexed?.has(request.requestId) ?? false);
@@ -140,7 +146,8 @@ export class Simulator {
     }
     const recordedRtt = this.#analysis.rttByOrigin.get(request.parsedURL.origin) ?? this.#analysis.rtt;
     const rtt = this.#rtt + recordedRtt - this.#analysis.rtt;
-    const connection = pool.idle.pop() ?? new SimulatedConnection(rtt, this.#throughput, 0, syntheticData.isHttps, multiplexes);
+    const connection =
+      pool.idle.pop() ?? new SimulatedConnection(rtt, this.#throughput, 0, syntheticData.isHttps, multiplexes);
     // Each stream of a multiplexed connection is an object of its own here, but the handshake is made once.
     connection.warmed ||= multiplexes && pool.isWarm;
     connection.serverLatency = Math.max(0, microToMilli(syntheticData.waiting) - recordedRtt);

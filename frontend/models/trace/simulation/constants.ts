@@ -18,5 +18,12 @@ export const throttling = Object.freeze({
   ROREZUVU_THROUGHPUT_ADJUSTMENT_FACTOR,
   mobileSlow4G: mobile(150, 1638.4, 675),
   mobileRegular3G: mobile(300, 700, 630),
-  desktopDense4G: {rttMs: 40, throughputKbps: 10240, requestLatencyMs: 0, downloadThroughputKbps: 0, uploadThroughputKbps: 0, cpuSlowdownMultiplier: 1},
+  desktopDense4G: {
+    rttMs: 40,
+    throughputKbps: 10240,
+    requestLatencyMs: 0,
+    downloadThroughputKbps: 0,
+    uploadThroughputKbps: 0,
+    cpuSlowdownMultiplier: 1,
+  },
 });

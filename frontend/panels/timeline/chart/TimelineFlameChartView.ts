@@ -335,7 +335,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     this.#followWindow(false);
     this.resizeToPreferredHeights();
     this.#registerTracksForLogging();
-    for (const overlay of [...createPageLoadMarkers(trace.parsedTrace), ...trace.modifications.getOverlays()]) {
+    for (const overlay of [...createPageLoadMarkers(trace), ...trace.modifications.getOverlays()]) {
       this.overlays.add(overlay);
     }
     trace.modifications.addEventListener('AnnotationModified', this.#onAnnotationModified);

@@ -1,4 +1,7 @@
-import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import {FieldDataManager} from '#models/field_data_manager/FieldDataManager.ts';
+import {type FieldValue, getFieldMetricsForInsightSet} from '#models/trace/insights/fieldMetrics.ts';
+import type {Event} from '#models/trace/types/Events.ts';
+import type {LoadedTrace} from '../LoadedTrace.ts';
 import type {TimingsMarker} from '../overlays/OverlayRecords.ts';
 import {timeStampForEventAdjustedForClosestNavigationIfPossible} from '../TimelineUIUtils.ts';
 
@@ -13,7 +16,19 @@ const ORDER = [
 /** In microseconds. */
 const SAME_TIME = 10;
 
-export function createPageLoadMarkers(trace: ParsedTrace): TimingsMarker[] {
+/** What real users see, for the marker of a paint. */
+function fieldResultOf({name, args}: Event, {insights, metadata}: LoadedTrace): FieldValue | undefined {
+  const set = metadata.cruxFieldData && insights?.get(args?.data?.navigationId ?? '');
+  const field = set && getFieldMetricsForInsightSet(set, metadata, FieldDataManager.instance().getSelectedScope());
+  return name === 'firstContentfulPaint'
+    ? field?.fcp
+    : name === 'largestContentfulPaint::Candidate'
+      ? field?.lcp
+      : undefined;
+}
+
+export function createPageLoadMarkers(loaded: LoadedTrace): TimingsMarker[] {
+  const trace = loaded.parsedTrace;
   const markers: TimingsMarker[] = [];
   const events = trace.PageLoadMetrics.allMarkerEvents
     .filter(({name}) => ORDER.includes(name))
@@ -25,6 +40,14 @@ export function createPageLoadMarkers(trace: ParsedTrace): TimingsMarker[] {
     } else {
       const adjustedTimestamp = timeStampForEventAdjustedForClosestNavigationIfPossible(event, trace) * 1000;
       markers.push({type: 'TIMINGS_MARKER', entries: [event], entryToFieldResult: new Map(), adjustedTimestamp});
+    }
+  }
+  for (const {entries, entryToFieldResult} of markers) {
+    for (const entry of entries) {
+      const result = fieldResultOf(entry, loaded);
+      if (result) {
+        entryToFieldResult.set(entry, result);
+      }
     }
   }
   return markers;

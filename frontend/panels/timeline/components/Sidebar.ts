@@ -7,9 +7,13 @@ import type {Annotation, MetaData} from '#models/trace/types/File.ts';
 import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import {AnnotationsTab} from './AnnotationsTab.ts';
+import type {InsightSetData} from './insights/InsightSetView.ts';
+import {InsightsTab} from './insights/InsightsTab.ts';
+import type {ActiveSidebarInsight} from './insights/SidebarInsight.ts';
 import {PerformanceSignalsTab} from './PerformanceSignalsTab.ts';
 
 const UIStrings = {
+  insights: 'Insights',
   annotations: 'Annotations',
   performanceSignals: 'Performance Signals',
 } as const;
@@ -28,15 +32,31 @@ function widgetAround(element: HTMLElement): VBox {
 /** The tabs beside the charts. What the user asks for in them bubbles up to its element. */
 export class PerformanceSidebar extends VBox {
   readonly #tabbedPane = new TabbedPane();
+  readonly #insightsTab = new InsightsTab();
   readonly #annotationsTab = new AnnotationsTab();
   readonly #signalsTab = new PerformanceSignalsTab();
   readonly #signalsWidget = widgetAround(this.#signalsTab);
   readonly #isMobileRuntime = experiments.isEnabled('react-native-specific-ui');
   readonly #openedOnce = Settings.instance().createSetting('timeline-user-has-opened-sidebar-once', false);
+  /** The tab was left only because it had nothing to show. */
+  #insightsWereSelected = false;
 
   constructor() {
     super();
     this.setMinimumSize(MIN_SIDEBAR_WIDTH, 0);
+    if (!this.#isMobileRuntime) {
+      this.#tabbedPane.appendTab(
+        'insights',
+        i18nString(UIStrings.insights),
+        widgetAround(this.#insightsTab),
+        undefined,
+        false,
+        false,
+        false,
+        undefined,
+        'timeline.insights-tab',
+      );
+    }
     this.#tabbedPane.appendTab(
       'annotations',
       i18nString(UIStrings.annotations),
@@ -48,7 +68,7 @@ export class PerformanceSidebar extends VBox {
       undefined,
       'timeline.annotations-tab',
     );
-    this.#tabbedPane.selectTab('annotations');
+    this.#tabbedPane.selectTab(this.#isMobileRuntime ? 'annotations' : 'insights');
     this.#tabbedPane.show(this.element);
   }
 
@@ -80,6 +100,29 @@ export class PerformanceSidebar extends VBox {
     } else if (!this.#signalsTab.hasIssues() && hasTab) {
       this.#tabbedPane.closeTab('perf-signals');
     }
+  }
+
+  /** Null for a trace without insights, such as a CPU profile. */
+  setInsights(trace: Omit<InsightSetData, 'insightSetKey'> | null): void {
+    if (!this.#isMobileRuntime) {
+      this.#insightsTab.setTrace(trace);
+      this.#tabbedPane.setTabEnabled('insights', trace !== null);
+      if (!trace && this.#tabbedPane.selectedTabId === 'insights') {
+        this.#insightsWereSelected = true;
+        this.#tabbedPane.selectTab('annotations');
+      } else if (trace && this.#insightsWereSelected) {
+        this.#insightsWereSelected = false;
+        this.#tabbedPane.selectTab('insights');
+      }
+    }
+  }
+
+  setActiveInsight(insight: ActiveSidebarInsight | null): void {
+    // A card's overlays reach the panel only while its tab is shown.
+    if (insight) {
+      this.#tabbedPane.selectTab('insights');
+    }
+    this.#insightsTab.activeInsight = insight;
   }
 
   hasSignals(): boolean {

@@ -1,9 +1,13 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {conditions, experiments} from '#core/root/Runtime.ts';
 import {CPUThrottlingManager, NoThrottlingOption} from '#core/sdk/emulation/CPUThrottlingManager.ts';
+import {ResourceTreeModel} from '#core/sdk/ids.ts';
+import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import type {PageResult} from '#models/field_data_manager/FieldData.ts';
+import {FieldDataManager} from '#models/field_data_manager/FieldDataManager.ts';
 import {forNewRecording} from '#models/trace/extras/Metadata.ts';
 import {TracingManager, type TracingManagerClient} from '#models/trace/TracingManager.ts';
 import {Categories, type Event} from '#models/trace/types/Events.ts';
@@ -75,6 +79,7 @@ export class TimelineController implements TracingManagerClient, Observer {
   readonly #tracingManager: TracingManager | null;
   /** Gives the reason when the trace will never be complete. */
   readonly #ended = Promise.withResolvers<string | null>();
+  readonly #navigatedURLs = new Set<string>();
   #isComplete = false;
   #hasSuspended = false;
   #startTime: number | null = null;
@@ -98,6 +103,7 @@ export class TimelineController implements TracingManagerClient, Observer {
   async startRecording(options: RecordingOptions): Promise<void> {
     const tracingManager = this.#requireTracing();
     this.#startTime = Date.now();
+    TargetManager.instance().addModelListener(ResourceTreeModel, 'FrameNavigated', this.#onFrameNavigated, this);
     // What the debugger and the other models ask of the page would show in the trace.
     this.#hasSuspended = true;
     await TargetManager.instance().suspendAllTargets(SUSPEND_REASON);
@@ -120,12 +126,13 @@ export class TimelineController implements TracingManagerClient, Observer {
     // Throttling would slow down the transfer.
     throttling.setCPUThrottlingOption(NoThrottlingOption);
     SourceMap.retainRawSourceMaps = true;
+    const fieldData = this.#fetchFieldData();
     try {
       await Promise.all([this.#resume(), this.#untilComplete()]);
     } finally {
       throttling.setCPUThrottlingOption(option);
     }
-    return await this.#finish();
+    return await this.#finish(await fieldData);
   }
 
   /** Takes the trace that the mobile runtime has recorded on its own and is about to send. Listens from this call on. */
@@ -142,11 +149,27 @@ export class TimelineController implements TracingManagerClient, Observer {
     }
   }
 
-  async #finish(): Promise<TraceFile> {
-    return {
-      traceEvents: this.events,
-      metadata: await forNewRecording(false, this.#startTime, await emulatedDeviceTitle()),
-    };
+  #onFrameNavigated({data: frame}: {data: ResourceTreeFrame}): void {
+    const url = frame.isPrimaryFrame() && URL.parse(frame.url);
+    if (url?.protocol.startsWith('http')) {
+      this.#navigatedURLs.add(url.origin + url.pathname);
+    }
+  }
+
+  async #fetchFieldData(): Promise<PageResult[] | undefined> {
+    const manager = FieldDataManager.instance();
+    return manager.isEnabled() && navigator.onLine
+      ? await Promise.all(
+          [...this.#navigatedURLs].map(async recordedURL => ({
+            ...(await manager.getConfiguredFieldData(recordedURL)),
+            recordedURL,
+          })),
+        )
+      : undefined;
+  }
+
+  async #finish(fieldData?: PageResult[]): Promise<TraceFile> {
+    return {traceEvents: this.events, metadata: await forNewRecording(false, this.#startTime, await emulatedDeviceTitle(), fieldData)};
   }
 
   async #resume(): Promise<void> {
@@ -159,6 +182,7 @@ export class TimelineController implements TracingManagerClient, Observer {
   /** `endsTracing` is off when another controller has taken the tracing over. */
   async dispose(endsTracing = true): Promise<void> {
     TargetManager.instance().unobserveTargets(this);
+    TargetManager.instance().removeModelListener(ResourceTreeModel, 'FrameNavigated', this.#onFrameNavigated, this);
     SourceMap.retainRawSourceMaps = false;
     this.#ended.resolve(i18nString(UIStrings.targetGone));
     await Promise.all([endsTracing && this.#tracingManager?.reset(), this.#resume()]);

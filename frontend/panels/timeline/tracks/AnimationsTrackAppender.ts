@@ -1,6 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
-import {makeGroupStyle, makeTrackHeader, themeColor} from './AppenderUtils.ts';
+import {getNonCompositedFailure} from '#models/trace/insights/CLSCulprits.ts';
+import {addEntryDecoration, makeGroupStyle, makeTrackHeader, themeColor} from './AppenderUtils.ts';
 import type {TrackAppender, TrackRegistry} from './TrackAppender.ts';
 
 const UIStrings = {animations: 'Animations'} as const;
@@ -30,7 +31,11 @@ export class AnimationsTrackAppender implements TrackAppender {
       );
       this.#registry.registerTrackForGroup(header, this);
     }
-    return this.#registry.appendEventsAtLevel(animations, level, this);
+    return this.#registry.appendEventsAtLevel(animations, level, this, (animation, index) => {
+      if (getNonCompositedFailure(animation).length) {
+        addEntryDecoration(this.#registry.getFlameChartTimelineData(), index, {type: 'WARNING_TRIANGLE'});
+      }
+    });
   }
 
   colorForEvent(): string {
