@@ -3,6 +3,7 @@ import {cssProperties} from './cssProperties.ts';
 import {icons} from './icons.ts';
 import {jslogContexts} from './jslogContexts.ts';
 import {languageModes} from './languageModes.ts';
+import {liveMetricsReporter} from './liveMetricsReporter.ts';
 import {locales} from './locales.mjs';
 import {nativeFunctions} from './nativeFunctions.ts';
 
@@ -14,4 +15,5 @@ export const plugins: PluginOption[] = [
   nativeFunctions(),
   languageModes(),
   cssProperties(),
+  liveMetricsReporter(),
 ];

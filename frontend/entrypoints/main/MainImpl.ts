@@ -11,7 +11,7 @@ import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import {test as protocolTest} from '#core/protocol_client/testHooks.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
-import {conditions, hostConfig, Runtime} from '#core/root/Runtime.ts';
+import {conditions, experiments, hostConfig, Runtime} from '#core/root/Runtime.ts';
 import {DOMDebuggerManager} from '#core/sdk/dom_debugger/DOMDebuggerManager.ts';
 import {RuntimeModel} from '#core/sdk/ids.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
@@ -275,6 +275,13 @@ export class MainImpl {
     // Autofill.
 
     // Live metrics and field data.
+    // The mobile runtime has no view for them.
+    if (!experiments.isEnabled('react-native-specific-ui')) {
+      void import('#models/live_metrics/LiveMetrics.ts').then(({LiveMetrics}) => LiveMetrics.instance());
+      void import('#models/field_data_manager/FieldDataManager.ts').then(({FieldDataManager}) =>
+        FieldDataManager.instance(),
+      );
+    }
 
     // The first pause.
     new PauseListener();

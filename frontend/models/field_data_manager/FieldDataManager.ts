@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/Object.ts';
+import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';

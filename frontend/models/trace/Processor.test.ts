@@ -3,6 +3,7 @@ import {complete, instant, navigationStart, pageStart, parseTrace, request} from
 import type {Handler} from './handlers/Handler.ts';
 import {ModelHandlers} from './handlers/ModelHandlers.ts';
 import {computeInsightSets} from './insights/InsightSets.ts';
+import type {InsightModel} from './insights/Types.ts';
 import {Model, type ModelUpdateEvent} from './ModelImpl.ts';
 import {sortHandlers, TraceProcessor} from './Processor.ts';
 import {NO_NAVIGATION} from './types/Events.ts';
@@ -97,7 +98,7 @@ test.each([
 test('an insight that throws is stored as its error, and the others still run', async () => {
   const trace = await parseTrace([pageStart(), navigationStart('a', 5), complete('RunTask', 10, 10)]);
   const error = new Error('broken');
-  const generateInsight = vi.fn(() => ({}));
+  const generateInsight = vi.fn(() => ({}) as InsightModel);
   const broken = () => {
     throw error;
   };

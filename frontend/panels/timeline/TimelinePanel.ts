@@ -14,9 +14,10 @@ import {DropTarget, Type as DropType} from '#ui/legacy/DropTarget.ts';
 import {Panel} from '#ui/legacy/Panel.ts';
 import type {SearchableView} from '#ui/legacy/SearchableView.ts';
 import {createFileSelectorElement} from '#ui/legacy/UIUtils.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
 import {traceJsonGenerator} from './files/SaveFileFormatter.ts';
 import {isSavedTraceWindow, openTraceInRehydratedWindow} from './files/savedTraceWindow.ts';
+import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+import {LiveMetricsView} from './components/live_metrics/LiveMetricsView.ts';
 import {fileForTrace, saveFile} from './files/saveTrace.ts';
 import {TimelineLoader, type TimelineLoaderClient} from './files/TimelineLoader.ts';
 import {type HistoryEntry, TimelineHistoryManager} from './history/TimelineHistoryManager.ts';
@@ -199,13 +200,22 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
     }
   }
 
+  #createLandingPage(): Widget {
+    if (this.flavor.isMobileRuntime) {
+      return new LegacyLandingPage(ActionRegistry.instance().getAction('timeline.toggle-recording'));
+    }
+    const widget = new VBox();
+    widget.element.append(new LiveMetricsView(this.flavor.isNode));
+    return widget;
+  }
+
   #showEntry(entry: HistoryEntry): void {
     this.#history.setActive(entry);
     this.#setStatusPane(null);
     if (entry === 'LANDING_PAGE') {
       this.traceView.setTrace(null);
       this.traceView.detach();
-      this.#landingPage ??= new LegacyLandingPage(ActionRegistry.instance().getAction('timeline.toggle-recording'));
+      this.#landingPage ??= this.#createLandingPage();
       this.#landingPage.show(this.#content, this.#statusContainer);
     } else {
       this.#landingPage?.detach();

@@ -7,6 +7,7 @@ import type {Improvements} from '#models/trace/simulation/Simulator.ts';
 import type {SyntheticNetworkRequest, Event as TraceEvent} from '#models/trace/types/Events.ts';
 import type {MetaData} from '#models/trace/types/File.ts';
 import type {Micro, Milli} from '#models/trace/types/Timing.ts';
+// biome-ignore lint/style/noRestrictedImports: the documentation's address is the package's, which is in no layer
 import {homepage} from '../../../../package.json';
 import {getFieldMetricsForInsightSet} from './fieldMetrics.ts';
 import type {InsightSet, InsightSetContext, TraceInsightSets} from './InsightSets.ts';

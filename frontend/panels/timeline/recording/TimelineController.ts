@@ -8,6 +8,7 @@ import type {Target} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {PageResult} from '#models/field_data_manager/FieldData.ts';
 import {FieldDataManager} from '#models/field_data_manager/FieldDataManager.ts';
+import {LiveMetrics} from '#models/live_metrics/LiveMetrics.ts';
 import {forNewRecording} from '#models/trace/extras/Metadata.ts';
 import {TracingManager, type TracingManagerClient} from '#models/trace/TracingManager.ts';
 import {Categories, type Event} from '#models/trace/types/Events.ts';
@@ -69,6 +70,11 @@ export function categoriesFor(options: RecordingOptions): string {
   ].join(',');
 }
 
+/** Its reporter would show in the trace. The mobile runtime has none. */
+function liveMetrics(): LiveMetrics | null {
+  return experiments.isEnabled('react-native-specific-ui') ? null : LiveMetrics.instance();
+}
+
 /** Records one trace. However that ends, `dispose` puts back all that the recording has changed. */
 export class TimelineController implements TracingManagerClient, Observer {
   /** What has arrived so far. */
@@ -104,6 +110,7 @@ export class TimelineController implements TracingManagerClient, Observer {
     const tracingManager = this.#requireTracing();
     this.#startTime = Date.now();
     TargetManager.instance().addModelListener(ResourceTreeModel, 'FrameNavigated', this.#onFrameNavigated, this);
+    await liveMetrics()?.disable();
     // What the debugger and the other models ask of the page would show in the trace.
     this.#hasSuspended = true;
     await TargetManager.instance().suspendAllTargets(SUSPEND_REASON);
@@ -150,7 +157,7 @@ export class TimelineController implements TracingManagerClient, Observer {
   }
 
   #onFrameNavigated({data: frame}: {data: ResourceTreeFrame}): void {
-    const url = frame.isPrimaryFrame() && URL.parse(frame.url);
+    const url = frame.isPrimaryFrame() ? URL.parse(frame.url) : null;
     if (url?.protocol.startsWith('http')) {
       this.#navigatedURLs.add(url.origin + url.pathname);
     }
@@ -186,6 +193,7 @@ export class TimelineController implements TracingManagerClient, Observer {
     SourceMap.retainRawSourceMaps = false;
     this.#ended.resolve(i18nString(UIStrings.targetGone));
     await Promise.all([endsTracing && this.#tracingManager?.reset(), this.#resume()]);
+    void liveMetrics()?.enable();
   }
 
   traceEventsCollected(events: Event[]): void {

@@ -2,7 +2,7 @@ import {crc32, deflateSync} from 'node:zlib';
 import {WebSocketServer} from 'ws';
 
 /** Noise, because an image of one colour doesn't count as content. */
-function noisePNG(/** @type {number} */ width, /** @type {number} */ height) {
+export function noisePNG(/** @type {number} */ width, /** @type {number} */ height) {
   const chunk = (/** @type {string} */ type, /** @type {Buffer} */ data) => {
     const bytes = Buffer.concat([Buffer.alloc(4), Buffer.from(type), data, Buffer.alloc(4)]);
     bytes.writeUInt32BE(data.length);

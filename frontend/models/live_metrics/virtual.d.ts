@@ -1,0 +1,5 @@
+declare module 'virtual:live-metrics-reporter' {
+  /** Made at build time by scripts/liveMetricsReporter.ts. */
+  const source: string;
+  export default source;
+}
