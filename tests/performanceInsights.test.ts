@@ -13,7 +13,7 @@ type Site = Awaited<ReturnType<typeof workbench.openSite>>;
 const OPTIONS = {
   panel: 'timeline',
   settings: {'timeline.user-had-shortcuts-dialog-opened-once': true},
-  experiments: ['timeline-experimental-insights'],
+  experiments: ['timeline-experimental-insights', 'timeline-compiled-sources'],
   context: {viewport: {width: 1400, height: 1100}},
 };
 
@@ -67,7 +67,7 @@ test('each card names the culprit on a faulty page and marks it in the charts; t
     'forced-reflow': ['measureList', 'ENTRY_OUTLINE'],
     'document-latency': ['No compression applied', 'CANDY_STRIPED_TIME_RANGE'],
     cache: ['blocking.css', 'ENTRY_OUTLINE'],
-    'dom-size': ['12000', 'ENTRY_OUTLINE'],
+    'dom-size': ['6000', 'ENTRY_OUTLINE'],
     'duplicated-javascript': ['node_modules/teapot', 'ENTRY_OUTLINE'],
     'legacy-javascript': ['Object.entries', 'ENTRY_OUTLINE'],
     'modern-http': ['http/1.1', 'ENTRY_OUTLINE'],
@@ -76,7 +76,7 @@ test('each card names the culprit on a faulty page and marks it in the charts; t
   const passed = await setOf('/mended')
     .locator('.passed-insights [data-insight-name]')
     .evaluateAll(cards => cards.map(card => card.dataset.insightName));
-  // A busy machine can make any server slow, so that card is judged by its other checks in the model's tests.
+  // A busy machine can make any server slow.
   expect(Object.keys(culprits).filter(name => !passed.includes(name) && name !== 'document-latency')).toEqual([
     'lcp-by-phase',
   ]);
@@ -87,7 +87,6 @@ test('each card names the culprit on a faulty page and marks it in the charts; t
     await card.locator('header').click();
     await card.locator('.insight-content').getByText(text).first().waitFor();
     await page.locator(`.overlay-type-${overlay}`).first().waitFor({state: 'attached'});
-    if (process.env.SHOT) await page.screenshot({path: `/tmp/ins/${name}.png`}); //SHOT
     await card.locator('header').click();
     await expect.poll(() => page.locator(`.overlay-type-${overlay}`).count()).toBe(0);
   }
@@ -150,7 +149,6 @@ test('the live view shows what the page itself observes, and field data once a s
   await page.getByText('Advanced', {exact: true}).click();
   await button(page, 'New').click();
   await page.getByPlaceholder('Production origin').fill('https://shop.example/some/path');
-  if (process.env.SHOT) await page.screenshot({path: `/tmp/ins/dialog.png`}); //SHOT
   await button(page, 'Add').click();
   expect(queries).toEqual([]);
   await button(page, 'OK').click();
@@ -161,10 +159,6 @@ test('the live view shows what the page itself observes, and field data once a s
   await page.locator('#cpu-throttling').click();
   await page.getByText('6× slowdown').locator('visible=true').first().click();
   await page.getByText('CPU: 6× slowdown').waitFor();
-  if (process.env.SHOT) {
-    await page.locator('#lcp .metric-values').focus();
-    await page.screenshot({path: `/tmp/ins/live.png`});
-  } //SHOT
   await button(page, 'Clear the current log').click();
   await page.getByTitle('Go to the INP interaction.').waitFor({state: 'detached'});
   expect(problems).toEqual([]);

@@ -4,7 +4,7 @@ import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {type CacheControl, parseCacheControl} from '#models/trace/helpers/Network.ts';
 import type {Header, SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
 import type {Seconds} from '#models/trace/types/Timing.ts';
-import {eventsOfSet, insightFinisher, metricSavingsForWastedBytes, sumOf} from './Common.ts';
+import {eventsOfSet, groupBy, insightFinisher, metricSavingsForWastedBytes, sumOf} from './Common.ts';
 import type {InsightSetContext} from './InsightSets.ts';
 import {InsightCategory, type InsightModel} from './Types.ts';
 
@@ -44,7 +44,7 @@ export function isCacheable({args: {data}}: SyntheticNetworkRequest): boolean {
 
 /** By lower-case name. */
 export function getCombinedHeaders(headers: readonly Header[]): Map<string, string> {
-  const byName = Map.groupBy(headers, ({name}) => name.toLowerCase());
+  const byName = groupBy(headers, ({name}) => name.toLowerCase());
   return new Map([...byName].map(([name, same]) => [name, same.map(({value}) => value).join(', ')]));
 }
 

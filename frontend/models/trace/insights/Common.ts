@@ -1,4 +1,5 @@
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
+import {appendTo} from '#models/trace/handlers/Handler.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {Script} from '#models/trace/handlers/ScriptsHandler.ts';
 import {eventIsInBounds, microToMilli, milliToMicro, timestampIsInBounds} from '#models/trace/helpers/Timing.ts';
@@ -44,6 +45,14 @@ export function insightFinisher<Own>(
 
 export function sumOf<T>(items: Iterable<T>, amountOf: (item: T) => number): number {
   return [...items].reduce((sum, item) => sum + amountOf(item), 0);
+}
+
+export function groupBy<T, Key>(items: Iterable<T>, keyOf: (item: T) => Key): Map<Key, T[]> {
+  const groups = new Map<Key, T[]>();
+  for (const item of items) {
+    appendTo(groups, keyOf(item), item);
+  }
+  return groups;
 }
 
 /** The first of those with the highest score. */

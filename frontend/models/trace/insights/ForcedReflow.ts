@@ -10,7 +10,7 @@ import {
   type Event as TraceEvent,
 } from '#models/trace/types/Events.ts';
 import type {Micro} from '#models/trace/types/Timing.ts';
-import {eventsOfSet, insightFinisher, maxBy, sumOf} from './Common.ts';
+import {eventsOfSet, groupBy, insightFinisher, maxBy, sumOf} from './Common.ts';
 import type {InsightSetContext} from './InsightSets.ts';
 import {InsightCategory, type InsightModel} from './Types.ts';
 
@@ -40,7 +40,7 @@ const finish = insightFinisher<Own>('ForcedReflow', InsightCategory.ALL, UIStrin
 
 function byFrame<T extends {frame: CallFrame | null}>(items: T[]): T[][] {
   return [
-    ...Map.groupBy(items, ({frame}) =>
+    ...groupBy(items, ({frame}) =>
       frame ? `${frame.scriptId}:${frame.lineNumber}:${frame.columnNumber}` : 'UNATTRIBUTED',
     ).values(),
   ];

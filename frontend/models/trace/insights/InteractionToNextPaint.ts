@@ -3,7 +3,7 @@ import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {LONG_INTERACTION_THRESHOLD} from '#models/trace/handlers/UserInteractionsHandler.ts';
 import {timestampIsInBounds} from '#models/trace/helpers/Timing.ts';
 import type {SyntheticInteractionPair} from '#models/trace/types/Events.ts';
-import {insightFinisher, maxBy} from './Common.ts';
+import {groupBy, insightFinisher, maxBy} from './Common.ts';
 import type {InsightSetContext} from './InsightSets.ts';
 import {InsightCategory, type InsightModel} from './Types.ts';
 
@@ -36,7 +36,7 @@ export function isINP(model: InsightModel): model is InsightModel & Own {
 
 export function generateInsight({UserInteractions}: ParsedTrace, {bounds}: InsightSetContext): InsightModel & Own {
   const events = UserInteractions.interactionEventsWithNoNesting.filter(({ts}) => timestampIsInBounds(bounds, ts));
-  const interactions = [...Map.groupBy(events, event => event.interactionId).values()]
+  const interactions = [...groupBy(events, event => event.interactionId).values()]
     .map(group => maxBy(group, ({dur}) => dur)!)
     .sort((a, b) => b.dur - a.dur);
   const event = interactions[Math.floor(interactions.length / INTERACTIONS_PER_OUTLIER)];

@@ -3,7 +3,7 @@ import {type Entity, type EntityMappings, getEntityForUrl} from '#models/trace/h
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {CONNECTIONS_PER_ORIGIN} from '#models/trace/simulation/Simulator.ts';
 import type {SyntheticNetworkRequest} from '#models/trace/types/Events.ts';
-import {documentURLOf, eventsOfSet, insightFinisher, simulatedSavings} from './Common.ts';
+import {documentURLOf, eventsOfSet, groupBy, insightFinisher, simulatedSavings} from './Common.ts';
 import type {InsightSetContext} from './InsightSets.ts';
 import {InsightCategory, type InsightModel} from './Types.ts';
 
@@ -43,7 +43,7 @@ export function determineNonHttp2Resources(
       !syntheticData.isDiskCached
     );
   });
-  const byOrigin = Map.groupBy(old, ({args}) => URL.parse(args.data.url)?.origin);
+  const byOrigin = groupBy(old, ({args}) => URL.parse(args.data.url)?.origin);
   const crowded = new Set([...byOrigin.values()].filter(same => same.length > CONNECTIONS_PER_ORIGIN).flat());
   return old.filter(request => crowded.has(request));
 }

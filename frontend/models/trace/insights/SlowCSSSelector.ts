@@ -3,7 +3,7 @@ import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {eventIsInBounds, microToMilli} from '#models/trace/helpers/Timing.ts';
 import type {SelectorTiming} from '#models/trace/types/Events.ts';
 import type {Milli} from '#models/trace/types/Timing.ts';
-import {insightFinisher, sumOf} from './Common.ts';
+import {groupBy, insightFinisher, sumOf} from './Common.ts';
 import type {InsightSetContext} from './InsightSets.ts';
 import {InsightCategory, type InsightModel} from './Types.ts';
 
@@ -45,7 +45,7 @@ export function generateInsight(
   const timings = [...SelectorStats.dataForUpdateLayoutEvent].flatMap(([event, stats]) =>
     event.args.beginData?.frame === frameId && eventIsInBounds(event, bounds) ? stats.timings : [],
   );
-  const rows = [...Map.groupBy(timings, row => `${row.selector}_${row.style_sheet_id}`).values()].map(same => {
+  const rows = [...groupBy(timings, row => `${row.selector}_${row.style_sheet_id}`).values()].map(same => {
     const merged = {...same[0]};
     for (const key of SUMMED) {
       merged[key] = sumOf(same, row => row[key]);

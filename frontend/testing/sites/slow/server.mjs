@@ -15,7 +15,7 @@ const FAULTY = `<!doctype html>${TEXT}
 <div id="list"></div>
 <script>
 function measureList() {
-  list.innerHTML = '<p><b>item</b> <i>price</i></p>'.repeat(12000);
+  list.innerHTML = '<p><b>item</b> <i>price</i></p>'.repeat(6000);
   return list.offsetHeight;
 }
 window.settled = new Promise(done => {

@@ -1,3 +1,6 @@
+// biome-ignore lint/style/noRestrictedImports: the documentation's address is the package's, which is in no layer
+import {homepage} from '../../../../package.json';
+
 const MDN = 'https://developer.mozilla.org/en-US/docs';
 const SIGNATURES = 'https://www.rfc-editor.org/rfc/rfc9421.html';
 const STRUCTURED_FIELDS = 'https://www.rfc-editor.org/rfc/rfc9651.html';
@@ -36,6 +39,7 @@ export const markdownLinks = new Map<string, string>([
 
 /** Sites whose pages texts may link to directly. */
 const DOCUMENTATION_SITES = [
+  new URL('/docs/', homepage).href,
   'https://developer.mozilla.org/',
   'https://www.w3.org/',
   'https://html.spec.whatwg.org/',

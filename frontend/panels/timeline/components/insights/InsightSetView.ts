@@ -84,8 +84,11 @@ const CARDS: Partial<Record<string, CardClass>> = {
   Viewport: ViewportCard,
 } satisfies Record<InsightName, CardClass>;
 
-/** It needs source maps, which a trace gets only with the experiment; without them it would always pass. */
-const EXPERIMENTAL = new Set(['DuplicatedJavaScript']);
+/** A trace has the texts and source maps of its scripts only with experiments; without them these would always pass. */
+const NEEDED_EXPERIMENTS: Partial<Record<string, string[]>> = {
+  DuplicatedJavaScript: ['timeline-experimental-insights', 'timeline-compiled-sources'],
+  LegacyJavaScript: ['timeline-compiled-sources'],
+};
 
 const METRICS = {
   LCP: {
@@ -135,7 +138,7 @@ export class InsightSetView extends HTMLElement {
       if (
         Card &&
         !(model instanceof Error) &&
-        (!EXPERIMENTAL.has(name) || experiments.isEnabled('timeline-experimental-insights'))
+        (model.state !== 'pass' || (NEEDED_EXPERIMENTS[name] ?? []).every(needed => experiments.isEnabled(needed)))
       ) {
         const card = new Card({model: model as never, bounds: set.bounds, insightSetKey, parsedTrace});
         card.fieldMetrics = this.#field;
