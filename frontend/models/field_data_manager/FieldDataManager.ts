@@ -4,6 +4,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {DeviceModeModel} from '#models/emulation/DeviceModeModel.ts';
 import {
   DEVICE_SCOPE_LIST,
   type DeviceOption,
@@ -166,8 +167,14 @@ export class FieldDataManager extends ObjectWrapper<EventTypes> {
     return this.#cache.get(key) ?? null;
   }
 
+  /** "AUTO" follows device mode, as far as there are data for that class of devices. */
   resolveDeviceOptionToScope(option: DeviceOption): DeviceScope {
-    return option === 'AUTO' ? 'ALL' : option;
+    if (option !== 'AUTO') {
+      return option;
+    }
+    const deviceMode = this.#pageResult && DeviceModeModel.tryInstance();
+    const scope = deviceMode?.isMobile() ? 'PHONE' : 'DESKTOP';
+    return deviceMode && this.getFieldResponse(this.fieldPageScope, scope) ? scope : 'ALL';
   }
 
   getSelectedDeviceScope(): DeviceScope {

@@ -10,6 +10,7 @@ import {DOMModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {DeviceModeModel} from '#models/emulation/DeviceModeModel.ts';
 import {
   EVENT_BINDING_NAME,
   type INPPhaseTimes,
@@ -24,11 +25,15 @@ import {
 } from '#models/live_metrics/web_vitals_injected/spec.ts';
 
 const UIStrings = {
+  lcpEmulationWarning:
+    'Simulating a new device after the page loads can affect LCP. Reload the page after simulating a new device for accurate LCP data.',
   lcpVisibilityWarning: 'LCP value may be inflated because the page started loading in the background.',
 } as const;
 const str_ = i18n.registerUIStrings('models/live_metrics/LiveMetrics', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+/** A paint this many milliseconds after a change of device mode may be its result. */
+const EMULATION_SETTLES = 500;
 const WORLD_NAME = 'RorEzuvu Performance Metrics';
 
 export interface NodeRef {
@@ -81,6 +86,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
   #layoutShifts: LiveLayoutShift[] = [];
   readonly #switching = new Mutex();
   #messages = new Mutex();
+  #lastEmulationChange = -Infinity;
 
   static instance({forceNew = false} = {}): LiveMetrics {
     if (!instance || forceNew) {
@@ -91,6 +97,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
 
   private constructor() {
     super();
+    DeviceModeModel.tryInstance()?.addEventListener('Updated', () => (this.#lastEmulationChange = Date.now()));
     TargetManager.instance().observeTargets(this);
   }
 
@@ -225,13 +232,14 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
         break;
       case 'LCP': {
         const {value, phases, startedHidden, nodeIndex} = message;
+        const warnings = [
+          ...(Date.now() - this.#lastEmulationChange < EMULATION_SETTLES
+            ? [i18nString(UIStrings.lcpEmulationWarning)]
+            : []),
+          ...(startedHidden ? [i18nString(UIStrings.lcpVisibilityWarning)] : []),
+        ];
         const nodeRef = await this.#resolveNode(nodeIndex);
-        this.#metrics.lcp = {
-          value,
-          phases,
-          nodeRef,
-          warnings: startedHidden ? [i18nString(UIStrings.lcpVisibilityWarning)] : [],
-        };
+        this.#metrics.lcp = {value, phases, nodeRef, warnings};
         break;
       }
       case 'CLS':

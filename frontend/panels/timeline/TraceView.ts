@@ -124,7 +124,6 @@ export class TraceView extends VBox implements TimelineViewDelegate {
 
   #connectSidebar(): void {
     const {element} = this.#sidebar;
-    element.addEventListener('eventrefclick', ({event}) => this.select(eventSelection(event)));
     element.addEventListener('revealannotation', ({annotation}) => this.#flameChart.revealAnnotation(annotation));
     element.addEventListener('removeannotation', event =>
       this.#trace?.modifications.removeAnnotation(event.removedAnnotation),

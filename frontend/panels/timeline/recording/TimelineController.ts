@@ -176,7 +176,10 @@ export class TimelineController implements TracingManagerClient, Observer {
   }
 
   async #finish(fieldData?: PageResult[]): Promise<TraceFile> {
-    return {traceEvents: this.events, metadata: await forNewRecording(false, this.#startTime, await emulatedDeviceTitle(), fieldData)};
+    return {
+      traceEvents: this.events,
+      metadata: await forNewRecording(false, this.#startTime, await emulatedDeviceTitle(), fieldData),
+    };
   }
 
   async #resume(): Promise<void> {

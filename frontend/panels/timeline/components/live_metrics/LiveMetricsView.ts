@@ -1,4 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {DeviceModeModel} from '#models/emulation/DeviceModeModel.ts';
 import {type FieldMetricName, p75Of} from '#models/field_data_manager/FieldData.ts';
 import {FieldDataManager} from '#models/field_data_manager/FieldDataManager.ts';
 import {LiveMetrics, type LiveStatus} from '#models/live_metrics/LiveMetrics.ts';
@@ -62,6 +63,10 @@ export class LiveMetricsView extends LiveElement {
     if (!this.#isNode) {
       this.follow(LiveMetrics.instance(), 'status');
       this.follow(FieldDataManager.instance(), 'field-data-changed');
+      const deviceMode = DeviceModeModel.tryInstance();
+      if (deviceMode) {
+        this.follow(deviceMode, 'Updated');
+      }
       void FieldDataManager.instance().refresh();
     }
   }
