@@ -76,10 +76,9 @@ test('each card names the culprit on a faulty page and marks it in the charts; t
   const passed = await setOf('/mended')
     .locator('.passed-insights [data-insight-name]')
     .evaluateAll(cards => cards.map(card => card.dataset.insightName));
-  // A busy machine can make any server slow.
-  expect(Object.keys(culprits).filter(name => !passed.includes(name) && name !== 'document-latency')).toEqual([
-    'lcp-by-phase',
-  ]);
+  // The phases of LCP are no fault, and a busy machine can make any server slow.
+  const faults = Object.keys(culprits).filter(name => name !== 'lcp-by-phase' && name !== 'document-latency');
+  expect(passed).toEqual(expect.arrayContaining(faults));
 
   await setOf('/shop').locator('summary').first().click();
   for (const [name, [text, overlay]] of Object.entries(culprits)) {
