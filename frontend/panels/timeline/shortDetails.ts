@@ -56,6 +56,11 @@ const PLAIN_EVENTS = [
 const textOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
 const nameOf = (url: unknown): string | null => (textOf(url) ? displayNameForURL(url as string) : null);
 
+/** An event's own address comes first: the URL that it counts under is that of the script which caused it. */
+function resourceURL(event: Events.Event, parsedTrace: ParsedTrace): string | null {
+  return textOf(event.args?.data?.url) ?? getNonResolvedURL(event, parsedTrace);
+}
+
 function topCallFrame(event: Events.Event): Events.CallFrame | undefined {
   return Events.isProfileCall(event) ? event.callFrame : getZeroIndexedStackTraceForEvent(event)?.[0];
 }
@@ -87,7 +92,7 @@ export function buildDetailsTextForTraceEvent(event: Events.Event, parsedTrace: 
     return nameOf(data.url);
   }
   if (RESOURCE_EVENTS.includes(name) || Events.isWebSocketTraceEvent(event)) {
-    return nameOf(getNonResolvedURL(event, parsedTrace));
+    return nameOf(resourceURL(event, parsedTrace));
   }
   switch (name) {
     case 'GCEvent':
@@ -198,7 +203,7 @@ export function buildDetailsNodeForTraceEvent(
       return link(data.url, SCRIPT_EVENTS.includes(name) ? lineNumber : 0, {omitOrigin: true});
     }
     if (RESOURCE_EVENTS.includes(name)) {
-      const url = getNonResolvedURL(event, parsedTrace);
+      const url = resourceURL(event, parsedTrace);
       return url ? Linkifier.linkifyURL(url, {tabStop: true, showColumnNumber: false, inlineFrameIndex: 0}) : null;
     }
     const hasNoLink =

@@ -72,6 +72,11 @@ test.each<[string, object, Record<string, string>]>([
     {data: {id: 4, allottedMilliseconds: 10}},
     {Warning: 'Idle callback execution extended beyond deadline by 3.00 ms'},
   ],
+  [
+    'ResourceSendRequest',
+    {data: {url: `${PAGE_URL}data.json`, stackTrace: [{url, functionName: 'f', lineNumber: 1, columnNumber: 1}]}},
+    {Details: 'shop.example/data.json'},
+  ],
   ['Layout', {}, {Duration: '13.00 ms'}],
 ])('%s with %j has rows of its own', async (name, args, expected) => {
   const event = complete(name, 100, 13_000, {...args});
