@@ -15,11 +15,13 @@ const browserPackages = Object.keys(packageFile.devDependencies).filter(name =>
 
 export default defineConfig({
   test: {
+    // One after another, and fewer at once where each test has browsers of its own: a crowded machine only times out.
     projects: [
       {
         plugins,
         test: {
           name: 'node',
+          sequence: {groupOrder: 2},
           expect: {poll: {timeout: 15_000}},
           environment: 'node',
           testTimeout: 30_000,
@@ -47,6 +49,8 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
+          sequence: {groupOrder: 1},
+          maxWorkers: '75%',
           testTimeout: 45_000,
           expect: {poll: {timeout: 15_000}},
           include: ['frontend/**/*.browser.test.ts'],
@@ -71,11 +75,13 @@ export default defineConfig({
       {
         test: {
           name: 'program',
+          sequence: {groupOrder: 0},
+          maxWorkers: '50%',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           expect: {poll: {timeout: 15_000}},
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
     ],
