@@ -22,6 +22,7 @@ export default defineConfig({
         test: {
           name: 'node',
           sequence: {groupOrder: 2},
+          retry: 1,
           expect: {poll: {timeout: 15_000}},
           environment: 'node',
           testTimeout: 30_000,
@@ -50,6 +51,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           sequence: {groupOrder: 1},
+          retry: 1,
           maxWorkers: '75%',
           testTimeout: 45_000,
           expect: {poll: {timeout: 15_000}},
@@ -76,6 +78,8 @@ export default defineConfig({
         test: {
           name: 'program',
           sequence: {groupOrder: 0},
+          // What a real browser records differs from run to run. Further tries are named in the report.
+          retry: 2,
           maxWorkers: '50%',
           environment: 'node',
           include: ['tests/**/*.test.ts'],

@@ -146,6 +146,8 @@ test('conditions and logpoints are edited below their line, and an empty logpoin
   await user.choose('Continue to here');
   await user.standsAt(/'final'/);
   await page.keyboard.press('F8');
+  // The rows move up from under the pointer when the message goes.
+  await page.locator('.paused-status').waitFor({state: 'hidden'});
 
   await page.locator('.breakpoint-item.logpoint').hover();
   await page.locator('.breakpoint-item.logpoint [data-edit-breakpoint]').click();

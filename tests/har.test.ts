@@ -99,7 +99,7 @@ test('an exported log keeps to the format, and looks the same when it is importe
   await live.getByText(`${count} requests`).waitFor();
   const [download] = await Promise.all([
     live.waitForEvent('download'),
-    live.getByLabel('Export HAR (sanitized)').click(),
+    live.getByRole('button', {name: 'Export HAR (sanitized)'}).click(),
   ]);
   const file = await download.path();
   expect(faultsOf(JSON.parse(await readFile(file, 'utf8')))).toEqual([]);
