@@ -35,7 +35,8 @@ test('the Console highlights the node or frame that it points at, and only meanw
 
   await page.getByRole('button', {name: /JavaScript context/}).click();
   await highlights(
-    () => page.keyboard.press('ArrowDown'),
+    // Past the world in which the page's live metrics are measured.
+    () => page.keyboard.press('ArrowDown').then(() => page.keyboard.press('ArrowDown')),
     () => page.keyboard.press('Escape'),
   );
   expect(problems).toEqual([]);
