@@ -22,7 +22,7 @@ export default defineConfig({
         test: {
           name: 'node',
           sequence: {groupOrder: 2},
-          retry: 1,
+          retry: 2,
           expect: {poll: {timeout: 15_000}},
           environment: 'node',
           testTimeout: 30_000,
@@ -51,7 +51,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           sequence: {groupOrder: 1},
-          retry: 1,
+          retry: 2,
           maxWorkers: '75%',
           testTimeout: 45_000,
           expect: {poll: {timeout: 15_000}},

@@ -134,7 +134,8 @@ it('steps through the matches of a search, wrapping around', async () => {
   const view = await show(await load('one', heapWithItems(0, 3)));
   const search = view.searchableView();
   search.showSearchField();
-  await userEvent.keyboard('item');
+  // At once, or the search for the first letters could answer for the whole word.
+  document.execCommand('insertText', false, 'item');
   await expect.poll(selected).toContain(`@${idOf(0)}`);
   search.handleFindPreviousShortcut();
   await expect.poll(selected).toContain(`@${idOf(2)}`);
