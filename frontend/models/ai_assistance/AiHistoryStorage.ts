@@ -1,0 +1,115 @@
+import {Mutex} from '#core/common/Mutex.ts';
+import {type Setting, Settings} from '#core/common/Settings.ts';
+import type {AgentResponse, ConversationType} from './AgentResponse.ts';
+import {ImageStore, type StoredImage} from './ImageStore.ts';
+
+/** The data of a picture that is no longer stored. */
+export const NOT_FOUND_IMAGE_DATA = '';
+const DEFAULT_MAX_STORAGE_SIZE = 50 * 1024 * 1024;
+
+/** Data only: without the pictures of questions and the callbacks of side effects. */
+export interface SerializedConversation {
+  id: string;
+  history: AgentResponse[];
+  type: ConversationType;
+}
+
+let historyStorage: AiHistoryStorage | undefined;
+
+/** All chats, and the pictures that were sent with them. */
+export class AiHistoryStorage {
+  /** Settles when `getImageHistory` knows the pictures of earlier pages. */
+  readonly loaded: Promise<void>;
+  readonly #entries: Setting<SerializedConversation[]>;
+  readonly #images: ImageStore;
+  readonly #mutex = new Mutex();
+  readonly #known = new Set<string>();
+  readonly #deleted = new Set<string>();
+
+  private constructor(maxStorageSize: number) {
+    this.#entries = Settings.instance().createSetting<SerializedConversation[]>('ai-assistance-history-entries', []);
+    this.#images = new ImageStore('ai-assistance-history-images', maxStorageSize);
+    this.loaded = this.#mutex.run(() => this.#images.load());
+  }
+
+  static instance({
+    forceNew = false,
+    maxStorageSize = DEFAULT_MAX_STORAGE_SIZE,
+  }: {
+    forceNew?: boolean;
+    maxStorageSize?: number;
+  } = {}): AiHistoryStorage {
+    if (!historyStorage || forceNew) {
+      historyStorage = new AiHistoryStorage(maxStorageSize);
+    }
+    return historyStorage;
+  }
+
+  getHistory(): SerializedConversation[] {
+    return structuredClone(this.#entries.get());
+  }
+
+  /** Oldest first. */
+  getImageHistory(): StoredImage[] {
+    return this.#images.all();
+  }
+
+  /** `deleteAll` then also holds for a chat that has nothing stored yet. */
+  keepTrackOf(conversationId: string): void {
+    this.#known.add(conversationId);
+  }
+
+  /** False for a deleted chat, for which nothing is stored any more. */
+  isKept(conversationId: string): boolean {
+    return !this.#deleted.has(conversationId);
+  }
+
+  async upsertHistoryEntry(entry: SerializedConversation): Promise<void> {
+    await this.#mutex.run(async () => {
+      const entries = structuredClone(await this.#entries.forceGet());
+      if (!this.isKept(entry.id)) {
+        return;
+      }
+      const index = entries.findIndex(({id}) => id === entry.id);
+      entries.splice(index === -1 ? entries.length : index, 1, entry);
+      this.#entries.set(entries);
+    });
+  }
+
+  /** The oldest pictures make room. The newest always stays. */
+  async upsertImage(image: StoredImage): Promise<void> {
+    await this.#mutex.run(() => this.#images.put(image));
+  }
+
+  /** With its pictures. */
+  async deleteHistoryEntry(conversationId: string): Promise<void> {
+    this.#deleted.add(conversationId);
+    await this.#mutex.run(async () => {
+      const entries = await this.#entries.forceGet();
+      const entry = entries.find(({id}) => id === conversationId);
+      if (!entry) {
+        return;
+      }
+      this.#entries.set(entries.filter(({id}) => id !== conversationId));
+      await this.#images.delete(entry.history.flatMap(item => (item.type === 'user-query' && item.imageId) || []));
+    });
+  }
+
+  async deleteAll(): Promise<void> {
+    for (const {id} of this.#entries.get()) {
+      this.#deleted.add(id);
+    }
+    for (const id of this.#known) {
+      this.#deleted.add(id);
+    }
+    await this.#mutex.run(async () => {
+      this.#entries.set([]);
+      await this.#images.clear();
+    });
+  }
+
+  clearForTest(): void {
+    this.#entries.set([]);
+    void this.#images.clear();
+  }
+}
