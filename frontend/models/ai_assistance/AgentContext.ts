@@ -12,6 +12,6 @@ export abstract class AgentContext<T> {
 
   /** Whether an agent that has talked about this origin may be told of the item. */
   isOriginAllowed(agentOrigin: string | undefined): boolean {
-    return !agentOrigin || agentOrigin === this.getOrigin();
+    return agentOrigin === undefined || agentOrigin === this.getOrigin();
   }
 }

@@ -1,7 +1,8 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {relatedEventsOf} from '#models/trace/insights/Common.ts';
 import type {Event as TraceEvent} from '#models/trace/types/Events.ts';
-import {type ActiveSidebarInsight, SelectedInsight} from '#panels/timeline/components/insights/SidebarInsight.ts';
+import {ActiveInsight} from '#panels/timeline/forward/ActiveInsight.ts';
+import {type ActiveSidebarInsight, SelectedInsight} from '#panels/timeline/forward/SelectedInsight.ts';
 import {
   type TimelineOverlay,
   type TimelineOverlaySetOptions,
@@ -42,6 +43,7 @@ export class TraceInsights {
   setTrace(trace: LoadedTrace | null): void {
     this.#active = null;
     Context.instance().setFlavor(SelectedInsight, null);
+    Context.instance().setFlavor(ActiveInsight, null);
     this.#views.minimap.highlightBounds(null);
     this.#views.sidebar.setInsights(
       trace?.insights

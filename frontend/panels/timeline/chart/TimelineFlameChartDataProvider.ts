@@ -23,6 +23,7 @@ import {ThreadAppender} from '../tracks/ThreadAppender.ts';
 import {isIgnoreListedEntry} from '../utils/IgnoreList.ts';
 import * as ImageCache from '../utils/ImageCache.ts';
 import {SourceMapsResolver} from '../utils/SourceMapsResolver.ts';
+import {appendAskAIItem, canAskAI} from './aiAssistance.ts';
 import {drawFrame, drawInteraction, drawScreenshot} from './entryDrawing.ts';
 import {createPopover, TimelineDataProvider} from './TimelineDataProvider.ts';
 
@@ -381,10 +382,16 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
   customizedContextMenu(mouseEvent: MouseEvent, index: number, groupIndex: number): ContextMenu | undefined {
     const entry = this.entryData[index];
     const possible = this.getPossibleActions(index, groupIndex);
-    if (!possible || !this.trace) {
+    if (!entry || !this.trace || !(possible || canAskAI())) {
       return undefined;
     }
     const menu = new ContextMenu(mouseEvent);
+    if (canAskAI()) {
+      appendAskAIItem(menu, entry, this.trace);
+    }
+    if (!possible) {
+      return menu;
+    }
     const section = menu.defaultSection();
     for (const {action, title, context, key} of TRANSFORMS) {
       const options = {disabled: !possible[action], jslogContext: context};

@@ -1,5 +1,5 @@
 import {Settings} from '#core/common/Settings.ts';
-import {experiments} from '#core/root/Runtime.ts';
+import {experiments, hostConfig} from '#core/root/Runtime.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {nodeIdsForEvent} from '#models/trace/extras/FetchNodes.ts';
@@ -45,6 +45,7 @@ import {eventSelection, isEventSelection, selectionBounds, type TimelineSelectio
 import type {TimelineViewDelegate} from '../TimelineViewDelegate.ts';
 import {themeColor} from '../tracks/AppenderUtils.ts';
 import {AnnotationFlows} from './AnnotationFlows.ts';
+import {labelGeneratorForEntry, offerToAssistant, withdrawFromAssistant} from './aiAssistance.ts';
 import {ChartDimmers} from './ChartDimmers.ts';
 import {ChartSearch} from './ChartSearch.ts';
 import {type Charts, locateEntry} from './Charts.ts';
@@ -126,6 +127,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
       entryQueries: {
         isEntryCollapsedByUser: entry => entriesFilter()?.entryIsInvisible(entry) ?? false,
         firstVisibleParentForEntry: entry => entriesFilter()?.firstVisibleParentEntryForEntry(entry) ?? null,
+        labelGeneratorForEntry: entry => this.#trace && labelGeneratorForEntry(entry, this.#trace.parsedTrace),
       },
     });
     this.dimmers = new ChartDimmers(this.#charts, delegate);
@@ -310,6 +312,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     this.#trace?.modifications.removeEventListener('AnnotationModified', this.#onAnnotationModified);
     this.#trace = trace;
     this.#selection = null;
+    withdrawFromAssistant();
     this.#insightOverlays = [];
     this.overlays.reset();
     this.#details.setModel(trace);
@@ -476,6 +479,13 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     }
     this.#markSelection(true);
     void this.#details.setSelection(selection);
+    if (hostConfig.rorEzuvuAiAssistancePerformanceAgent?.enabled) {
+      requestAnimationFrame(() => {
+        if (this.#trace && selection === this.#selection && isEventSelection(selection)) {
+          offerToAssistant(selection.event, this.#trace.parsedTrace);
+        }
+      });
+    }
   }
 
   #markSelection(reveals: boolean): void {

@@ -4,12 +4,12 @@ import {experiments} from '#core/root/Runtime.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {Annotation, MetaData} from '#models/trace/types/File.ts';
+import type {ActiveSidebarInsight} from '#panels/timeline/forward/SelectedInsight.ts';
 import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import {AnnotationsTab} from './AnnotationsTab.ts';
 import type {InsightSetData} from './insights/InsightSetView.ts';
 import {InsightsTab} from './insights/InsightsTab.ts';
-import type {ActiveSidebarInsight} from './insights/SidebarInsight.ts';
 import {PerformanceSignalsTab} from './PerformanceSignalsTab.ts';
 
 const UIStrings = {

@@ -9,6 +9,7 @@ import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {FieldMetrics} from '#models/trace/insights/fieldMetrics.ts';
 import type {InsightModel} from '#models/trace/insights/Types.ts';
 import type {Milli, TraceWindowMicro} from '#models/trace/types/Timing.ts';
+import {ActiveInsight} from '#panels/timeline/forward/ActiveInsight.ts';
 import type {TimelineOverlay, TimelineOverlaySetOptions} from '#panels/timeline/overlays/OverlayRecords.ts';
 import {md} from '#panels/timeline/utils/Helpers.ts';
 import {scheduleRender} from '#ui/components/helpers/ScheduledRender.ts';
@@ -18,7 +19,7 @@ import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {section} from './cardParts.ts';
 import type {TableRow, TableState} from './InsightTable.ts';
-import {ActiveInsight, InsightActivated, InsightDeactivated, InsightProvideOverlays} from './SidebarInsight.ts';
+import {InsightActivated, InsightDeactivated, InsightProvideOverlays} from './SidebarInsight.ts';
 import './InsightTable.ts';
 import styles from './insightCard.css?inline';
 

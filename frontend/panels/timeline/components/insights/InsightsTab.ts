@@ -3,6 +3,7 @@ import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
 import type {InsightSet} from '#models/trace/insights/InsightSets.ts';
 import type {Micro} from '#models/trace/types/Timing.ts';
+import type {ActiveSidebarInsight} from '#panels/timeline/forward/SelectedInsight.ts';
 import {createUrlLabels} from '#panels/timeline/utils/Helpers.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
@@ -10,7 +11,7 @@ import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {homepage} from '../../../../../package.json';
 import {type InsightSetData, InsightSetView} from './InsightSetView.ts';
 import styles from './insightsTab.css?inline';
-import {type ActiveSidebarInsight, InsightDeactivated, InsightSetHovered, InsightSetZoom} from './SidebarInsight.ts';
+import {InsightDeactivated, InsightSetHovered, InsightSetZoom} from './SidebarInsight.ts';
 
 const UIStrings = {
   zoom: 'Zoom to this page',

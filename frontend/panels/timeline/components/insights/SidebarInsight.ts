@@ -1,34 +1,8 @@
-import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {InsightModel} from '#models/trace/insights/Types.ts';
 import type {TraceWindowMicro} from '#models/trace/types/Timing.ts';
 import type {TimelineOverlay, TimelineOverlaySetOptions} from '#panels/timeline/overlays/OverlayRecords.ts';
 
 // What the insights tab and its cards ask of the panel, which listens on the sidebar's element.
-
-export interface ActiveSidebarInsight {
-  model: InsightModel;
-  insightSetKey: string;
-}
-
-/** A flavor of the context while an insight is open. */
-export class SelectedInsight {
-  readonly insight: ActiveSidebarInsight;
-
-  constructor(insight: ActiveSidebarInsight) {
-    this.insight = insight;
-  }
-}
-
-/** A flavor of the context: the insight that the user has asked the assistant about. */
-export class ActiveInsight {
-  readonly insight: InsightModel;
-  readonly parsedTrace: ParsedTrace;
-
-  constructor(insight: InsightModel, parsedTrace: ParsedTrace) {
-    this.insight = insight;
-    this.parsedTrace = parsedTrace;
-  }
-}
 
 const TO_PANEL = {bubbles: true, composed: true};
 

@@ -1,0 +1,33 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {AgentContext} from '#models/ai_assistance/AgentContext.ts';
+import {AI_CLASS_PREFIX} from '#models/ai_assistance/pageScripts.ts';
+import {linkifyNodeReference} from '#panels/elements/DOMLinkifier.ts';
+
+export class NodeContext extends AgentContext<DOMNode> {
+  readonly #node: DOMNode;
+
+  constructor(node: DOMNode) {
+    super();
+    this.#node = node;
+  }
+
+  getOrigin(): string {
+    const url = this.#node.ownerDocument?.documentURL;
+    return url === undefined ? 'detached' : ParsedURL.extractOrigin(url) || url;
+  }
+
+  getItem(): DOMNode {
+    return this.#node;
+  }
+
+  getIcon(): HTMLElement {
+    return document.createElement('span');
+  }
+
+  getTitle(): Node {
+    return linkifyNodeReference(this.#node, {
+      hiddenClassList: this.#node.classNames().filter(name => name.startsWith(AI_CLASS_PREFIX)),
+    });
+  }
+}
