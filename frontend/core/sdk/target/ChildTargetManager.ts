@@ -22,7 +22,7 @@ type TargetInfo = Protocol.Target.TargetInfo;
 export type AttachCallback = (attached: {target: Target; waitingForDebugger: boolean}) => Promise<void>;
 
 export interface ParallelSession {
-  connection: Connection;
+  connection: ParallelConnection;
   sessionId: string;
 }
 

@@ -1,0 +1,98 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {Page} from './Page.ts';
+import type {ProtocolSession} from './ProtocolSession.ts';
+import type {AttachedSession, SessionFilteringConnection} from './SessionFilteringConnection.ts';
+
+type TargetInfo = Protocol.Target.TargetInfo;
+export type PageTest = (info: TargetInfo) => boolean;
+
+/** Knows the targets that a connection can see, and the pages among them that it is attached to. */
+export class Browser {
+  readonly #connection: SessionFilteringConnection;
+  readonly #isPage: PageTest;
+  readonly #infos = new Map<string, TargetInfo>();
+  readonly #pages = new Map<string, Page>();
+  readonly #changeListeners = new Set<() => void>();
+
+  constructor(connection: SessionFilteringConnection, isPage: PageTest) {
+    this.#connection = connection;
+    this.#isPage = isPage;
+    connection.onattached = attached => this.#attached(attached);
+    const {rootSession} = connection;
+    const update = ({targetInfo}: {targetInfo: TargetInfo}) => {
+      this.#infos.set(targetInfo.targetId, targetInfo);
+      this.#changed();
+    };
+    rootSession.on('Target.targetCreated', update);
+    rootSession.on('Target.targetInfoChanged', update);
+    rootSession.on('Target.targetDestroyed', ({targetId}: Protocol.Target.TargetDestroyedEvent) => {
+      this.#infos.delete(targetId);
+      this.#pages.delete(targetId);
+      this.#changed();
+    });
+  }
+
+  /** Completes when the targets that are there are known. */
+  async discoverTargets(): Promise<void> {
+    await this.#connection.rootSession.send('Target.setDiscoverTargets', {discover: true});
+  }
+
+  #attached({session, targetInfo, parent}: AttachedSession): void {
+    const {targetId, type, subtype} = targetInfo;
+    this.#infos.set(targetId, targetInfo);
+    if (this.#isPage(targetInfo) && !subtype) {
+      this.#pages.set(targetId, new Page(session, targetId, () => this.#infos.get(targetId) ?? targetInfo));
+    } else if (type === 'iframe') {
+      this.#pageWith(parent)?.remoteFrames.set(targetId, session);
+    } else if (type !== 'tab') {
+      return;
+    }
+    this.#attachToChildren(session);
+    this.#changed();
+  }
+
+  #attachToChildren(session: ProtocolSession): void {
+    session
+      .send('Target.setAutoAttach', {autoAttach: true, waitForDebuggerOnStart: false, flatten: true})
+      // The target may have gone meanwhile, and not every runtime has frames of their own.
+      .catch(() => {});
+  }
+
+  #pageWith(session: ProtocolSession): Page | undefined {
+    return this.pages().find(page => page.sessions().includes(session));
+  }
+
+  #changed(): void {
+    for (const listener of [...this.#changeListeners]) {
+      listener();
+    }
+  }
+
+  /** Calls the listener whenever a target or page has come, changed or gone. Returns what removes it. */
+  onChange(listener: () => void): () => void {
+    this.#changeListeners.add(listener);
+    return () => void this.#changeListeners.delete(listener);
+  }
+
+  targets(): TargetInfo[] {
+    return [...this.#infos.values()];
+  }
+
+  /** In the order in which they were attached to. */
+  pages(): Page[] {
+    return [...this.#pages.values()];
+  }
+
+  /** Attaches to the target unless that has been done. Null when it is no page. */
+  async pageOf(targetId: string): Promise<Page | null> {
+    if (!this.#pages.has(targetId)) {
+      await this.#connection.createSession(targetId);
+    }
+    return this.#pages.get(targetId) ?? null;
+  }
+
+  /** Ends all sessions and the connection below them. The pages stay as they are. */
+  disconnect(): void {
+    this.#connection.dispose();
+  }
+}

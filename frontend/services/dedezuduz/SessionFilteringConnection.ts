@@ -1,0 +1,78 @@
+import type {ProtocolMessage} from '#core/protocol_client/ProtocolMessage.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {AutomationTransport} from './AutomationTransport.ts';
+import {ProtocolSession, type Wire} from './ProtocolSession.ts';
+
+export interface AttachedSession {
+  session: ProtocolSession;
+  targetInfo: Protocol.Target.TargetInfo;
+  /** Through which the target was reached. */
+  parent: ProtocolSession;
+}
+
+/** All sessions that were opened over one transport. Messages of other sessions on the same wire are dropped. */
+export class SessionFilteringConnection implements Wire {
+  /** That of the transport itself. */
+  readonly rootSession: ProtocolSession;
+  /** Hears of each further session before its first message. */
+  onattached: (attached: AttachedSession) => void = () => {};
+  readonly #transport: AutomationTransport;
+  readonly #sessions = new Map<string, ProtocolSession>();
+  #lastMessageId = 0;
+
+  constructor(transport: AutomationTransport) {
+    this.#transport = transport;
+    this.rootSession = this.#sessionFor('');
+    transport.onmessage = message => this.onMessage(message);
+    transport.onclose = reason => this.#close(reason);
+  }
+
+  nextMessageId(): number {
+    return ++this.#lastMessageId;
+  }
+
+  post(request: ProtocolMessage): void {
+    this.#transport.send(JSON.stringify(request));
+  }
+
+  #sessionFor(id: string): ProtocolSession {
+    const session = this.#sessions.get(id) ?? new ProtocolSession(id, this);
+    this.#sessions.set(id, session);
+    return session;
+  }
+
+  /** A new session to the target, whoever else is attached to it. */
+  async createSession(targetId: string): Promise<ProtocolSession> {
+    const {sessionId} = await this.rootSession.send('Target.attachToTarget', {targetId, flatten: true});
+    return this.#sessionFor(sessionId);
+  }
+
+  onMessage(text: string): void {
+    const message: ProtocolMessage = JSON.parse(text);
+    const parent = this.#sessions.get(message.sessionId ?? '');
+    if (!parent) {
+      return;
+    }
+    if (message.method === 'Target.attachedToTarget') {
+      const {sessionId, targetInfo} = message.params as Protocol.Target.AttachedToTargetEvent;
+      this.onattached({session: this.#sessionFor(sessionId), targetInfo, parent});
+    } else if (message.method === 'Target.detachedFromTarget') {
+      const {sessionId} = message.params as Protocol.Target.DetachedFromTargetEvent;
+      this.#sessions.get(sessionId)?.end('The target has gone');
+      this.#sessions.delete(sessionId);
+    }
+    parent.receive(message);
+  }
+
+  /** Closes the transport, which ends every session. */
+  dispose(): void {
+    this.#transport.close();
+  }
+
+  #close(reason: string): void {
+    for (const session of this.#sessions.values()) {
+      session.end(`The connection is closed: ${reason}`);
+    }
+    this.#sessions.clear();
+  }
+}
