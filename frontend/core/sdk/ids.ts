@@ -1,4 +1,5 @@
 import type {AccessibilityModel as AccessibilityModelClass} from '#core/sdk/accessibility/AccessibilityModel.ts';
+import type {AnimationModel as AnimationModelClass} from '#core/sdk/animation/AnimationModel.ts';
 import type {CSSModel as CSSModelClass} from '#core/sdk/css/CSSModel.ts';
 import type {DebuggerModel as DebuggerModelClass} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {DOMModel as DOMModelClass} from '#core/sdk/dom/DOMModel.ts';
@@ -33,6 +34,9 @@ function modelId<T>(modelName: string): ModelKey<T> {
 
 export type AccessibilityModel = AccessibilityModelClass;
 export const AccessibilityModel = modelId<AccessibilityModelClass>('AccessibilityModel');
+
+export type AnimationModel = AnimationModelClass;
+export const AnimationModel = modelId<AnimationModelClass>('AnimationModel');
 
 export type ChildTargetManager = ChildTargetManagerClass;
 export const ChildTargetManager = modelId<ChildTargetManagerClass>('ChildTargetManager');

@@ -35,6 +35,10 @@ export class ScreenCaptureModel extends SDKModel implements PageDispatcher {
     target.registerPageDispatcher(this);
   }
 
+  isCasting(): boolean {
+    return this.#operations.length > 0;
+  }
+
   /** Gives the id to stop it with. */
   async startScreencast(
     format: Protocol.Page.StartScreencastRequestFormat,

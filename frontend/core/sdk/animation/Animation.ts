@@ -1,0 +1,188 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {CSSModel, RuntimeModel} from '#core/sdk/ids.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+import {AnimationEffect} from './AnimationEffect.ts';
+import type {AnimationModel} from './AnimationModel.ts';
+import {moveInAnimation, moveInStyleSheet} from './moveKeyframe.ts';
+
+type Timeline = Protocol.Animation.ViewOrScrollTimeline;
+
+/** Of an endless animation only so many rounds are shown. */
+const MAX_SHOWN_ITERATIONS = 3;
+
+const STYLE_PREFIXES = {CSSTransition: 'transition', CSSAnimation: 'animation', WebAnimation: null} as const;
+
+/** One animation of a page. Its times are milliseconds, or pixels of scroll offset when scrolling drives it. */
+export class Animation {
+  readonly #model: AnimationModel;
+  #payload!: Protocol.Animation.Animation;
+  #source!: AnimationEffect;
+
+  private constructor(model: AnimationModel) {
+    this.#model = model;
+  }
+
+  static async create(model: AnimationModel, payload: Protocol.Animation.Animation): Promise<Animation> {
+    const animation = new Animation(model);
+    await animation.setPayload(payload);
+    return animation;
+  }
+
+  async setPayload(payload: Protocol.Animation.Animation): Promise<void> {
+    const timeline = payload.viewOrScrollTimeline;
+    this.#payload = timeline ? {...payload, viewOrScrollTimeline: await this.#inPixels(timeline)} : payload;
+    const {source} = payload;
+    if (source && this.#source) {
+      this.#source.setPayload(source);
+    } else if (source) {
+      this.#source = new AnimationEffect(this.#model.target(), source, (...move) => void this.#moveKeyframe(...move));
+    }
+  }
+
+  /** Pages report device pixels. */
+  async #inPixels(timeline: Timeline): Promise<Timeline> {
+    const ratio = await this.#model.devicePixelRatio();
+    const {startOffset, endOffset} = timeline;
+    return {...timeline, startOffset: startOffset && startOffset / ratio, endOffset: endOffset && endOffset / ratio};
+  }
+
+  id(): string {
+    return this.#payload.id;
+  }
+
+  name(): string {
+    return this.#payload.name;
+  }
+
+  cssId(): string {
+    return this.#payload.cssId ?? '';
+  }
+
+  type(): Protocol.Animation.AnimationType {
+    return this.#payload.type;
+  }
+
+  paused(): boolean {
+    return this.#payload.pausedState;
+  }
+
+  playState(): string {
+    return this.#payload.playState;
+  }
+
+  playbackRate(): number {
+    return this.#payload.playbackRate;
+  }
+
+  source(): AnimationEffect {
+    return this.#source;
+  }
+
+  viewOrScrollTimeline(): Timeline | undefined {
+    return this.#payload.viewOrScrollTimeline;
+  }
+
+  percentageToPixels(percent: number, {startOffset, endOffset}: Timeline): number {
+    if (startOffset === undefined || endOffset === undefined) {
+      throw new Error('startOffset or endOffset does not exist in viewOrScrollTimeline');
+    }
+    return (percent / 100) * (endOffset - startOffset);
+  }
+
+  startTime(): number {
+    const {startTime, playbackRate, viewOrScrollTimeline: timeline} = this.#payload;
+    if (!timeline) {
+      return startTime;
+    }
+    const percent = playbackRate > 0 ? startTime : 100 - startTime;
+    return this.percentageToPixels(percent, timeline) + (timeline.startOffset ?? 0);
+  }
+
+  currentTime(): number {
+    const {currentTime, viewOrScrollTimeline: timeline} = this.#payload;
+    return timeline ? this.percentageToPixels(currentTime, timeline) : currentTime;
+  }
+
+  iterationDuration(): number {
+    const timeline = this.viewOrScrollTimeline();
+    return timeline ? this.percentageToPixels(this.#source.duration, timeline) : this.#source.duration;
+  }
+
+  endTime(): number {
+    const end = this.startTime() + (this.iterationDuration() * this.#source.iterations() || 0);
+    return this.viewOrScrollTimeline() ? end : end + this.#source.delay + this.#source.endDelay();
+  }
+
+  finiteDuration(): number {
+    const length = this.iterationDuration() * Math.min(this.#source.iterations(), MAX_SHOWN_ITERATIONS);
+    return this.viewOrScrollTimeline() ? length : this.#source.delay + length;
+  }
+
+  delayOrStartTime(): number {
+    return this.viewOrScrollTimeline() ? this.startTime() : this.#source.delay;
+  }
+
+  overlaps(other: Animation): boolean {
+    if (!this.#source.iterations() || !other.#source.iterations()) {
+      return true;
+    }
+    const [first, second] = this.startTime() < other.startTime() ? [this, other] : [other, this];
+    return first.endTime() >= second.startTime();
+  }
+
+  /** Counts at once, and is written into the node's style, so that it holds for the next run too. */
+  setTiming(duration: number, delay: number): void {
+    void this.#writeTiming(duration, delay);
+    this.#source.duration = duration;
+    this.#source.delay = delay;
+    void this.#model.agent.invoke_setTiming({animationId: this.id(), duration, delay});
+  }
+
+  async #writeTiming(duration: number, delay: number): Promise<void> {
+    const node = await this.#source.node();
+    if (!node) {
+      throw new Error('Unable to find node');
+    }
+    const prefix = STYLE_PREFIXES[this.type()];
+    const cssModel = this.#model.target().model(CSSModel);
+    if (!prefix || !cssModel) {
+      return;
+    }
+    if (!node.id) {
+      throw new Error('Node has no id');
+    }
+    const styles = await cssModel.getComputedStyle(node.id);
+    const names = listOf(styles?.get(prefix === 'animation' ? 'animation-name' : 'transition-property'));
+    const own = names.lastIndexOf(this.name());
+    const index = own === -1 ? names.lastIndexOf('all') : own;
+    for (const [part, value] of Object.entries({duration, delay})) {
+      const property = `${prefix}-${part}`;
+      // The node's other animations keep their times.
+      const others = listOf(styles?.get(property));
+      const values = names.map((_, i) => (i === index ? `${value}ms` : others[i % others.length]));
+      cssModel.setEffectivePropertyValueForNode(
+        node.id,
+        property,
+        values.length > 1 && index !== -1 ? values.join(', ') : `${value}ms`,
+      );
+    }
+  }
+
+  async #moveKeyframe(index: number, from: number, to: number): Promise<void> {
+    if (this.type() === 'CSSAnimation') {
+      const node = await this.#source.node();
+      await (node && moveInStyleSheet(node, this.name(), from, to));
+    } else {
+      const animation = await this.remoteObjectPromise();
+      await (animation && moveInAnimation(animation, index, to));
+    }
+  }
+
+  /** The page's `Animation` object. */
+  async remoteObjectPromise(): Promise<RemoteObject | null> {
+    const {remoteObject} = await this.#model.agent.invoke_resolveAnimation({animationId: this.id()});
+    return (remoteObject && this.#model.target().model(RuntimeModel)?.createRemoteObject(remoteObject)) ?? null;
+  }
+}
+
+const listOf = (value = '') => value.split(',').map(item => item.trim());

@@ -1,0 +1,165 @@
+import {beforeEach, expect, test, vi} from 'vitest';
+import {ScreenCaptureModel} from '#core/sdk/page/ScreenCaptureModel.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {Capability} from '#core/sdk/target/Target.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+import {createTarget} from '#testing/targets.ts';
+import {AnimationModel} from './AnimationModel.ts';
+
+const PAGE = `<style>
+  @keyframes spin { 0% {rotate: 0deg} 50% {rotate: 90deg} to {rotate: 360deg} }
+  @keyframes fade { from {opacity: 0} to {opacity: 1} }
+  #wheel { animation: fade 1s 100ms, spin 2s infinite }
+  #box { width: 50px; transition: width 300ms }
+  #list { height: 100px; overflow: auto }
+  #bar { animation: fade linear; animation-timeline: scroll(nearest) }
+</style>
+<p id="wheel">Wheel</p><p id="box">Box</p>
+<div id="list"><p id="bar">Bar</p><p style="height: 1000px">Text</p></div>`;
+
+beforeEach(() => {
+  createSettings();
+  registerModels();
+  SDKModel.register(AnimationModel, {capabilities: Capability.DOM, autostart: true});
+});
+
+async function attach() {
+  const {target, page} = await attachToPage({'index.html': PAGE});
+  const model = target.model(AnimationModel)!;
+  const groupOf = (name: string, test = (_isScrollDriven: boolean) => true) =>
+    vi.waitUntil(() =>
+      [...model.animationGroups.values()].find(
+        group => test(group.isScrollDriven()) && group.animations().some(each => each.name() === name),
+      ),
+    );
+  return {target, page, model, groupOf};
+}
+
+test('groups what starts together, and plays, seeks and films the group', async () => {
+  const {page, groupOf} = await attach();
+  const group = await groupOf('spin');
+  const lengths = group.animations().map(animation => [animation.name(), animation.finiteDuration()]);
+  expect(Object.fromEntries(lengths)).toEqual({fade: 1100, spin: 6000});
+
+  await page.evaluate('box.style.width = "200px"');
+  const transition = await groupOf('width');
+  transition.togglePause(true);
+  // The page completes a pause with its next frame.
+  await vi.waitFor(async () => {
+    transition.seekTo(150);
+    expect(await transition.currentTimePromise()).toBe(150);
+  });
+  await expect.poll(() => page.evaluate('box.offsetWidth > 50 && box.offsetWidth < 200')).toBe(true);
+  await vi.waitUntil(() => group.screenshots().length > 1);
+});
+
+test('new times and offsets reach the page, for that animation only', async () => {
+  const {page, groupOf} = await attach();
+  const group = await groupOf('spin');
+  const spin = group.animations().find(animation => animation.name() === 'spin')!;
+  spin.setTiming(1500, 50);
+  await expect
+    .poll(() => page.evaluate('((s) => s.animationDuration + " after " + s.animationDelay)(getComputedStyle(wheel))'))
+    .toBe('1s, 1.5s after 0.1s, 0.05s');
+
+  spin.source().keyframesRule()!.keyframes()[1].setOffset(0.7);
+  await expect.poll(() => page.evaluate('document.styleSheets[0].cssRules[0].cssRules[1].keyText')).toBe('70%');
+
+  await page.evaluate('void wheel.animate({width: ["0px", "9px", "50px"]}, {duration: 9000, id: "grow"})');
+  const scripted = (await groupOf('grow')).animations()[0];
+  scripted.source().keyframesRule()!.keyframes()[1].setOffset(0.2);
+  const offsets =
+    'wheel.getAnimations().find(a => a.id === "grow").effect.getKeyframes().map(k => k.computedOffset).join()';
+  await expect.poll(() => page.evaluate(offsets)).toBe('0,0.2,1');
+});
+
+test('an animation that scrolling drives is measured in pixels, and its scroller can be followed and moved', async () => {
+  const {page, groupOf} = await attach();
+  const group = await groupOf('fade', isScrollDriven => isScrollDriven);
+  const scroller = (await group.scrollNode())!;
+  const range = await scroller.verticalScrollRange();
+  expect(range).toBe(await page.evaluate('list.scrollHeight - list.clientHeight'));
+  expect(group.animations()[0].iterationDuration()).toBeCloseTo(range!, 0);
+
+  const seen: number[] = [];
+  const id = await scroller.addScrollEventListener(({scrollTop}) => seen.push(scrollTop));
+  await scroller.setScrollTop(40);
+  await vi.waitUntil(() => seen.includes(40));
+  await scroller.removeScrollEventListener(id!);
+  await scroller.setScrollTop(60);
+  expect(await page.evaluate('new Promise(done => setTimeout(() => done(list.scrollTop), 100))')).toBe(60);
+  expect(seen).not.toContain(60);
+});
+
+const started = (id: string, startTime: number, cssId = id) => ({
+  animation: {
+    id,
+    cssId,
+    startTime,
+    name: 'a',
+    type: 'CSSAnimation',
+    source: {backendNodeId: 1, duration: 100, delay: 0, endDelay: 0},
+  },
+});
+
+test('a group that starts again stays the same group, and the page may forget its earlier run', async () => {
+  const {target, peer} = createTarget();
+  const model = target.model(AnimationModel)!;
+  peer.emit('Animation.animationStarted', started('1', 5, 'x'));
+  const group = await vi.waitUntil(() => model.animationGroups.get('1'));
+  peer.emit('Animation.animationStarted', started('1', 8, 'x'));
+  await vi.waitUntil(() => group.startTime() === 8);
+  expect(peer.sent('Animation.releaseAnimations')).toEqual([{animations: []}]);
+  peer.emit('Animation.animationStarted', started('2', 9, 'x'));
+  await vi.waitUntil(() => group.animationIds().includes('2'));
+  await peer.settled();
+  expect(peer.sent('Animation.releaseAnimations').at(-1)).toEqual({animations: ['1']});
+  expect([...model.animationGroups.keys()]).toEqual(['1']);
+});
+
+test('while nobody looks, the page is not made to keep every animation it ever ran', async () => {
+  const {target, peer} = createTarget();
+  const model = target.model(AnimationModel)!;
+  for (let i = 1; i <= 60; i++) {
+    peer.emit('Animation.animationStarted', started(String(i), i));
+  }
+  await vi.waitUntil(() => model.animationGroups.has('60'));
+  expect([...model.animationGroups.keys()][0]).toBe('11');
+});
+
+test('filming a group leaves the frames of another screencast alone', async () => {
+  const {target, peer} = createTarget();
+  const screen = target.model(ScreenCaptureModel)!;
+  const model = target.model(AnimationModel)!;
+  const cast = await screen.startScreencast(
+    'jpeg',
+    50,
+    1,
+    1,
+    1,
+    () => {},
+    () => {},
+  );
+  peer.emit('Animation.animationStarted', started('1', 1));
+  await vi.waitUntil(() => model.animationGroups.size);
+  screen.stopScreencast(cast);
+
+  peer.emit('Animation.animationStarted', started('2', 2));
+  await vi.waitUntil(() => screen.isCasting());
+  const later = await screen.startScreencast(
+    'jpeg',
+    50,
+    1,
+    1,
+    1,
+    () => {},
+    () => {},
+  );
+  model.reset();
+  await peer.settled();
+  screen.stopScreencast(later);
+  peer.emit('Page.screencastFrame', {data: '', metadata: {}, sessionId: 1});
+  await vi.waitUntil(() => !screen.isCasting());
+});

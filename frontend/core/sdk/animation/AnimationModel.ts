@@ -1,0 +1,193 @@
+import {debounce} from '#core/common/Debouncer.ts';
+import type {AnimationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ResourceTreeModel, ScreenCaptureModel} from '#core/sdk/ids.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {Animation} from './Animation.ts';
+import {AnimationGroup, belongTogether} from './AnimationGroup.ts';
+import {ScreenshotCapture} from './ScreenshotCapture.ts';
+
+/** Animations that start within this time of each other are grouped in one go. */
+const COLLECTING_MS = 100;
+
+/** How many groups are held while no view shows them: the page keeps every animation until it is released. */
+const MAX_UNSEEN_GROUPS = 50;
+
+export const Events = Object.freeze({
+  AnimationGroupStarted: 'AnimationGroupStarted',
+  AnimationGroupUpdated: 'AnimationGroupUpdated',
+  ModelReset: 'ModelReset',
+});
+
+export interface EventTypes {
+  AnimationGroupStarted: AnimationGroup;
+  AnimationGroupUpdated: AnimationGroup;
+  ModelReset: undefined;
+}
+
+/** The animations that a page has started, in groups, and control over them. */
+export class AnimationModel extends SDKModel<EventTypes> {
+  static readonly modelName = 'AnimationModel';
+
+  readonly agent: AnimationApi;
+  readonly animationGroups = new Map<string, AnimationGroup>();
+  readonly #animations = new Map<string, Animation>();
+  readonly #pending = new Set<string>();
+  readonly #screenshotCapture: ScreenshotCapture | null;
+  readonly #flushPendingAnimations = debounce(() => this.#groupPending(), COLLECTING_MS);
+  playbackRate = 1;
+
+  constructor(target: Target) {
+    super(target);
+    this.agent = target.animationAgent();
+    target.registerAnimationDispatcher({
+      animationStarted: ({animation}) => void this.animationStarted(animation),
+      animationUpdated: ({animation}) => void this.animationUpdated(animation),
+      animationCanceled: ({id}) => this.animationCanceled(id),
+    });
+    if (!target.suspended()) {
+      void this.agent.invoke_enable();
+    }
+    target.model(ResourceTreeModel)?.addEventListener('PrimaryPageChanged', this.reset, this);
+    const screen = target.model(ScreenCaptureModel);
+    this.#screenshotCapture = screen && new ScreenshotCapture(screen);
+  }
+
+  override dispose(): void {
+    this.#screenshotCapture?.stop();
+  }
+
+  override async suspendModel(): Promise<void> {
+    this.reset();
+    await this.agent.invoke_disable();
+  }
+
+  override async resumeModel(): Promise<void> {
+    await this.agent.invoke_enable();
+  }
+
+  reset(): void {
+    this.#animations.clear();
+    this.animationGroups.clear();
+    this.#pending.clear();
+    this.#screenshotCapture?.stop();
+    this.dispatchEventToListeners('ModelReset');
+  }
+
+  async devicePixelRatio(): Promise<number> {
+    const {result} = await this.target().runtimeAgent().invoke_evaluate({expression: 'window.devicePixelRatio'});
+    return result?.type === 'number' ? (result.value as number) : 1;
+  }
+
+  async animationStarted(payload: Protocol.Animation.Animation): Promise<void> {
+    if (!payload.source?.backendNodeId) {
+      return;
+    }
+    const animation = await Animation.create(this, payload);
+    const keyframes = animation.source().keyframesRule();
+    if (animation.type() === 'WebAnimation' && keyframes?.keyframes().length === 0) {
+      this.#pending.delete(animation.id());
+    } else {
+      this.#animations.set(animation.id(), animation);
+      this.#pending.add(animation.id());
+    }
+    this.#flushPendingAnimations();
+  }
+
+  async animationUpdated(payload: Protocol.Animation.Animation): Promise<void> {
+    for (const group of this.animationGroups.values()) {
+      const animation = group.animations().find(animation => animation.id() === payload.id);
+      if (animation) {
+        await animation.setPayload(payload);
+        this.dispatchEventToListeners('AnimationGroupUpdated', group);
+        return;
+      }
+    }
+  }
+
+  animationCanceled(id: string): void {
+    this.#pending.delete(id);
+  }
+
+  #groupPending(): void {
+    while (this.#pending.size) {
+      this.#addGroup(this.#takeGroup());
+    }
+  }
+
+  #takeGroup(): AnimationGroup {
+    const [id, ...others] = this.#pending;
+    const first = this.#animations.get(id);
+    if (!first) {
+      throw new Error('Unable to locate first animation');
+    }
+    const animations = [first];
+    for (const other of others.map(id => this.#animations.get(id))) {
+      if (other && belongTogether(first, other)) {
+        animations.push(other);
+      }
+    }
+    for (const animation of animations) {
+      this.#pending.delete(animation.id());
+    }
+    return new AnimationGroup(
+      this,
+      id,
+      animations.sort((a, b) => a.startTime() - b.startTime()),
+    );
+  }
+
+  #addGroup(group: AnimationGroup): void {
+    for (const known of this.animationGroups.values()) {
+      const isSame = known.matches(group);
+      if (isSame || known.shouldInclude(group)) {
+        if (isSame) {
+          known.rebaseTo(group);
+        } else {
+          known.appendAnimations(group.animations());
+        }
+        this.dispatchEventToListeners('AnimationGroupUpdated', known);
+        return;
+      }
+    }
+    this.animationGroups.set(group.id(), group);
+    this.#screenshotCapture?.captureScreenshots(group.finiteDuration() / this.playbackRate, group.screenshotsInternal);
+    if (this.hasEventListeners('AnimationGroupStarted')) {
+      this.dispatchEventToListeners('AnimationGroupStarted', group);
+    } else if (this.animationGroups.size > MAX_UNSEEN_GROUPS) {
+      this.animationGroups.values().next().value?.release();
+    }
+  }
+
+  setPlaybackRate(playbackRate: number): void {
+    this.playbackRate = playbackRate;
+    void this.agent.invoke_setPlaybackRate({playbackRate});
+  }
+
+  /** Completes when the page holds none of the known animations any more. */
+  async releaseAllAnimations(): Promise<void> {
+    const animations = [...this.animationGroups.values()].flatMap(group => group.animationIds());
+    await this.agent.invoke_releaseAnimations({animations});
+  }
+
+  releaseAnimations(animations: string[]): void {
+    for (const id of animations) {
+      this.#animations.delete(id);
+      this.#pending.delete(id);
+    }
+    void this.agent.invoke_releaseAnimations({animations});
+  }
+
+  /** The group in which a node's animation of that name plays. */
+  async getAnimationGroupForAnimation(name: string, nodeId: Protocol.DOM.NodeId): Promise<AnimationGroup | null> {
+    for (const group of this.animationGroups.values()) {
+      for (const animation of group.animations()) {
+        if (animation.name() === name && (await animation.source().node())?.id === nodeId) {
+          return group;
+        }
+      }
+    }
+    return null;
+  }
+}

@@ -1,0 +1,36 @@
+import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {CSSModel} from '#core/sdk/ids.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
+
+const EDGES: Record<string, number> = {from: 0, to: 100};
+
+const percentOf = (key: string) => EDGES[key.trim().toLowerCase()] ?? parseFloat(key);
+const isSame = (percent: number, other: number) => Math.abs(percent - other) < 0.001;
+
+/** Moves a keyframe within the style sheet that defines it, so that the Styles pane shows the change too. */
+export async function moveInStyleSheet(node: DOMNode, name: string, from: number, to: number): Promise<void> {
+  const styles = await node.domModel().target().model(CSSModel)?.getMatchedStyles(node.id);
+  // The last rule of a name wins.
+  const rule = styles?.keyframes().findLast(keyframes => keyframes.name().text === name);
+  for (const keyframe of rule?.keyframes() ?? []) {
+    const keys = keyframe.key().text.split(',');
+    if (keys.some(key => isSame(percentOf(key), from * 100))) {
+      const moved = keys.map(key => (isSame(percentOf(key), from * 100) ? `${+(to * 100).toFixed(2)}%` : key.trim()));
+      await keyframe.setKeyText(moved.join(', '));
+      return;
+    }
+  }
+}
+
+/** Moves a keyframe of an animation that a script made. */
+export async function moveInAnimation(animation: RemoteObject, index: number, to: number): Promise<void> {
+  await animation.callFunction(
+    function (this: {effect: KeyframeEffect}, index: number, offset: number) {
+      const keyframes = this.effect.getKeyframes();
+      keyframes[index].offset = offset;
+      this.effect.setKeyframes(keyframes as unknown as Keyframe[]);
+    },
+    [{value: index}, {value: to}],
+  );
+  animation.release();
+}
