@@ -1,2 +1,81 @@
+import type {StyleChange} from './ChangeManager.ts';
+
+// What runs in the page. These functions are sent as text, so they can use nothing but their arguments and the page.
+
+/** Agents run their code in a world of their own, beside the page's. */
+export const AI_WORLD_NAME = 'RorEzuvu AI assistance';
+/** By which the page asks for a change of styles. */
+export const AI_BINDING_NAME = '__quenfoldStyleCall';
 /** Of the names that mark elements whose styles an agent has changed. */
 export const AI_CLASS_PREFIX = 'ai-style-change';
+
+interface StyleCall extends Pick<StyleChange, 'className' | 'styles'> {
+  element: Element;
+  resolve(): void;
+  reject(error: Error): void;
+}
+
+/** Defines `setElementStyles` for agents, and `quenfold` for the inspector to answer its calls. */
+export function defineStyleFunctions(bindingName: string, classPrefix: string): void {
+  const page = globalThis as unknown as Record<string, unknown>;
+  if (page.quenfold) {
+    return;
+  }
+  const calls = new Map<number, StyleCall>();
+  let lastCall = 0;
+  let lastClass = 0;
+  const take = (id: number) => {
+    const call = calls.get(id);
+    calls.delete(id);
+    return call;
+  };
+  page.quenfold = {
+    getArgs: (id: number) => {
+      const {className, styles} = calls.get(id) as StyleCall;
+      return JSON.stringify({className, styles});
+    },
+    getElement: (id: number) => calls.get(id)?.element,
+    respond: (id: number, _styleSheetText: string) => take(id)?.resolve(),
+    fail: (id: number, message: string) => take(id)?.reject(new Error(message)),
+  };
+  page.setElementStyles = (element: Element, styles: Record<string, string>) => {
+    let className = [...element.classList].find(name => name.startsWith(classPrefix));
+    while (!className) {
+      const candidate = `${classPrefix}-${++lastClass}`;
+      className = document.querySelector(`.${candidate}`) ? undefined : candidate;
+    }
+    element.classList.add(className);
+    const marker = className;
+    return new Promise<void>((resolve, reject) => {
+      const id = ++lastCall;
+      calls.set(id, {element, className: marker, styles, resolve, reject});
+      (page[bindingName] as (payload: string) => void)(String(id));
+    });
+  };
+}
+
+/** Runs on an object of the page. Each object is written once, and elements only by their tag. */
+export function stringifyInPage(this: unknown): string {
+  if (this instanceof Error) {
+    return `Error: ${this.message}`;
+  }
+  const written = new Set<object>();
+  return JSON.stringify(this, function replacer(this: unknown, key: string, value: unknown): unknown {
+    if (value instanceof Element) {
+      const name = value.tagName.toLowerCase();
+      const id = value.id ? ` id="${value.id}"` : '';
+      const classes = value.classList.length ? ` class="${value.classList}"` : '';
+      return `<${name}${id}${classes}>${value.hasChildNodes() ? '...' : ''}</${name}>`;
+    }
+    if (this instanceof CSSStyleDeclaration && !Number.isNaN(Number(key))) {
+      return undefined;
+    }
+    if (typeof value === 'object' && value !== null) {
+      if (written.has(value)) {
+        return '(cycle)';
+      }
+      written.add(value);
+    }
+    return value;
+  });
+}

@@ -688,13 +688,18 @@ export class DOMNode {
     return this.#domModel.nodeForId(nodeId);
   }
 
-  /** Makes it the Console's `$0`. Scripts can't reach pseudo elements and built-in shadow trees: their host stands in. */
-  async setAsInspectedNode(): Promise<void> {
+  /** Scripts can't reach pseudo elements and built-in shadow trees: their host stands in. */
+  nodeForScripts(): DOMNode {
     let node: DOMNode = this;
     while (node.parentNode && (node.pseudoType() || node.ancestorUserAgentShadowRoot())) {
       node = node.parentNode;
     }
-    await this.#agent.invoke_setInspectedNode({nodeId: node.id});
+    return node;
+  }
+
+  /** Makes it the Console's `$0`. */
+  async setAsInspectedNode(): Promise<void> {
+    await this.#agent.invoke_setInspectedNode({nodeId: this.nodeForScripts().id});
   }
 
   async resolveToObject(objectGroup?: string, executionContextId?: number): Promise<RemoteObject | null> {
