@@ -1,5 +1,10 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {
+  calculateRequestTimeRanges,
+  type RequestTimeRange,
+  type RequestTimeRangeNames,
+} from '#core/sdk/network/requestTimeRanges.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
@@ -9,12 +14,7 @@ import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {BarRows} from './BarRows.ts';
 import {NetworkLogView} from './NetworkLogView.ts';
 import {NetworkTimeBoundary} from './NetworkTimeCalculator.ts';
-import {
-  calculateRequestTimeRanges,
-  colorOfTimeRange,
-  type RequestTimeRange,
-  type RequestTimeRangeNames,
-} from './requestTimeRanges.ts';
+import {colorOfTimeRange} from './timeRangeColors.ts';
 
 // In pixels.
 const BAND_HEIGHT = 3;

@@ -1,6 +1,7 @@
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {calculateRequestTimeRanges} from '#core/sdk/network/requestTimeRanges.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
@@ -9,7 +10,6 @@ import {TreeElement} from '#ui/legacy/TreeElement.ts';
 import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import type {NetworkTimeCalculator} from './NetworkTimeCalculator.ts';
-import {calculateRequestTimeRanges} from './requestTimeRanges.ts';
 import timingTableStyles from './requestTimingTable.css?inline';
 import {createTimingTable, timeRangeTitle} from './requestTimingTable.ts';
 

@@ -2,18 +2,18 @@ import {Generator} from '#core/common/ColorGenerator.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {millisToString, secondsToString} from '#core/i18n/TimeUtilities.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
-import type {ServerTiming} from '#core/sdk/network/ServerTiming.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
-import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import type {NetworkTimeCalculator} from './NetworkTimeCalculator.ts';
 import {
   ConnectionSetupRangeNames,
   calculateRequestTimeRanges,
   type RequestTimeRange,
   type RequestTimeRangeNames,
   ServiceWorkerRangeNames,
-} from './requestTimeRanges.ts';
+} from '#core/sdk/network/requestTimeRanges.ts';
+import type {ServerTiming} from '#core/sdk/network/ServerTiming.ts';
+import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {XLink} from '#ui/legacy/XLink.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {NetworkTimeCalculator} from './NetworkTimeCalculator.ts';
 
 const UIStrings = {
   receivingPush: 'Receiving Push',

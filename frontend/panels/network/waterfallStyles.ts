@@ -1,5 +1,6 @@
 import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
-import {colorOfTimeRange, type RequestTimeRangeNames} from './requestTimeRanges.ts';
+import type {RequestTimeRangeNames} from '#core/sdk/network/requestTimeRanges.ts';
+import {colorOfTimeRange} from './timeRangeColors.ts';
 
 /** Colours are values or names of style variables. */
 export interface LayerStyle {

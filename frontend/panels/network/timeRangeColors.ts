@@ -1,0 +1,31 @@
+import type {RequestTimeRangeNames} from '#core/sdk/network/requestTimeRanges.ts';
+
+/** The style variable of each phase that the waterfall and the overview draw. */
+export const RequestTimeRangeNameToColor: Readonly<Partial<Record<RequestTimeRangeNames, string>>> = Object.freeze({
+  total: '--network-overview-total',
+  push: '--network-overview-push',
+  queueing: '--network-overview-queueing',
+  blocking: '--network-overview-blocking',
+  proxy: '--override-network-overview-proxy',
+  dns: '--network-overview-dns',
+  connecting: '--network-overview-connecting',
+  ssl: '--network-overview-ssl',
+  serviceworker: '--network-overview-service-worker',
+  'serviceworker-preparation': '--network-overview-service-worker',
+  'serviceworker-respondwith': '--network-overview-service-worker-respond-with',
+  sending: '--override-network-overview-sending',
+  waiting: '--network-overview-waiting',
+  receiving: '--network-overview-receiving',
+});
+
+/** What is part of a phase of the table is drawn like it. */
+const colorsOfPartialRanges: Partial<Record<RequestTimeRangeNames, string>> = {
+  'serviceworker-routerevaluation': '--network-overview-service-worker',
+  'serviceworker-cachelookup': '--network-overview-service-worker',
+  'receiving-push': '--network-overview-receiving',
+};
+
+/** The name of a style variable, for every phase. */
+export function colorOfTimeRange(name: RequestTimeRangeNames): string {
+  return RequestTimeRangeNameToColor[name] ?? colorsOfPartialRanges[name]!;
+}
