@@ -1,0 +1,34 @@
+import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
+
+/** Long enough for the user to let the keys go, which would be recorded otherwise. */
+const DELAY = 200;
+
+/** Runs what a shortcut asks for once its key is released, or after a short while. */
+export class RecorderShortcutHelper {
+  readonly #delay: number;
+  #cancel = (): void => {};
+
+  constructor(delay = DELAY) {
+    this.#delay = delay;
+  }
+
+  /** An action that still waits is dropped. */
+  handleShortcut(action: () => void): void {
+    this.#cancel();
+    const run = (): void => {
+      this.#cancel();
+      action();
+    };
+    const onKeyUp = (event: KeyboardEvent): void => {
+      if (KeyboardShortcut.eventHasCtrlEquivalentKey(event)) {
+        run();
+      }
+    };
+    const timer = setTimeout(run, this.#delay);
+    document.addEventListener('keyup', onKeyUp);
+    this.#cancel = () => {
+      clearTimeout(timer);
+      document.removeEventListener('keyup', onKeyUp);
+    };
+  }
+}

@@ -1,0 +1,33 @@
+import type {SourceMap} from './Converter.ts';
+
+const MARKER = '//# recorderSourceMap=';
+const DIGITS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
+
+/** Takes the source map out of a text that an extension wrote. With several, the last one counts. */
+export function splitSourceMap(text: string): [text: string, sourceMap: SourceMap | undefined] {
+  const isMap = (line: string): boolean => line.trim().startsWith(MARKER);
+  const lines = text.split('\n');
+  const mapLine = lines.findLast(isMap);
+  return [
+    lines.filter(line => !isMap(line)).join('\n'),
+    mapLine === undefined ? undefined : decode(mapLine.trim().slice(MARKER.length)),
+  ];
+}
+
+/** Each number as groups of five bits, the lowest first; a sixth bit says that more follow. */
+function decode(text: string): number[] {
+  const numbers: number[] = [];
+  let value = 0;
+  let factor = 1;
+  for (const character of text) {
+    const digit = DIGITS.indexOf(character);
+    value += (digit & 31) * factor;
+    factor *= 32;
+    if (!(digit & 32)) {
+      numbers.push(value);
+      value = 0;
+      factor = 1;
+    }
+  }
+  return numbers;
+}

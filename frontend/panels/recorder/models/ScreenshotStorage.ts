@@ -1,0 +1,136 @@
+interface StoredScreenshot {
+  recordingName: string;
+  index: number;
+  /** A data URL. */
+  data: string;
+  size: number;
+  /** Grows with every use. */
+  lastUse: number;
+}
+
+const DATABASE = 'recorder-screenshots';
+const STORE = 'screenshots';
+/** In the order of use, with the size, so that old ones are found without reading any. */
+const BY_USE = 'by-use';
+const SIZE_LIMIT = 50 * 1024 * 1024;
+
+let instance: ScreenshotStorage | undefined;
+
+/**
+ * A picture for each section of each recording; the ones that weren't used for longest go when there are too many.
+ * They have a database of their own, for they would fill the few megabytes that all settings share. A picture that
+ * can't be stored is only missing the next time: no call fails.
+ */
+export class ScreenshotStorage {
+  readonly #sizeLimit: number;
+  #database?: Promise<IDBDatabase>;
+  #lastUse = 0;
+
+  private constructor(sizeLimit: number) {
+    this.#sizeLimit = sizeLimit;
+  }
+
+  /** A size limit, in characters of all data URLs, counts only for a new instance. */
+  static instance({
+    forceNew = false,
+    sizeLimit = SIZE_LIMIT,
+  }: {
+    forceNew?: boolean;
+    sizeLimit?: number;
+  } = {}): ScreenshotStorage {
+    if (!instance || forceNew) {
+      instance = new ScreenshotStorage(sizeLimit);
+    }
+    return instance;
+  }
+
+  async getScreenshotForSection(recordingName: string, index: number): Promise<string | null> {
+    const found = await this.#run<StoredScreenshot | undefined>(async store => {
+      const screenshot = await result(store.get([recordingName, index]));
+      if (screenshot) {
+        store.put({...screenshot, lastUse: this.#nextUse()});
+      }
+      return screenshot;
+    });
+    return found?.data ?? null;
+  }
+
+  async storeScreenshotForSection(recordingName: string, index: number, data: string): Promise<void> {
+    await this.#run(store => {
+      store.put({recordingName, index, data, size: data.length, lastUse: this.#nextUse()} satisfies StoredScreenshot);
+      return this.#trim(store);
+    });
+  }
+
+  async deleteScreenshotsForRecording(recordingName: string): Promise<void> {
+    await this.#run(store => {
+      store.delete(IDBKeyRange.bound([recordingName], [recordingName, []]));
+    });
+  }
+
+  async clear(): Promise<void> {
+    await this.#run(store => {
+      store.clear();
+    });
+  }
+
+  /** The newest one always stays, however large it is. */
+  #trim(store: IDBObjectStore): Promise<void> {
+    return new Promise((resolve, reject) => {
+      let total = 0;
+      const request = store.index(BY_USE).openKeyCursor(null, 'prev');
+      request.onerror = () => reject(request.error);
+      request.onsuccess = () => {
+        const cursor = request.result;
+        if (!cursor) {
+          resolve();
+          return;
+        }
+        if (total >= this.#sizeLimit) {
+          store.delete(cursor.primaryKey);
+        }
+        total += (cursor.key as [lastUse: number, size: number])[1];
+        cursor.continue();
+      };
+    });
+  }
+
+  #nextUse(): number {
+    this.#lastUse = Math.max(this.#lastUse + 1, Date.now());
+    return this.#lastUse;
+  }
+
+  /** Completes when all that the action did is stored. */
+  async #run<T>(action: (store: IDBObjectStore) => T | Promise<T>): Promise<T | undefined> {
+    try {
+      this.#database ??= open();
+      const transaction = (await this.#database).transaction(STORE, 'readwrite');
+      const isDone = new Promise((resolve, reject) => {
+        transaction.oncomplete = resolve;
+        transaction.onabort = () => reject(transaction.error);
+      });
+      const [answer] = await Promise.all([action(transaction.objectStore(STORE)), isDone]);
+      return answer;
+    } catch (error) {
+      this.#database = undefined;
+      console.warn('The screenshots of recordings are not available.', error);
+      return undefined;
+    }
+  }
+}
+
+function open(): Promise<IDBDatabase> {
+  const request = indexedDB.open(DATABASE, 1);
+  request.onupgradeneeded = () => {
+    const store = request.result.createObjectStore(STORE, {keyPath: ['recordingName', 'index']});
+    store.createIndex(BY_USE, ['lastUse', 'size']);
+  };
+  return result(request);
+}
+
+function result<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
