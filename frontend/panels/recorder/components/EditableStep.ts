@@ -69,9 +69,7 @@ export function toStep(state: EditableStep): Step {
     ...fields,
     parameters: parameters ? JSON.parse(parameters) : undefined,
     properties: properties ? JSON.parse(properties) : undefined,
-    attributes: attributes?.length
-      ? Object.fromEntries(attributes.map(({name, value}) => [name, value]))
-      : undefined,
+    attributes: attributes?.length ? Object.fromEntries(attributes.map(({name, value}) => [name, value])) : undefined,
     selectors: parts?.length ? parts.map(selector => (selector.length === 1 ? selector[0] : selector)) : undefined,
     frame: frame?.length ? frame : undefined,
   });

@@ -16,8 +16,8 @@ import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {Converter} from '../converters/Converter.ts';
 import {EXTENSION_PREFIX} from '../converters/ExtensionConverter.ts';
 import type {RecorderSettings} from '../models/RecorderSettings.ts';
+import type {ReplaySpeed} from '../models/RecordingPlayer.ts';
 import type {RecordingSettings} from '../models/RecordingSettings.ts';
-import type {ReplaySpeed} from '../models/ReplaySpeed.ts';
 import type {Step, UserFlow} from '../models/Schema.ts';
 import type {RecordingSection} from '../models/Section.ts';
 import {getTooltipForActions} from '../models/Tooltip.ts';
@@ -28,8 +28,8 @@ import {RecorderElement} from './RecorderElement.ts';
 import {generateCode, highlightStep, type RecordingCode} from './recordingCode.ts';
 import styles from './recordingView.css?inline';
 import './ReplaySection.ts';
-import {renderReplaySettings} from './renderReplaySettings.ts';
 import type {StartReplayEvent} from './ReplaySection.ts';
+import {renderReplaySettings} from './renderReplaySettings.ts';
 import type {CopyStepEvent, StepView, StepViewData} from './StepView.ts';
 import './StepView.ts';
 import {type Selection, sectionEntry, stepEntry, type TimelineInput} from './timelineEntries.ts';
@@ -153,11 +153,23 @@ export class RecordingView extends RecorderElement {
   #hasTitleError = false;
 
   set data(data: RecordingViewData) {
+    this.#keepSelection(data.recording.steps);
     this.#data = data;
     this.#hasTitleError = false;
     this.#codeFormat = data.recorderSettings?.preferredCopyFormat ?? data.builtInConverters[0]?.getId() ?? '';
     void this.#generateCode();
     this.requestUpdate();
+  }
+
+  /** The selected step stays selected when it alone has been replaced, as by an edit. */
+  #keepSelection(steps: readonly Step[]): void {
+    const previous = this.#data?.recording.steps ?? [];
+    const isEdit =
+      previous.length === steps.length &&
+      previous.every((step, index) => step === this.#selection || step === steps[index]);
+    if (this.#selection && isEdit) {
+      this.#selection = steps[previous.indexOf(this.#selection)];
+    }
   }
 
   override connectedCallback(): void {
@@ -173,6 +185,13 @@ export class RecordingView extends RecorderElement {
   scrollToBottom(): void {
     const sections = this.renderRoot.querySelector('.sections');
     sections?.scrollTo(0, sections.scrollHeight);
+  }
+
+  /** Opens the editor of the last step. */
+  async openLastStep(): Promise<void> {
+    await this.updateComplete;
+    const entries = this.renderRoot.querySelectorAll('rorezuvu-step-view');
+    entries[entries.length - 1]?.showDetails();
   }
 
   showCodeToggle(): void {
@@ -426,9 +445,7 @@ export class RecordingView extends RecorderElement {
             <div class="steps">
               ${this.#renderEntry(sectionEntry(section, timeline, this.#selection, data))}
               ${section.steps.map(step =>
-                this.#renderEntry(
-                  stepEntry(step, section, timeline, this.#selection, data.breakpointIndexes, data),
-                ),
+                this.#renderEntry(stepEntry(step, section, timeline, this.#selection, data.breakpointIndexes, data)),
               )}
               ${
                 isRecording && section === sections.at(-1)

@@ -200,9 +200,7 @@ export class StepEditor extends RecorderElement {
     const value = await defaultByAttribute(attribute, withInspectedPage);
     this.#commit(applyEdit(this.state, {[attribute]: value}));
     await this.updateComplete;
-    this.renderRoot
-      .querySelector<HTMLElement>(`[data-attribute="${attribute}"] rorezuvu-suggestion-input`)
-      ?.focus();
+    this.renderRoot.querySelector<HTMLElement>(`[data-attribute="${attribute}"] rorezuvu-suggestion-input`)?.focus();
   }
 
   /** `edit` makes the edit of what was typed, or none when its place has gone meanwhile. */

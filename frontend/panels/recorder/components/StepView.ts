@@ -203,9 +203,9 @@ export class StepView extends HTMLElement {
     this.#observer.disconnect();
   }
 
-  /** Opens or closes the editor of a step. */
-  toggleDetails(): void {
-    this.#showDetails = !this.#showDetails;
+  /** Opens the editor of a step, or closes it. */
+  showDetails(show = true): void {
+    this.#showDetails = show;
     this.#requestRender();
   }
 
@@ -229,12 +229,12 @@ export class StepView extends HTMLElement {
         this.#handleAction(this.#data.hasBreakpoint ? 'remove-breakpoint' : 'add-breakpoint');
         this.#requestRender();
       },
-      onToggleDetails: () => this.toggleDetails(),
+      onToggleDetails: () => this.showDetails(!this.#showDetails),
       onToggleDetailsKey: event => {
         if (isEnterOrSpaceKey(event)) {
           event.preventDefault();
           event.stopPropagation();
-          this.toggleDetails();
+          this.showDetails(!this.#showDetails);
         }
       },
       onContextMenu: event => this.#showMenu(event),
@@ -304,7 +304,7 @@ export class StepView extends HTMLElement {
       const others = menu.section('copy').appendSubMenuItem(i18nString(UIStrings.copyAs), false, 'copy');
       for (const copy of copies) {
         if (copy !== preferred) {
-          others.appendItem(copy.label, run(copy.id), {jslogContext: copy.jslogContext ?? copy.id});
+          others.defaultSection().appendItem(copy.label, run(copy.id), {jslogContext: copy.jslogContext ?? copy.id});
         }
       }
     }

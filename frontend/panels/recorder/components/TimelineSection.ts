@@ -1,5 +1,5 @@
-import {html, type PropertyDeclarations, type TemplateResult} from '#ui/lit/lit.ts';
 import {classMap} from '#ui/lit/directives.ts';
+import {html, type PropertyDeclarations, type TemplateResult} from '#ui/lit/lit.ts';
 import {RecorderElement} from './RecorderElement.ts';
 import styles from './timelineSection.css?inline';
 

@@ -26,7 +26,8 @@ export async function generateCode(flow: UserFlow, converter: Converter): Promis
     ],
   });
   const places = sourceMap?.slice(1);
-  const stepLines = places && flow.steps.map((_, index): [number, number] => [places[2 * index], places[2 * index + 1]]);
+  const stepLines =
+    places && flow.steps.map((_, index): [number, number] => [places[2 * index], places[2 * index + 1]]);
   return {document, stepLines};
 }
 

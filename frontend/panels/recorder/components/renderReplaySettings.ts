@@ -1,13 +1,13 @@
-import * as i18n from '#core/i18n/i18n.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
-import {NoThrottlingConditions, type NetworkConditions, titleOf} from '#core/sdk/network/NetworkConditions.ts';
+import {type NetworkConditions, NoThrottlingConditions, titleOf} from '#core/sdk/network/NetworkConditions.ts';
 import '#ui/components/icon_button/Icon.ts';
 import {html, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {defaultTimeout} from '../models/RecordingPlayer.ts';
 import {networkPresets, type RecordingSettings} from '../models/RecordingSettings.ts';
 import {maxTimeout, minTimeout} from '../models/SchemaUtils.ts';
-import {defaultTimeout} from '../models/RecordingPlayer.ts';
 
 const UIStrings = {
   mobile: 'Mobile',
@@ -68,7 +68,10 @@ export function renderReplaySettings(input: ReplaySettingsInput): TemplateResult
   </div>`;
 }
 
-function renderValues({networkConditionsSettings: network, timeout = defaultTimeout}: RecordingSettings): TemplateResult {
+function renderValues({
+  networkConditionsSettings: network,
+  timeout = defaultTimeout,
+}: RecordingSettings): TemplateResult {
   return html`<div class="settings">
     <span>${network ? (network.title ?? describe(network)) : titleOf(NoThrottlingConditions)}</span>
     <span class="separator"></span>

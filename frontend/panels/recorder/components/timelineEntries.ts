@@ -43,10 +43,7 @@ export function stateOfSection(section: RecordingSection, input: TimelineInput):
   return currentIndex >= sections.indexOf(section) ? 'success' : 'outstanding';
 }
 
-type SharedData = Pick<
-  StepViewData,
-  'isRecording' | 'builtInConverters' | 'extensionConverters' | 'recorderSettings'
->;
+type SharedData = Pick<StepViewData, 'isRecording' | 'builtInConverters' | 'extensionConverters' | 'recorderSettings'>;
 
 /** Absent with nothing selected; null for a section that no step has opened. */
 export type Selection = Step | null | undefined;

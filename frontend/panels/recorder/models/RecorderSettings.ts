@@ -1,5 +1,6 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {ReplaySpeed} from './RecordingPlayer.ts';
 import {SelectorType} from './Schema.ts';
 
 const UIStrings = {
@@ -77,6 +78,11 @@ export class RecorderSettings {
       TIME: now.toLocaleTimeString(),
     });
   }
+}
+
+/** A stored speed may also name an extension, or come from another version. */
+export function toReplaySpeed(value: string | undefined): ReplaySpeed {
+  return Object.values(ReplaySpeed).find(speed => speed === value) ?? ReplaySpeed.Normal;
 }
 
 function create<T>(name: string, defaultValue: T): Setting<T> {

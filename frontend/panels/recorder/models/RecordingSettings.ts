@@ -38,8 +38,7 @@ export function settingsOf({timeout, steps}: UserFlow): RecordingSettings {
 
 function namesOf({download, upload, latency}: EmulateNetworkConditionsStep): {title?: string; i18nTitleKey?: string} {
   const preset = networkPresets.find(
-    conditions =>
-      conditions.download === download && conditions.upload === upload && conditions.latency === latency,
+    conditions => conditions.download === download && conditions.upload === upload && conditions.latency === latency,
   );
   return preset ? {title: titleOf(preset), i18nTitleKey: preset.i18nTitleKey} : {};
 }

@@ -1,0 +1,43 @@
+import {ScreenshotStorage} from './models/ScreenshotStorage.ts';
+import {takeScreenshot} from './models/ScreenshotUtils.ts';
+import type {RecordingSection} from './models/Section.ts';
+
+/** Takes one picture of each section of a recording while it is recorded or replayed. */
+export class SectionScreenshots {
+  readonly #storageName: string;
+  readonly #taken = new Set<number>();
+  #isTaking = false;
+
+  constructor(storageName: string) {
+    this.#storageName = storageName;
+  }
+
+  /** The picture, unless the section has got one already or another is being taken. */
+  async take(index: number): Promise<string | undefined> {
+    if (index < 0 || this.#isTaking || this.#taken.has(index)) {
+      return undefined;
+    }
+    this.#isTaking = true;
+    try {
+      const screenshot = await takeScreenshot();
+      this.#taken.add(index);
+      await ScreenshotStorage.instance().storeScreenshotForSection(this.#storageName, index, screenshot);
+      return screenshot;
+    } catch (error) {
+      // The page may just be going away. Recording and replay don't depend on a picture.
+      console.warn('No screenshot of the section', error);
+      return undefined;
+    } finally {
+      this.#isTaking = false;
+    }
+  }
+}
+
+export async function loadScreenshots(storageName: string, sections: readonly RecordingSection[]): Promise<void> {
+  const storage = ScreenshotStorage.instance();
+  await Promise.all(
+    sections.map(async (section, index) => {
+      section.screenshot ??= (await storage.getScreenshotForSection(storageName, index)) ?? undefined;
+    }),
+  );
+}

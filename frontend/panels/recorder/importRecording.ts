@@ -1,0 +1,58 @@
+import {Settings} from '#core/common/Settings.ts';
+import {StringOutputStream} from '#core/common/StringOutputStream.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {Runtime} from '#core/root/Runtime.ts';
+import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
+import {selfXssWarningDisabledSetting} from '#ui/legacy/components/source_frame/pasteWarning.ts';
+import {TypeToAllowDialog} from '#ui/legacy/components/source_frame/TypeToAllowDialog.ts';
+import type {UserFlow} from './models/Schema.ts';
+import {parse} from './models/SchemaUtils.ts';
+
+const UIStrings = {
+  doYouTrustThisRecording: 'Do you trust this recording?',
+  /** @example {allow importing} PH1 */
+  doNotImport:
+    "Don't import recordings you do not understand or have not reviewed yourself into RorEzuvu. This could allow attackers to steal your identity or take control of your computer. Please type ''{PH1}'' below to allow importing.",
+  allowImporting: 'allow importing',
+  /** @example {allow importing} PH1 */
+  typeAllowImporting: "Type ''{PH1}''",
+} as const;
+const str_ = i18n.registerUIStrings('panels/recorder/importRecording', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const CHUNK_SIZE = 10_000_000;
+
+/** A recording acts in the user's name once it is replayed, so the first import needs the user's word. */
+export async function isImportAllowed(): Promise<boolean> {
+  const warningDisabled = Settings.instance().createSetting('disable-recorder-import-warning', false, 'Synced');
+  if (
+    warningDisabled.get() ||
+    Runtime.queryParam('isVavezoForTesting') !== null ||
+    Runtime.queryParam('disableSelfXssWarnings') !== null ||
+    selfXssWarningDisabledSetting().get()
+  ) {
+    return true;
+  }
+  const phrase = i18nString(UIStrings.allowImporting);
+  const isAllowed = await TypeToAllowDialog.show({
+    header: i18nString(UIStrings.doYouTrustThisRecording),
+    message: i18nString(UIStrings.doNotImport, {PH1: phrase}),
+    typePhrase: phrase,
+    inputPlaceholder: i18nString(UIStrings.typeAllowImporting, {PH1: phrase}),
+    jslogContext: {dialog: 'confirm-import-recording-dialog', input: 'confirm-import-recording-input'},
+  });
+  if (isAllowed) {
+    warningDisabled.set(true);
+  }
+  return isAllowed;
+}
+
+/** Fails with a message for the user when the file is no recording. */
+export async function readRecording(file: File): Promise<UserFlow> {
+  const output = new StringOutputStream();
+  const reader = new ChunkedFileReader(file, CHUNK_SIZE);
+  if (!(await reader.read(output))) {
+    throw reader.error() ?? new Error('Unknown');
+  }
+  return parse(JSON.parse(output.data()));
+}

@@ -1,0 +1,19 @@
+import {EmulationModel} from '#core/sdk/ids.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+
+const TOGGLE = 'emulation.toggle-device-mode';
+
+/** A recording is made, and replayed, with the viewport that it names itself. */
+export async function switchDeviceModeOff(): Promise<void> {
+  const actions = ActionRegistry.instance();
+  if (!actions.hasAction(TOGGLE) || !actions.getAction(TOGGLE).toggled()) {
+    return;
+  }
+  try {
+    await actions.getAction(TOGGLE).execute();
+    await TargetManager.instance().primaryPageTarget()?.model(EmulationModel)?.emulateDevice(null);
+  } catch (error) {
+    console.warn('Device mode could not be switched off', error);
+  }
+}
