@@ -217,7 +217,8 @@ function propertiesOf({properties}: Fields): unknown {
 
 function number(fields: Fields, name: string): number {
   const value = own(fields, name);
-  if (typeof value === 'number') return value;
+  // JSON has no place for any other number.
+  if (typeof value === 'number' && Number.isFinite(value)) return value;
   throw new Error(`Step.${name} is not a number`);
 }
 

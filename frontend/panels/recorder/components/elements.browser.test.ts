@@ -1,0 +1,186 @@
+import {beforeEach, expect, it, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {EDITOR_SETTINGS} from '#testing/editors.ts';
+import {rightClick} from '#testing/menus.ts';
+import {setUpPage} from '#testing/page.ts';
+import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import type {LitElement} from '#ui/lit/lit.ts';
+import {createBuiltInConverters} from '../converters/builtInConverters.ts';
+import {ExtensionConverter} from '../converters/ExtensionConverter.ts';
+import {RecorderSettings} from '../models/RecorderSettings.ts';
+import type {Step, UserFlow} from '../models/Schema.ts';
+import {buildSections} from '../models/Section.ts';
+import type {ControlButton} from './ControlButton.ts';
+import {CreateRecordingView, type RecordingStartedEvent} from './CreateRecordingView.ts';
+import {RecordingView, type RecordingViewData} from './RecordingView.ts';
+import {ReplaySection, type StartReplayEvent} from './ReplaySection.ts';
+import type {SelectButton} from './SelectButton.ts';
+
+let settings: RecorderSettings;
+
+beforeEach(() => {
+  setUpPage({...EDITOR_SETTINGS, 'active-keybind-set': 'rorEzuvuDefault', 'user-shortcuts': []});
+  ShortcutRegistry.instance({forceNew: true, actionRegistry: ActionRegistry.instance({forceNew: true})});
+  ZoomManager.instance({forceNew: true, win: window, frontendHost: {zoomFactor: () => 1}});
+  settings = new RecorderSettings();
+});
+
+async function show<E extends LitElement>(element: E): Promise<E> {
+  document.body.append(element);
+  await element.updateComplete;
+  await RenderCoordinator.done();
+  return element;
+}
+
+it('starts a recording only with a name and with selectors that find every element', async () => {
+  const form = new CreateRecordingView();
+  const started = vi.fn<(event: RecordingStartedEvent) => void>();
+  form.addEventListener('recordingstarted', event => started(event as RecordingStartedEvent));
+  form.data = {recorderSettings: settings};
+  await show(form);
+  const find = <E extends HTMLElement>(selector: string) => form.renderRoot.querySelector<E>(selector)!;
+  const start = () => userEvent.click(find<ControlButton>('rorezuvu-control-button'));
+
+  await userEvent.keyboard('  {Enter}');
+  expect(find('.error').textContent).toContain('needs a name');
+  await userEvent.keyboard(' Buy ');
+  expect(find('.error')).toBeNull();
+  for (const type of ['css', 'xpath', 'pierce']) {
+    await userEvent.click(find(`[value="${type}"]`));
+  }
+  await start();
+  expect(find('.error').textContent).toContain('CSS');
+  expect([started.mock.calls.length, settings.defaultSelectors.length]).toEqual([0, 5]);
+
+  await userEvent.click(find('[value="pierce"]'));
+  await userEvent.fill(find('#selector-attribute'), ' data-qa ');
+  await start();
+  expect(started.mock.calls[0][0]).toMatchObject({
+    name: 'Buy',
+    selectorTypesToRecord: ['aria', 'text', 'pierce'],
+    selectorAttribute: 'data-qa',
+  });
+  expect([settings.defaultSelectors, settings.selectorAttribute]).toEqual([['aria', 'text', 'pierce'], 'data-qa']);
+  form.remove();
+});
+
+it('replays at the chosen speed or through the chosen extension', async () => {
+  const extension = {getName: () => 'Cloud'} as never;
+  const section = new ReplaySection();
+  const starts: unknown[] = [];
+  section.addEventListener('startreplay', event => {
+    const {speed, extension} = event as StartReplayEvent;
+    starts.push([speed, extension]);
+  });
+  section.data = {settings, replayExtensions: [extension]};
+  await show(section);
+  const button = section.renderRoot.querySelector<SelectButton>('rorezuvu-select-button')!;
+  const choose = async (value: string) => {
+    await userEvent.selectOptions(button.renderRoot.querySelector('select')!, value);
+    await section.updateComplete;
+    await button.updateComplete;
+    await userEvent.click(button.renderRoot.querySelector('rorezuvu-button')!);
+  };
+  await choose('slow');
+  await choose('extension0');
+  expect([settings.speed, settings.replayExtension]).toEqual(['extension0', 'extension0']);
+  section.data = {settings, replayExtensions: []};
+  await section.updateComplete;
+  await userEvent.click(button.renderRoot.querySelector('rorezuvu-button')!);
+  settings.speed = 'of a later version';
+  settings.replayExtension = '';
+  section.requestUpdate();
+  await section.updateComplete;
+  await userEvent.click(button.renderRoot.querySelector('rorezuvu-button')!);
+  expect(starts).toEqual([
+    ['slow', undefined],
+    ['normal', extension],
+    ['normal', undefined],
+    ['normal', undefined],
+  ]);
+  section.remove();
+});
+
+const steps: Step[] = [
+  {type: 'navigate', url: 'a:b', assertedEvents: [{type: 'navigation', url: 'a:b', title: 'Shop'}]},
+  {type: 'click', selectors: [['aria/Buy[role="button"]']], offsetX: 1, offsetY: 2},
+  {type: 'keyUp', key: 'x'},
+];
+const recording: UserFlow = {title: 'Buy', steps};
+
+function viewData(change: Partial<RecordingViewData> = {}): RecordingViewData {
+  return {
+    recording,
+    sections: buildSections(steps),
+    settings: {},
+    recorderSettings: settings,
+    isRecording: false,
+    recordingTogglingInProgress: false,
+    replayState: {isPlaying: false, isPausedOnBreakpoint: false},
+    replayAllowed: true,
+    breakpointIndexes: new Set(),
+    builtInConverters: createBuiltInConverters('  '),
+    extensionConverters: [],
+    replayExtensions: [],
+    ...change,
+  };
+}
+
+async function showRecording(change?: Partial<RecordingViewData>): Promise<RecordingView> {
+  const view = new RecordingView();
+  view.data = viewData(change);
+  return show(view);
+}
+
+it('copies in the format that was chosen last, also that of an extension', async () => {
+  const copy = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockReturnValue(undefined);
+  const plugin = {getName: () => 'Cypher', getMediaType: () => '', stringifyStep: async () => 'as a cypher'};
+  const view = await showRecording({extensionConverters: [new ExtensionConverter(0, plugin as never)]});
+  const entry = view.renderRoot.querySelectorAll('rorezuvu-step-view')[1];
+  const target = () => entry.shadowRoot!.querySelector('.summary')!;
+  expect(rightClick(target()).labels).toEqual([
+    'Add step before',
+    'Add step after',
+    'Remove step',
+    'Add breakpoint',
+    'JSON',
+    'Copy as',
+    '@dedezuduz/replay',
+    'Dedezuduz',
+    'Dedezuduz (for Firefox)',
+    'Dedezuduz (including Duzovirari analysis)',
+    'Cypher',
+  ]);
+  rightClick(target()).choose('Cypher');
+  await vi.waitFor(() => expect(copy).toHaveBeenLastCalledWith('as a cypher'));
+  rightClick(target()).choose('Dedezuduz');
+  await vi.waitFor(() => expect(copy.mock.lastCall![0]).toContain('.click('));
+  view.remove();
+});
+
+it('sends a title or time limit only when it is valid', async () => {
+  const view = await showRecording();
+  const sent: unknown[] = [];
+  view.addEventListener('recordingtitlechanged', event => sent.push((event as unknown as {title: string}).title));
+  view.addEventListener('timeoutchanged', event => sent.push((event as unknown as {data: number}).data));
+  const title = view.renderRoot.querySelector<HTMLElement>('#title-input')!;
+  const retitle = async (text: string) => {
+    title.textContent = '';
+    title.focus();
+    await userEvent.keyboard(`${text}{Enter}`);
+    await view.updateComplete;
+  };
+  await retitle('  ');
+  expect(view.renderRoot.querySelector('.title-error')).not.toBeNull();
+  await retitle(' Sell ');
+  await userEvent.click(view.renderRoot.querySelector('.settings-title')!);
+  for (const timeout of ['0', '30001', '30000']) {
+    await userEvent.fill(view.renderRoot.querySelector('input[type="number"]')!, timeout);
+  }
+  expect(sent).toEqual(['Sell', 30000]);
+  view.remove();
+});
