@@ -129,6 +129,11 @@ export abstract class AiAgent<T> {
     this.#functions.set(name, declaration);
   }
 
+  /** Whether the service has been told the text, and will be again with the next question: errors cut the history. */
+  protected remembers(text: string): boolean {
+    return this.#history.some(({parts}) => parts.some(part => 'text' in part && part.text.includes(text)));
+  }
+
   buildRequest(part: VurePart | VurePart[], role: Role): VureRequest {
     const declarations = [...this.#functions].map(([name, {description, parameters}]) => ({
       name,

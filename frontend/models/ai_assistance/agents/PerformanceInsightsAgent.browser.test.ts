@@ -1,0 +1,110 @@
+import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {VureClient} from '#core/host/VureClient.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import type {InsightModel, InsightName} from '#models/trace/insights/Types.ts';
+import {Model} from '#models/trace/ModelImpl.ts';
+import {CallTreeContext} from '#panels/ai_assistance/contexts/CallTreeContext.ts';
+import {InsightContext} from '#panels/ai_assistance/contexts/InsightContext.ts';
+import {ActiveInsight} from '#panels/timeline/forward/ActiveInsight.ts';
+import {AIQueries} from '#panels/timeline/utils/InsightAIContext.ts';
+import {AiService} from '#testing/aiService.ts';
+import {setUpPage} from '#testing/page.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {recordTrace} from '#testing/recordTrace.ts';
+import type {AiAgent} from './AiAgent.ts';
+import {PerformanceAgent} from './PerformanceAgent.ts';
+import {PerformanceAnnotationsAgent} from './PerformanceAnnotationsAgent.ts';
+import {PerformanceInsightsAgent} from './PerformanceInsightsAgent.ts';
+
+let service: AiService;
+beforeEach(() => {
+  setUpPage();
+  registerModels();
+});
+afterEach(() => service.stop());
+
+async function recordPage() {
+  const {target, page} = await attachToPage('busy', {path: '/data.json'});
+  const events = await recordTrace(target, async () => {
+    await page.send('Page.navigate', {url: `${page.origin}/`});
+    await vi.waitUntil(() =>
+      page.evaluate(`document.readyState === 'complete' && 'doEverything' in self`).catch(() => false),
+    );
+    await page.evaluate('doEverything()');
+  });
+  const model = Model.createWithAllHandlers();
+  await model.parse(events, {});
+  const parsedTrace = model.parsedTrace()!;
+  const navigationId = parsedTrace.Meta.mainFrameNavigations[0].args.data!.navigationId;
+  const models = model.traceInsights()!.get(navigationId)!.model;
+  const insight = (name: InsightName) => new ActiveInsight(models[name] as InsightModel, parsedTrace);
+  return {page, parsedTrace, insight};
+}
+
+async function ask<T>(agent: AiAgent<T>, ...args: Parameters<AiAgent<T>['run']>) {
+  const items = [];
+  for await (const item of agent.run(...args)) {
+    items.push(item);
+  }
+  return items;
+}
+
+const partOf = (index: number) => Object.values(service.requests[index].current_message.parts[0])[0];
+
+test('the trace of a real page is told as far as the service asks', async () => {
+  const {page, insight} = await recordPage();
+  const vureClient = new VureClient();
+  const selected = new InsightContext(insight('DocumentLatency'));
+  const url = `${page.origin}/main.js`;
+  const call = (name: string, args = {}) => ({functionCall: {name, args}});
+  service = new AiService(
+    call('getNetworkActivitySummary'),
+    call('getNetworkRequestDetail', {url}),
+    call('getNetworkRequestDetail', {url: 'https://else.where/'}),
+    call('getMainThreadActivity'),
+    '`````\n**Fast.**\n`````',
+    {result: {statusCode: 500}},
+    'Yes.',
+    'Yes.',
+  );
+  const agent = new PerformanceInsightsAgent({vureClient});
+  const items = await ask(agent, 'Slow?', {selected});
+  expect(agent.origin).toBe(page.origin);
+  expect(items.at(-1)).toMatchObject({type: 'answer', text: '\n**Fast.**\n'});
+
+  const question = partOf(0);
+  expect(question).toMatch(/^## Insight Title: Document request latency\n\n## Insight Summary:\n/);
+  expect(question).toContain(`## Document network request: ${page.origin}/\nTimings:\n- Start time: `);
+  expect(question).toMatch(/\n- The request was not redirected: PASSED\n.*\n\n# User request:\nSlow\?$/s);
+  const {requests} = partOf(1).response.result;
+  const loaded: string[] = await page.evaluate(
+    `performance.getEntriesByType('resource').filter(({initiatorType}) => initiatorType === 'script').map(({name}) => name)`,
+  );
+  expect(requests.join()).toContain(`## Network request: ${url}\n- Start time: `);
+  expect(loaded.filter(name => !requests.join().includes(`: ${name}\n`))).toEqual([]);
+  expect(partOf(2).response.result.request).toMatch(/\nRedirects: no redirects\nStatus code: 200\n/);
+  expect(partOf(3).response).toEqual({error: 'Request not found'});
+  expect(partOf(4).response.result.activity).toContain('longNamedFunction');
+
+  // What a failed run has told is forgotten, so it is told again; then it is known.
+  const another = new PerformanceInsightsAgent({vureClient});
+  for (const query of ['Slow?', 'Slow?', 'Sure?']) {
+    await ask(another, query, {selected});
+  }
+  expect([5, 6, 7].map(partOf)).toEqual([question, question, '# User request:\nSure?']);
+});
+
+test('a call tree is told once, and gets a label', async () => {
+  const {parsedTrace, insight} = await recordPage();
+  const callTree = AIQueries.mainThreadActivity(insight('LCPPhases').insight, parsedTrace)!;
+  service = new AiService('It paints.', 'Yes.', ' Builds the page ', {});
+  const selected = new CallTreeContext(callTree);
+  const agent = new PerformanceAgent({vureClient: new VureClient()});
+  await ask(agent, 'What?', {selected});
+  await ask(agent, 'Sure?', {selected});
+  expect([partOf(0), partOf(1)]).toEqual([`${callTree.serialize()}\n\n# User request\n\nWhat?`, 'Sure?']);
+
+  const annotations = new PerformanceAnnotationsAgent({vureClient: new VureClient()});
+  expect(await annotations.generateAIEntryLabel(callTree)).toBe('Builds the page');
+  await expect(annotations.generateAIEntryLabel(callTree)).rejects.toThrow('No label was generated');
+});
