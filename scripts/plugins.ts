@@ -1,9 +1,9 @@
 import type {PluginOption} from 'vite';
 import {cssProperties} from './cssProperties.ts';
 import {icons} from './icons.ts';
+import {injectedScripts} from './injectedScripts.ts';
 import {jslogContexts} from './jslogContexts.ts';
 import {languageModes} from './languageModes.ts';
-import {liveMetricsReporter} from './liveMetricsReporter.ts';
 import {locales} from './locales.mjs';
 import {nativeFunctions} from './nativeFunctions.ts';
 
@@ -15,5 +15,5 @@ export const plugins: PluginOption[] = [
   nativeFunctions(),
   languageModes(),
   cssProperties(),
-  liveMetricsReporter(),
+  injectedScripts(),
 ];

@@ -61,6 +61,7 @@ import {createSettings} from './createSettings.ts';
 import {addDocumentListeners} from './documentListeners.ts';
 import {ExecutionContextSelector} from './ExecutionContextSelector.ts';
 import {registerExperiments} from './experiments.ts';
+import {LazyExtensionServer} from './LazyExtensionServer.ts';
 import {PauseListener} from './PauseListener.ts';
 import {revealSourceLine} from './revealSourceLine.ts';
 
@@ -84,6 +85,7 @@ function closestLocale(tag: string): string {
 export class MainImpl {
   static instanceForTest: MainImpl | null = null;
   readonly #ready = withResolvers<void>();
+  readonly #extensionServer = new LazyExtensionServer();
 
   constructor() {
     MainImpl.instanceForTest = this;
@@ -238,6 +240,7 @@ export class MainImpl {
     BreakpointManager.instance({forceNew: true, targetManager, workspace, debuggerWorkspaceBinding});
 
     // The extension server.
+    page.Extensions!.extensionServer = this.#extensionServer;
 
     // Folders and snippets in the workspace.
     new FileSystemWorkspaceBinding(fileSystemManager, WorkspaceImpl.instance());
@@ -352,6 +355,7 @@ export class MainImpl {
   #lateInitialization(): void {
     MainImpl.time('Main._lateInitialization');
     // Extensions.
+    this.#extensionServer.initializeExtensions();
 
     // Late runnables, all at once.
     for (const loadRunnable of lateInitializationRunnables()) {
@@ -365,7 +369,7 @@ export class MainImpl {
 /** What consoles and test harnesses reach from outside. */
 interface PageGlobals {
   Main?: {Main?: typeof MainImpl};
-  Extensions?: object;
+  Extensions?: {extensionServer?: LazyExtensionServer};
   Host?: {userMetrics?: UserMetrics; UserMetrics?: typeof UserMetrics};
   ProtocolClient?: {test?: typeof protocolTest};
 }

@@ -92,17 +92,30 @@ export async function remoteObjectForPluginValue(
     : new ExtensionRemoteObject(callFrame, value, plugin);
 }
 
+/** What a WebAssembly frame calls its values. */
+const WASM_LISTS: ReadonlyMap<unknown, string> = new Map([
+  ['local', 'locals'],
+  ['global', 'globals'],
+  ['operand', "(typeof stack === 'undefined' ? operands : stack)"],
+]);
+
+/** Reads a value of a paused WebAssembly frame. Nothing where a plugin sends anything but a known class and a number. */
+export function wasmExpression(valueClass: unknown, index: unknown): string | undefined {
+  const list = WASM_LISTS.get(valueClass);
+  return list && Number.isSafeInteger(index) ? `${list}[${index}]` : undefined;
+}
+
 async function readReference(
   {debuggerModel, id: callFrameId}: CallFrame,
   {valueClass, index}: PluginValue,
 ): Promise<Protocol.Runtime.RemoteObject> {
-  // Both come from the plugin and go into an expression that the app evaluates.
-  if (!['local', 'global', 'operand'].includes(valueClass as string) || !Number.isSafeInteger(index)) {
+  const expression = wasmExpression(valueClass, index);
+  if (!expression) {
     return {type: 'undefined'};
   }
   const response = await debuggerModel.agent.invoke_evaluateOnCallFrame({
     callFrameId,
-    expression: `${valueClass}s[${index}]`,
+    expression,
     silent: true,
     generatePreview: true,
     throwOnSideEffect: true,

@@ -195,7 +195,9 @@ test('scopes and evaluations come from the plugin', async () => {
   const [local, global] = await resolveScopeChain(frame);
   expect([local.typeName(), await describe(global.object())]).toEqual(['LOCAL', ['broken: undefined']]);
   expect(await describe(local.object())).toEqual(['list: int[1]', 'held: 5', 'injected: undefined', 'ns: namespace']);
-  expect(peer.sent('Debugger.evaluateOnCallFrame').map(({expression}) => expression)).toEqual(['operands[2]']);
+  expect(peer.sent('Debugger.evaluateOnCallFrame').map(({expression}) => expression)).toEqual([
+    "(typeof stack === 'undefined' ? operands : stack)[2]",
+  ]);
   const [{value: list}, , , {value: namespace}] = await propertiesOf(local.object());
   expect([list?.subtype, list?.isLinearMemoryInspectable(), await describe(list), await describe(namespace)]).toEqual([
     'array',

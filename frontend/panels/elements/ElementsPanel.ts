@@ -13,13 +13,13 @@ import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {ExtensionBridge} from '#panels/extensions/forward/ExtensionBridge.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {Panel} from '#ui/legacy/Panel.ts';
 import type {SearchableView} from '#ui/legacy/SearchableView.ts';
 import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
 import type {ToolbarToggle} from '#ui/legacy/Toolbar.ts';
-import type {View} from '#ui/legacy/View.ts';
 import type {ViewLocation} from '#ui/legacy/ViewLocation.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import type {Widget} from '#ui/legacy/Widget.ts';
@@ -101,6 +101,7 @@ export class ElementsPanel extends Panel {
     );
     this.#split.setMainWidget(view);
     this.#sidebar = new ElementsSidebar(this.#split);
+    ExtensionBridge.instance().observeSidebarPanes('elements', pane => this.#sidebar.location.appendView(pane));
 
     this.#wordWrap.addChangeListener(() => this.#applyWordWrap());
     this.#applyWordWrap();
@@ -133,10 +134,6 @@ export class ElementsPanel extends Panel {
 
   resolveLocation(): ViewLocation {
     return this.#sidebar.location;
-  }
-
-  addExtensionSidebarPane(view: View): void {
-    this.#sidebar.location.appendView(view);
   }
 
   showToolbarPane(widget: Widget | null, toggle: ToolbarToggle | null): void {

@@ -11,7 +11,7 @@ import {registerProvider} from '#ui/legacy/ContextMenu.ts';
 import {registerLocationResolver, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
 import {homepage} from '../../../package.json';
 import {NetworkRequestId} from './forward/NetworkRequestId.ts';
-import {UIRequestFilter} from './forward/UIFilter.ts';
+import {RevealableNetworkRequestFilter, UIRequestFilter} from './forward/UIFilter.ts';
 import {UIRequestLocation} from './forward/UIRequestLocation.ts';
 
 const UIStrings = {
@@ -246,7 +246,7 @@ function registerRevealers(): void {
     loadRevealer: async () => new (await load()).RequestIdRevealer(),
   });
   registerRevealer({
-    contextTypes: () => [UIRequestFilter],
+    contextTypes: () => [UIRequestFilter, RevealableNetworkRequestFilter],
     destination,
     loadRevealer: async () => new (await load()).NetworkLogWithFilterRevealer(),
   });

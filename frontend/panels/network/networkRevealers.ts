@@ -2,7 +2,7 @@ import type {Revealer} from '#core/common/Revealer.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {NetworkRequestId} from './forward/NetworkRequestId.ts';
-import type {UIRequestFilter} from './forward/UIFilter.ts';
+import {type RevealableNetworkRequestFilter, UIRequestFilter} from './forward/UIFilter.ts';
 import type {UIRequestLocation} from './forward/UIRequestLocation.ts';
 import {NetworkPanel} from './NetworkPanel.ts';
 
@@ -34,8 +34,12 @@ export class RequestLocationRevealer implements Revealer<UIRequestLocation> {
   }
 }
 
-export class NetworkLogWithFilterRevealer implements Revealer<UIRequestFilter> {
-  reveal({filters}: UIRequestFilter): Promise<void> {
-    return NetworkPanel.revealAndFilter(filters);
+export class NetworkLogWithFilterRevealer implements Revealer<UIRequestFilter | RevealableNetworkRequestFilter> {
+  reveal(request: UIRequestFilter | RevealableNetworkRequestFilter): Promise<void> {
+    if (request instanceof UIRequestFilter) {
+      return NetworkPanel.revealAndFilter(request.filters);
+    }
+    const {filter} = request;
+    return NetworkPanel.revealAndFilter(filter ? [{filterType: null, filterValue: filter}] : []);
   }
 }

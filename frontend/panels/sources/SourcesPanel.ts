@@ -6,6 +6,7 @@ import {conditions} from '#core/root/Runtime.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {ExtensionBridge} from '#panels/extensions/forward/ExtensionBridge.ts';
 import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import type {RevealPosition} from '#ui/legacy/components/source_frame/SourceFrame.ts';
@@ -91,6 +92,7 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
     this.debuggerSidebar = new DebuggerSidebar(this, this.#outerSplit, this.debuggerControls.sidebarContent());
     moduleSetting('sidebar-position').addChangeListener(() => this.debuggerSidebar.updatePosition());
     this.debuggerSidebar.updatePosition();
+    ExtensionBridge.instance().observeSidebarPanes('sources', pane => this.debuggerSidebar.addExtensionPane(pane));
     TargetManager.instance().observeTargets({
       targetAdded: () => this.debuggerSidebar.showThreadsIfNeeded(),
       targetRemoved() {},

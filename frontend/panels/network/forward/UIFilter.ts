@@ -42,3 +42,12 @@ export class UIRequestFilter {
     return new UIRequestFilter(filters);
   }
 }
+
+/** One free text for the same, as extensions give it. */
+export class RevealableNetworkRequestFilter {
+  readonly filter: string;
+
+  constructor(filter: string) {
+    this.filter = filter;
+  }
+}

@@ -8,6 +8,7 @@ import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceM
 import {type PersistenceBinding, PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {ExtensionBridge} from '#panels/extensions/forward/ExtensionBridge.ts';
 import {iconForUISourceCode} from '#panels/persistence/PersistenceUtils.ts';
 import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
@@ -48,7 +49,6 @@ export interface EditorSelectedEvent {
 export interface EventTypes {
   EditorSelected: EditorSelectedEvent;
   EditorClosed: UISourceCode;
-  SelectionChanged: {url: string; range: TextRange};
 }
 
 let lastTabId = 0;
@@ -408,7 +408,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
       record.selectionRange = range;
       this.#saveHistory();
     }
-    this.dispatchEventToListeners('SelectionChanged', {url: file.url(), range});
+    ExtensionBridge.instance().sourceSelectionChanged(file.url(), range);
   }
 
   #onEditorScroll(): void {

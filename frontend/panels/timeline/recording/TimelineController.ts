@@ -13,6 +13,7 @@ import {forNewRecording} from '#models/trace/extras/Metadata.ts';
 import {TracingManager, type TracingManagerClient} from '#models/trace/TracingManager.ts';
 import {Categories, type Event} from '#models/trace/types/Events.ts';
 import type {TraceFile} from '#models/trace/types/File.ts';
+import {ExtensionBridge} from '#panels/extensions/forward/ExtensionBridge.ts';
 
 const UIStrings = {
   tracingNotSupported: 'This target does not support recording a performance trace.',
@@ -88,6 +89,8 @@ export class TimelineController implements TracingManagerClient, Observer {
   readonly #navigatedURLs = new Set<string>();
   #isComplete = false;
   #hasSuspended = false;
+  /** Whether extensions have heard of the start, and so must hear of the end. */
+  #isAnnounced = false;
   #startTime: number | null = null;
 
   constructor(rootTarget: Target, primaryPageTarget: Target, client: TimelineControllerClient) {
@@ -122,6 +125,15 @@ export class TimelineController implements TracingManagerClient, Observer {
     await this.#primaryPageTarget
       .runtimeAgent()
       .invoke_evaluate({expression: '(async function(){ await 1; })()', throwOnSideEffect: true});
+    this.#isAnnounced = true;
+    ExtensionBridge.instance().profilingStarted();
+  }
+
+  #announceEnd(): void {
+    if (this.#isAnnounced) {
+      this.#isAnnounced = false;
+      ExtensionBridge.instance().profilingStopped();
+    }
   }
 
   /** Throws when the trace doesn't arrive whole. */
@@ -176,6 +188,7 @@ export class TimelineController implements TracingManagerClient, Observer {
   }
 
   async #finish(fieldData?: PageResult[]): Promise<TraceFile> {
+    this.#announceEnd();
     return {
       traceEvents: this.events,
       metadata: await forNewRecording(false, this.#startTime, await emulatedDeviceTitle(), fieldData),
@@ -195,6 +208,7 @@ export class TimelineController implements TracingManagerClient, Observer {
     TargetManager.instance().removeModelListener(ResourceTreeModel, 'FrameNavigated', this.#onFrameNavigated, this);
     SourceMap.retainRawSourceMaps = false;
     this.#ended.resolve(i18nString(UIStrings.targetGone));
+    this.#announceEnd();
     await Promise.all([endsTracing && this.#tracingManager?.reset(), this.#resume()]);
     void liveMetrics()?.enable();
   }

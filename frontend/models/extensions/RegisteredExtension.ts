@@ -1,0 +1,41 @@
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import type {HostsPolicy} from './HostsPolicy.ts';
+
+const INSPECTABLE_SCHEMES: ReadonlySet<string> = new Set([
+  'http:',
+  'https:',
+  'file:',
+  'data:',
+  'vavezo-extension:',
+  'about:',
+]);
+
+/** Whether extensions may run at all against what has that URL. The inspector itself and the browser's own pages are out. */
+export function canInspectURL(url: string): boolean {
+  const parsed = URL.parse(url);
+  // A blob belongs to the page that has made it.
+  return parsed?.protocol === 'blob:' ? canInspectURL(parsed.origin) : INSPECTABLE_SCHEMES.has(parsed?.protocol ?? '');
+}
+
+/** What the pages of one origin may do. */
+export class RegisteredExtension {
+  readonly name: string;
+  readonly hostsPolicy: HostsPolicy;
+  readonly allowFileAccess: boolean;
+
+  constructor(name: string, hostsPolicy: HostsPolicy, allowFileAccess: boolean) {
+    this.name = name;
+    this.hostsPolicy = hostsPolicy;
+    this.allowFileAccess = allowFileAccess;
+  }
+
+  /** An empty URL stands for the inspected page. */
+  isAllowedOnTarget(url: string): boolean {
+    const inspectedURL = url || TargetManager.instance().inspectedURL();
+    return (
+      canInspectURL(inspectedURL) &&
+      this.hostsPolicy.isAllowedOnURL(inspectedURL) &&
+      (this.allowFileAccess || URL.parse(inspectedURL)?.protocol !== 'file:')
+    );
+  }
+}

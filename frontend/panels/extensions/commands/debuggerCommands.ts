@@ -1,0 +1,117 @@
+import {urlString} from '#core/platform/RorEzuvuPath.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {wasmExpression} from '#models/bindings/languagePluginValues.ts';
+import {ExtensionStatus, type StatusRecord} from '#models/extensions/ExtensionStatus.ts';
+import {LanguageExtensionEndpoint} from '#models/extensions/LanguageExtensionEndpoint.ts';
+import type {WasmValue} from '#models/extensions/protocol.ts';
+import {RecorderExtensionEndpoint} from '#models/extensions/RecorderExtensionEndpoint.ts';
+import {RecorderPluginManager} from '#models/extensions/RecorderPluginManager.ts';
+import type {ExtensionServer, Handlers} from '../ExtensionServer.ts';
+
+/** The plugins that extensions lend to the debugger and the Recorder, and what the former need of a paused module. */
+export function debuggerCommands(server: ExtensionServer): Handlers {
+  return {
+    registerLanguageExtensionPlugin({pluginName: name, port: pluginPort, supportedScriptTypes}, port) {
+      const {language, symbol_types} = supportedScriptTypes;
+      const isTextList = Array.isArray(symbol_types) && symbol_types.every(type => typeof type === 'string');
+      const {allowFileAccess} = server.registeredExtension(port);
+      const description = {
+        name,
+        allowFileAccess,
+        extensionOrigin: server.getExtensionOrigin(port),
+        supportedScriptTypes: {language, symbol_types: isTextList ? symbol_types : []},
+      };
+      const {pluginManager} = DebuggerWorkspaceBinding.instance();
+      pluginManager.addPlugin(new LanguageExtensionEndpoint(description, pluginPort));
+      return ExtensionStatus.OK();
+    },
+
+    registerRecorderExtensionPlugin({pluginName: name, port, capabilities, mediaType}) {
+      const plugin = new RecorderExtensionEndpoint({name, capabilities, mediaType}, port);
+      RecorderPluginManager.instance().addPlugin(plugin);
+      return ExtensionStatus.OK();
+    },
+
+    async getWasmLinearMemory({offset, length, stopId}) {
+      if (!Number.isSafeInteger(offset) || !Number.isSafeInteger(length)) {
+        return ExtensionStatus.E_BADARG('offset', 'expected whole numbers');
+      }
+      const expression = `[].slice.call(new Uint8Array(memories[0].buffer, ${offset}, ${length}))`;
+      const result = await evaluateAtStop(stopId, expression, {returnByValue: true});
+      return 'code' in result ? result : result.value;
+    },
+
+    getWasmGlobal: ({global, stopId}) => readWasmValue(stopId, 'global', global),
+    getWasmLocal: ({local, stopId}) => readWasmValue(stopId, 'local', local),
+    getWasmOp: ({op, stopId}) => readWasmValue(stopId, 'operand', op),
+
+    reportResourceLoad({resourceUrl, extensionId, status: {success = null, size = null, errorMessage}}) {
+      PageResourceLoader.instance().resourceLoadedThroughExtension({
+        url: urlString(resourceUrl),
+        initiator: {target: null, frameId: null, initiatorUrl: urlString(extensionId), extensionId},
+        errorMessage,
+        success,
+        size,
+        duration: null,
+      });
+      return ExtensionStatus.OK();
+    },
+  };
+}
+
+async function evaluateAtStop(
+  stopId: bigint,
+  expression: string,
+  options: {returnByValue?: boolean; generatePreview?: boolean},
+): Promise<Protocol.Runtime.RemoteObject | StatusRecord> {
+  const callFrame = DebuggerWorkspaceBinding.instance().pluginManager.callFrameForStopId(stopId);
+  if (!callFrame) {
+    return ExtensionStatus.E_BADARG('stopId', 'Unknown stop id');
+  }
+  const response = await callFrame.debuggerModel.agent.invoke_evaluateOnCallFrame({
+    callFrameId: callFrame.id,
+    expression,
+    silent: true,
+    throwOnSideEffect: true,
+    ...options,
+  });
+  return response.getError() || response.exceptionDetails ? ExtensionStatus.E_FAILED('Failed') : response.result;
+}
+
+async function readWasmValue(
+  stopId: bigint,
+  valueClass: 'local' | 'global' | 'operand',
+  index: number,
+): Promise<WasmValue | StatusRecord | undefined> {
+  const expression = wasmExpression(valueClass, index);
+  if (!expression) {
+    return ExtensionStatus.E_BADARG(valueClass, 'expected a whole number');
+  }
+  const result = await evaluateAtStop(stopId, expression, {generatePreview: true});
+  if ('code' in result) {
+    return result;
+  }
+  if (result.type === 'undefined') {
+    return undefined;
+  }
+  if (result.type !== 'object' || result.subtype !== 'wasmvalue') {
+    return ExtensionStatus.E_FAILED('Bad object type');
+  }
+  const type = result.description;
+  const text = result.preview?.properties.find(({name}) => name === 'value')?.value ?? '';
+  switch (type) {
+    case 'i32':
+    case 'f32':
+    case 'f64':
+      return {type, value: Number(text)};
+    case 'i64':
+      // As runtimes write big integers, with an "n" at the end.
+      return {type, value: BigInt(text.replace(/n$/, ''))};
+    case 'v128':
+      return {type, value: text};
+    default:
+      return {type: 'reftype', valueClass, index};
+  }
+}

@@ -1,0 +1,56 @@
+import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {ExtensionStatus} from '#models/extensions/ExtensionStatus.ts';
+import type {ExtensionServer, Handlers} from '../ExtensionServer.ts';
+
+/** What extensions do to the inspected page as a whole. */
+export function pageCommands(server: ExtensionServer): Handlers {
+  /** By extension; what comes later in the order of their first headers wins. */
+  const extraHeaders = new Map<string, Map<string, unknown>>();
+
+  return {
+    async evaluateOnInspectedPage({expression, evaluateOptions}, port) {
+      const extensionOrigin = server.getExtensionOrigin(port);
+      const options = evaluateOptions;
+      const outcome = await server.evaluate({expression, returnByValue: true, options, extensionOrigin});
+      if ('refusal' in outcome) {
+        return outcome.refusal;
+      }
+      if ('error' in outcome) {
+        return ExtensionStatus.E_PROTOCOLERROR(outcome.error);
+      }
+      const {object, wasThrown} = outcome;
+      return wasThrown ? {isException: true, value: object.description} : {value: object.value};
+    },
+
+    Reload({options = {}}, port) {
+      const target = TargetManager.instance().primaryPageTarget();
+      if (target && !server.extensionAllowedOnTarget(target, port)) {
+        return ExtensionStatus.E_FAILED('Permission denied');
+      }
+      const {userAgent, injectedScript, ignoreCache} = options;
+      MultitargetNetworkManager.instance().setUserAgentOverride(typeof userAgent === 'string' ? userAgent : '', null);
+      target
+        ?.model(ResourceTreeModel)
+        ?.reloadPage(ignoreCache === true, injectedScript && `(function(){${injectedScript}})()`);
+      return ExtensionStatus.OK();
+    },
+
+    addRequestHeaders({extensionId, headers}) {
+      if (typeof extensionId !== 'string') {
+        return ExtensionStatus.E_BADARGTYPE('extensionId', typeof extensionId, 'string');
+      }
+      const own = extraHeaders.get(extensionId) ?? new Map<string, unknown>();
+      extraHeaders.set(extensionId, own);
+      for (const [name, value] of Object.entries(headers)) {
+        own.set(name, value);
+      }
+      const isHeader = (header: [string, unknown]): header is [string, string] =>
+        typeof header[1] === 'string' && header[0] !== '__proto__';
+      const all = [...extraHeaders.values()].flatMap(ofExtension => [...ofExtension].filter(isHeader));
+      MultitargetNetworkManager.instance().setExtraHTTPHeaders(Object.fromEntries(all));
+      return undefined;
+    },
+  };
+}
