@@ -534,7 +534,7 @@ export class ToolbarButton extends ToolbarItem<ToolbarButtonEvents, Button> {
   }
 
   setBackgroundImage(url: string): void {
-    this.element.style.backgroundImage = `url(${JSON.stringify(url)})`;
+    this.element.style.background = `url(${JSON.stringify(url)}) center / 20px no-repeat`;
   }
 
   setSecondary(): void {
