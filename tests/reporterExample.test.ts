@@ -1,0 +1,56 @@
+import {readFileSync} from 'node:fs';
+import {createServer} from 'node:http';
+import type {AddressInfo} from 'node:net';
+import {runInNewContext} from 'node:vm';
+import {expect, onTestFinished, test, vi} from 'vitest';
+import {WebSocket} from 'ws';
+import {Inspector, startServer} from './peers.ts';
+
+test('the documented example reports what an app logs and fetches', async () => {
+  const [, example] = /```js\n(.*?)```/s.exec(readFileSync('docs/reporter.md', 'utf8'))!;
+  const shop = createServer((_request, response) => response.end('你好')).listen(0, '127.0.0.1');
+  onTestFinished(() => void shop.close());
+  await vi.waitUntil(() => shop.listening);
+  const {port} = await startServer({pairingToken: 'secret'});
+  // Its own globals, since the example wraps those of its app.
+  const app = {
+    console: {log() {}},
+    fetch,
+    Blob,
+    Request,
+    WebSocket,
+    setInterval,
+    clearInterval,
+    address: `ws://127.0.0.1:${port}/reporter`,
+    shop: `http://127.0.0.1:${(shop.address() as AddressInfo).port}/`,
+  };
+  const socket = runInNewContext(
+    `${example}; connectWorkbench(address, 'secret', {runtimeId: 'app', appName: 'Shop'})`,
+    app,
+  );
+  await vi.waitFor(async () => {
+    const {runtimes} = await (await fetch(`http://127.0.0.1:${port}/state`)).json();
+    expect(runtimes).toMatchObject([{appName: 'Shop', connected: true}]);
+  });
+  onTestFinished(() => socket.close());
+
+  expect(
+    await runInNewContext("console.log('hello', {a: 1}); fetch(shop).then(response => response.text())", app),
+  ).toBe('你好');
+  const inspector = await new Inspector({port}).open();
+  inspector.send({id: 1, method: 'Runtime.enable'});
+  inspector.send({id: 2, method: 'Network.enable'});
+  await vi.waitFor(() =>
+    expect(inspector.received.map(({method}) => method)).toEqual(
+      expect.arrayContaining([
+        'Runtime.consoleAPICalled',
+        'Network.requestWillBeSent',
+        'Network.responseReceived',
+        'Network.loadingFinished',
+      ]),
+    ),
+  );
+  const {params} = inspector.received.find(({method}) => method === 'Network.loadingFinished');
+  inspector.send({id: 3, method: 'Network.getResponseBody', params: {requestId: params.requestId}});
+  await vi.waitFor(() => expect(inspector.received.find(({id}) => id === 3)?.result.body).toBe('你好'));
+});
