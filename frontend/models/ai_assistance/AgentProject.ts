@@ -1,0 +1,148 @@
+import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
+import {lineDiff, Operation} from '#models/text_utils/TextDiff.ts';
+import {performSearchInContentData} from '#models/text_utils/TextUtils.ts';
+import type {Project} from '#models/workspace/Project.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+
+/** What agents write there lies in no file of the page. */
+const EXCLUDED_NAMES = new Set(['inspector-stylesheet']);
+
+export interface AgentSearchMatch {
+  filepath: string;
+  lineNumber: number;
+  columnNumber: number;
+  matchLength: number;
+}
+
+export interface WrittenFile {
+  file: UISourceCode;
+  /** The text before the first write. */
+  original: string;
+  /** The text of the last write. */
+  current: string;
+  /** Whether the original text was itself unsaved. */
+  wasDirty: boolean;
+}
+
+const linesOf = (text: string) => text.split(/\r\n|\r|\n/);
+
+/** The files that the page loaded, as an agent may see and change them: no more than the limits allow. */
+export class AgentProject {
+  readonly #projects: Project[];
+  readonly #maxFilesChanged: number;
+  readonly #maxLinesChanged: number;
+  readonly #processed = new Set<string>();
+  readonly #written = new Map<string, WrittenFile>();
+  #changedLines = 0;
+
+  constructor({maxFilesChanged = 5, maxLinesChanged = 200}: {maxFilesChanged?: number; maxLinesChanged?: number} = {}) {
+    this.#projects = WorkspaceImpl.instance().projectsForType('network');
+    this.#maxFilesChanged = maxFilesChanged;
+    this.#maxLinesChanged = maxLinesChanged;
+  }
+
+  /** Paths, without the origins. */
+  getFiles(): string[] {
+    return [...this.#files().keys()];
+  }
+
+  /** The paths of all that was read. */
+  getProcessedFiles(): string[] {
+    return [...this.#processed];
+  }
+
+  getWrittenFiles(): WrittenFile[] {
+    return [...this.#written.values()];
+  }
+
+  /** Null for what is no file, or no text. */
+  async readFile(path: string): Promise<string | null> {
+    const file = this.#files().get(path);
+    if (!file) {
+      return null;
+    }
+    this.#processed.add(path);
+    const loaded = await file.requestContentData();
+    // A file that can't be read must not pass for an empty one.
+    if (ContentData.isError(loaded) && !file.isDirty()) {
+      return null;
+    }
+    const content = file.workingCopyContentData();
+    return content.isTextContent ? content.text : null;
+  }
+
+  /** Changes the working copy. Throws, and changes nothing, when that would exceed a limit. */
+  async writeFile(path: string, newText: string): Promise<void> {
+    const file = this.#files().get(path);
+    if (!file) {
+      throw new Error(`UISourceCode ${path} not found`);
+    }
+    const oldText = await this.readFile(path);
+    const newLines = linesOf(newText);
+    const count = oldText
+      ? lineDiff(linesOf(oldText), newLines).filter(([operation]) => operation !== Operation.Equal).length
+      : newLines.length;
+    if (this.#changedLines + count > this.#maxLinesChanged) {
+      throw new Error('Too many lines changed');
+    }
+    const written = this.#written.get(path);
+    if (!written && this.#written.size >= this.#maxFilesChanged) {
+      throw new Error('Too many files changed');
+    }
+    this.#written.set(path, {
+      file,
+      original: written?.original ?? oldText ?? '',
+      current: newText,
+      wasDirty: written?.wasDirty ?? file.isDirty(),
+    });
+    this.#changedLines += count;
+    file.setWorkingCopy(newText);
+    file.setContainsAiChanges(true);
+  }
+
+  /** Puts the written files back, except for those that have been edited or saved since. */
+  revert(): void {
+    for (const {file, original, current, wasDirty} of this.#written.values()) {
+      if (!file.isDirty() || file.workingCopy() !== current) {
+        continue;
+      }
+      if (wasDirty) {
+        file.setWorkingCopy(original);
+        file.setContainsAiChanges(false);
+      } else {
+        file.resetWorkingCopy();
+      }
+    }
+    this.#written.clear();
+  }
+
+  async searchFiles(
+    query: string,
+    caseSensitive = true,
+    isRegex = false,
+    {signal}: {signal?: AbortSignal} = {},
+  ): Promise<AgentSearchMatch[]> {
+    const matches: AgentSearchMatch[] = [];
+    for (const [filepath, file] of this.#files()) {
+      if (signal?.aborted) {
+        break;
+      }
+      const loaded = await file.requestContentData();
+      const content = file.isDirty() ? file.workingCopyContentData() : loaded;
+      for (const match of performSearchInContentData(content, query, caseSensitive, isRegex)) {
+        const {lineNumber, columnNumber, matchLength} = match;
+        matches.push({filepath, lineNumber, columnNumber, matchLength});
+      }
+    }
+    return matches;
+  }
+
+  #files(): Map<string, UISourceCode> {
+    const files = this.#projects
+      .flatMap(project => [...project.uiSourceCodes()])
+      .filter(file => !EXCLUDED_NAMES.has(file.name()));
+    return new Map(files.map(file => [ParsedURL.extractPath(file.url()) ?? file.url(), file]));
+  }
+}
