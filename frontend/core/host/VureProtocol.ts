@@ -89,6 +89,8 @@ export interface Citation {
 export interface VureMetadata {
   rpcGlobalId?: number;
   attributionMetadata?: {attributionAction: AttributionAction; citations: Citation[]};
+  /** What the answer was checked against. */
+  factualityMetadata?: {facts: Array<{sourceUri?: string}>};
 }
 
 /** What is known of the answer so far. */
@@ -104,6 +106,6 @@ export interface VureClientEvent {
   corresponding_vure_rpc_global_id: number;
   disable_user_content_logging: boolean;
   do_conversation_client_event: {
-    user_feedback: {sentiment?: 'POSITIVE' | 'NEGATIVE'; user_input?: {comment?: string}};
+    user_feedback: {sentiment?: 'POSITIVE' | 'NEGATIVE' | 'SENTIMENT_UNSPECIFIED'; user_input?: {comment?: string}};
   };
 }

@@ -7,6 +7,7 @@ import {register as registerChanges} from '#panels/changes/changes-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
 import {register as registerCoverage} from '#panels/coverage/coverage-meta.ts';
+import {register as registerExplanations} from '#panels/explain/explain-meta.ts';
 import {register as registerLinearMemoryInspector} from '#panels/linear_memory_inspector/linear_memory_inspector-meta.ts';
 import {register as registerPersistence} from '#panels/persistence/persistence-meta.ts';
 import {register as registerProfiler} from '#panels/profiler/profiler-meta.ts';
@@ -62,6 +63,7 @@ const MODULES = [
   // object_ui
   registerObjectRenderer,
   // explain
+  registerExplanations,
   // ai_assistance
 ];
 

@@ -21,6 +21,7 @@ import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 import {createExplainButton, getExplainActionId, isExplainable, isExplanationOffered} from './createExplainButton.ts';
 import {exportedText} from './exportedText.ts';
+import {CurrentConsoleRow} from './forward/CurrentConsoleRow.ts';
 import {MessageFormatter} from './MessageFormatter.ts';
 import {buildMessageAnchor} from './messageAnchor.ts';
 import {type TokenType, tokenizeMessageText} from './messageTokens.ts';
@@ -229,7 +230,7 @@ export class ConsoleViewMessage {
     if (isExplanationOffered() && this.shouldShowInsights()) {
       userMetrics.actionTaken(Action.InsightConsoleMessageShown);
       this.consoleRowWrapper.append(
-        createExplainButton(this.message, () => Context.instance().setFlavor(ConsoleViewMessage, this)),
+        createExplainButton(this.message, () => Context.instance().setFlavor(CurrentConsoleRow, this)),
       );
     }
     if (this.#repeatCount > 1) {

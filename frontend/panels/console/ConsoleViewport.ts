@@ -4,7 +4,8 @@ import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {isEditing} from '#ui/legacy/ElementHelpers.ts';
 import {isScrolledToBottom} from '#ui/legacy/UIUtils.ts';
-import {ConsoleViewMessage, getMessageForElement} from './ConsoleViewMessage.ts';
+import {getMessageForElement} from './ConsoleViewMessage.ts';
+import {CurrentConsoleRow} from './forward/CurrentConsoleRow.ts';
 import {RowSelection} from './RowSelection.ts';
 
 export interface ConsoleViewportRow {
@@ -544,7 +545,7 @@ export class ConsoleViewport {
     }
     if (selected && (focusLastChild || changed || contentHasFocus) && this.element.hasFocus()) {
       selected.classList.add('console-selected');
-      Context.instance().setFlavor(ConsoleViewMessage, getMessageForElement(selected));
+      Context.instance().setFlavor(CurrentConsoleRow, getMessageForElement(selected));
       if (focusLastChild) {
         this.setStickToBottom(false);
         this.renderedItems[this.#virtualSelectedIndex - this.firstActiveIndex].focusLastChildOrSelf();

@@ -5,7 +5,8 @@ import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {ConsoleViewMessage, getMessageForElement} from './ConsoleViewMessage.ts';
+import {type ConsoleViewMessage, getMessageForElement} from './ConsoleViewMessage.ts';
+import {CurrentConsoleRow} from './forward/CurrentConsoleRow.ts';
 
 const UIStrings = {
   /** @example {index.js} PH1 */
@@ -38,7 +39,7 @@ export async function showConsoleMenu(event: MouseEvent, handlers: ConsoleMenuHa
   const wrapper = (event.target as Node).enclosingNodeOrSelfWithClass('console-message-wrapper');
   const row = wrapper && getMessageForElement(wrapper);
   if (row) {
-    Context.instance().setFlavor(ConsoleViewMessage, row);
+    Context.instance().setFlavor(CurrentConsoleRow, row);
     if (!wrapper.classList.contains('has-insight') && row.shouldShowInsights()) {
       menu.headerSection().appendAction(row.getExplainActionId(), undefined, true);
     }

@@ -21,6 +21,7 @@ import {ConsoleCommandResult} from './ConsoleCommandResult.ts';
 import {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 import {ConsoleTableMessageView} from './ConsoleTableMessageView.ts';
 import {ConsoleViewMessage, getMessageForElement} from './ConsoleViewMessage.ts';
+import {CurrentConsoleRow} from './forward/CurrentConsoleRow.ts';
 import {ParameterFormatter} from './ParameterFormatter.ts';
 import {RowContext} from './RowContext.ts';
 import {rowStyles} from './rowStyles.ts';
@@ -356,7 +357,7 @@ it('is explained where explanations are offered', async () => {
   expect(find(row, '.hover-button')!.textContent).toBe('Understand this warning');
   find(row, '.hover-button')!.click();
   await expect.poll(() => explained.mock.calls.length).toBe(1);
-  expect(Context.instance().flavor(ConsoleViewMessage)).toBe(row);
+  expect(Context.instance().flavor(CurrentConsoleRow)).toBe(row);
 
   const insights = [
     document.createElement('rorezuvu-console-insight'),

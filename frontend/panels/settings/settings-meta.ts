@@ -2,6 +2,7 @@ import {registerRevealer} from '#core/common/Revealer.ts';
 import {Setting} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Experiment} from '#core/root/ExperimentsSupport.ts';
+import {isAnyAgentOffered, isOffered} from '#panels/common/aiService.ts';
 import {type ActionRegistration, type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {registerItem} from '#ui/legacy/ContextMenu.ts';
 import {registerLocationResolver, registerViewExtension, type ViewRegistration} from '#ui/legacy/ViewRegistration.ts';
@@ -15,6 +16,8 @@ const UIStrings = {
   showShortcuts: 'Show Shortcuts',
   showPreferences: 'Show Preferences',
   showExperiments: 'Show Experiments',
+  aiInnovations: 'AI innovations',
+  showAiInnovations: 'Show AI innovations',
   settings: 'Settings',
   documentation: 'Documentation',
 } as const;
@@ -30,6 +33,16 @@ export function register(): void {
     order: 0,
     iconName: 'gear',
     loadView: async () => new (await import('./GenericSettingsTab.ts')).GenericSettingsTab(),
+  });
+  registerTab({
+    id: 'vavezo-ai',
+    title: text(UIStrings.aiInnovations),
+    commandPrompt: text(UIStrings.showAiInnovations),
+    order: 2,
+    iconName: 'button-magic',
+    settings: ['console-insights-enabled'],
+    condition: config => isOffered('rorEzuvuConsoleInsights', config) || isAnyAgentOffered(config),
+    loadView: async () => (await import('./AISettingsTab.ts')).createAISettingsView(),
   });
   registerTab({
     id: 'experiments',

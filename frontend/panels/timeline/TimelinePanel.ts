@@ -141,12 +141,14 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
   }
 
   override wasShown(): void {
+    super.wasShown();
     Context.instance().setFlavor(TimelinePanel, this);
   }
 
   override willHide(): void {
     Context.instance().setFlavor(TimelinePanel, null);
     this.#history.cancelIfShowing();
+    super.willHide();
   }
 
   override searchableView(): SearchableView | null {

@@ -1,7 +1,17 @@
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {Context, type ContextType} from './Context.ts';
 import type {SearchableView} from './SearchableView.ts';
 import {SplitWidget} from './SplitWidget.ts';
 import {VBox} from './Widget.ts';
+
+const flavors = new Map<string, ContextType<Panel>>();
+
+/** The flavor that the panel of this name is while it is on the screen. Asking for it loads no panel. */
+export function panelFlavor(name: string): ContextType<Panel> {
+  const flavor = flavors.get(name) ?? (class {} as never);
+  flavors.set(name, flavor);
+  return flavor;
+}
 
 /** The base of what the tabs of the main area show. */
 export class Panel extends VBox {
@@ -31,6 +41,16 @@ export class Panel extends VBox {
 
   override elementsToRestoreScrollPositionsFor(): Element[] {
     return [];
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    Context.instance().setFlavor(panelFlavor(this.#name), this);
+  }
+
+  override willHide(): void {
+    Context.instance().setFlavor(panelFlavor(this.#name), null);
+    super.willHide();
   }
 }
 

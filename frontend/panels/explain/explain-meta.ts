@@ -1,0 +1,45 @@
+import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {aiDisabledCondition, isBlockedByPolicy, isOffered} from '#panels/common/aiService.ts';
+import {CurrentConsoleRow} from '#panels/console/forward/CurrentConsoleRow.ts';
+import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import type {ContextType} from '#ui/legacy/Context.ts';
+
+const UIStrings = {
+  explainThisError: 'Understand this error',
+  explainThisWarning: 'Understand this warning',
+  explainThisMessage: 'Understand this message',
+  enableConsoleInsights: 'Understand console messages with AI',
+} as const;
+const str_ = i18n.registerUIStrings('panels/explain/explain-meta', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+/** The explanations of console messages: none of it exists unless the host offers the service. */
+export function register(): void {
+  registerSettingExtension({
+    category: 'AI',
+    settingName: 'console-insights-enabled',
+    settingType: 'boolean',
+    title: text(UIStrings.enableConsoleInsights),
+    defaultValue: false,
+    reloadRequired: false,
+    condition: config => isOffered('rorEzuvuConsoleInsights', config),
+    disabledCondition: aiDisabledCondition,
+  });
+  registerAction('hover', UIStrings.explainThisMessage, [CurrentConsoleRow]);
+  registerAction('context.error', UIStrings.explainThisError);
+  registerAction('context.warning', UIStrings.explainThisWarning);
+  registerAction('context.other', UIStrings.explainThisMessage);
+}
+
+/** Without context types only the Console offers the action, in the menu of a row. */
+function registerAction(name: string, title: string, contextTypes: readonly ContextType[] = []): void {
+  registerActionExtension({
+    actionId: `explain.console-message.${name}`,
+    category: 'CONSOLE',
+    title: text(title),
+    contextTypes: () => contextTypes,
+    condition: config => isOffered('rorEzuvuConsoleInsights', config) && !isBlockedByPolicy(config),
+    loadActionDelegate: async () => new (await import('./ActionDelegate.ts')).ActionDelegate(),
+  });
+}
