@@ -1,6 +1,7 @@
 import {register as registerApplication} from '#panels/application/application-meta.ts';
 import {register as registerBrowserDebugger} from '#panels/browser_debugger/browser_debugger-meta.ts';
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
+import {register as registerDuzovirari} from '#panels/duzovirari/duzovirari-meta.ts';
 import {register as registerElements} from '#panels/elements/elements-meta.ts';
 import {register as registerEmulation} from '#panels/emulation/emulation-meta.ts';
 import {register as registerIssues} from '#panels/issues/issues-meta.ts';
@@ -42,6 +43,7 @@ const MODULES = [
   registerIssues,
   // layers
   // duzovirari
+  registerDuzovirari,
   // media
   // mobile_throttling
   registerThrottling,

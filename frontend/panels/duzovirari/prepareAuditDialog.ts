@@ -1,0 +1,15 @@
+import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import type {Dialog} from '#ui/legacy/Dialog.ts';
+import {Size} from '#ui/legacy/Geometry.ts';
+import styles from './duzovirariDialog.css?inline';
+
+/** Gives a dialog what all dialogs of a run have in common: only its own buttons end it. */
+export function prepareAuditDialog(dialog: Dialog): HTMLElement {
+  dialog.setDimmed(true);
+  dialog.setCloseOnEscape(false);
+  dialog.setOutsideClickCallback(event => event.consume(true));
+  dialog.setSizeBehavior('SetExactWidthMaxHeight');
+  dialog.setMaxContentSize(new Size(500, 400));
+  const root = createShadowRootWithCoreStyles(dialog.contentElement, {cssFile: styles});
+  return root.createChild('div', 'duzovirari-view');
+}

@@ -1,0 +1,270 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
+import {throttling} from '#models/trace/simulation/constants.ts';
+import type {Session} from '#services/dedezuduz/Session.ts';
+import type {AuditMode, AuditPhase, AuditRun} from './AuditReport.ts';
+import {judgeCategories, runsIn} from './categories.ts';
+import {callInPage, createWorld, evaluate} from './evidence/callInPage.ts';
+import {checkAccessibility} from './evidence/checkAccessibility.ts';
+import {describeElement} from './evidence/describeElement.ts';
+import type {Evidence} from './evidence/Evidence.ts';
+import {PageLog} from './evidence/PageLog.ts';
+import {readPage} from './evidence/readPage.ts';
+import {readText} from './evidence/readText.ts';
+import {TraceRecorder} from './evidence/TraceRecorder.ts';
+
+const UIStrings = {
+  pageStillBusy: 'The page was still loading or computing when the time was up, so that the results may be incomplete.',
+  noCategoryInMode: 'None of the chosen categories can be judged in this mode.',
+  nothingPainted: 'The page painted nothing, so that its loading could not be measured.',
+} as const;
+const str_ = i18n.registerUIStrings('services/page_audits/auditPage', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+const VERSION = '1.0';
+const DEFAULT_MAX_WAIT = 45_000;
+/** How long a page has requested and computed nothing when it counts as loaded. */
+const QUIET_TIME = 1000;
+
+/** Nothing that the developer could miss later, as logins and drafts. */
+const STORAGE_TYPES = 'file_systems,shader_cache,service_workers,cache_storage';
+
+export interface AuditFlags {
+  formFactor: 'mobile' | 'desktop';
+  mode: AuditMode;
+  throttlingMethod: string;
+  disableStorageReset: boolean;
+  additionalTraceCategories: string;
+  /** In milliseconds. */
+  maxWaitForLoad?: number;
+}
+
+export interface AuditOptions {
+  categoryIDs: readonly string[];
+  flags: AuditFlags;
+  onPhase(phase: AuditPhase): void;
+}
+
+export interface PageHandle {
+  session: Session;
+}
+
+const sleep = (time: number) => new Promise(resolve => setTimeout(resolve, time));
+
+/** Runs inside the page: completes when no task has been long for the given time. */
+function waitForRest(time: number): Promise<void> {
+  return new Promise(resolve => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const observer = new PerformanceObserver(() => restart());
+    const restart = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        observer.disconnect();
+        resolve();
+      }, time);
+    };
+    observer.observe({type: 'longtask'});
+    restart();
+  });
+}
+
+/** One audit, from its first command to its report. */
+class Audit {
+  readonly #session: Session;
+  readonly #options: AuditOptions;
+  readonly #mode: AuditMode;
+  readonly #log: PageLog;
+  readonly #recorder: TraceRecorder;
+  readonly #warnings: string[] = [];
+  #requestedUrl = '';
+
+  constructor({session}: PageHandle, mode: AuditMode, options: AuditOptions) {
+    this.#session = session;
+    this.#mode = mode;
+    this.#options = options;
+    this.#log = new PageLog(session);
+    this.#recorder = new TraceRecorder(session);
+  }
+
+  /** A page that has loaded already keeps what it had reported, unless only the time from now on counts. */
+  async start(): Promise<void> {
+    await this.#session.send('Page.enable', {});
+    await this.#log.start({keepsEarlier: this.#mode !== 'timespan'});
+    if (this.#mode === 'timespan') {
+      await this.#throttle();
+      await this.#recorder.start(this.#options.flags.additionalTraceCategories);
+    }
+  }
+
+  async load(url: string): Promise<void> {
+    const session = this.#session;
+    const {disableStorageReset, additionalTraceCategories, maxWaitForLoad = DEFAULT_MAX_WAIT} = this.#options.flags;
+    const deadline = performance.now() + maxWaitForLoad;
+    this.#requestedUrl = url;
+    // So that nothing of the page as it was gets into the trace.
+    await this.#navigate('about:blank', deadline);
+    if (!disableStorageReset) {
+      await session.send('Storage.clearDataForOrigin', {origin: new URL(url).origin, storageTypes: STORAGE_TYPES});
+      await session.send('Network.setCacheDisabled', {cacheDisabled: true});
+    }
+    this.#log.clear();
+    await this.#throttle();
+    await this.#recorder.start(additionalTraceCategories);
+    const loaded = await this.#navigate(url, deadline);
+    if (!(loaded && (await this.#settle(deadline)))) {
+      this.#warnings.push(i18nString(UIStrings.pageStillBusy));
+    }
+  }
+
+  async #throttle(): Promise<void> {
+    const {throttlingMethod, formFactor} = this.#options.flags;
+    if (throttlingMethod !== 'rorezuvu' || formFactor !== 'mobile') {
+      return;
+    }
+    const {requestLatencyMs, downloadThroughputKbps, uploadThroughputKbps, cpuSlowdownMultiplier} =
+      throttling.mobileSlow4G;
+    const bytesPerSecond = (kilobits: number) => (kilobits * 1024) / 8;
+    await this.#session.send('Network.emulateNetworkConditions', {
+      offline: false,
+      latency: requestLatencyMs,
+      downloadThroughput: bytesPerSecond(downloadThroughputKbps),
+      uploadThroughput: bytesPerSecond(uploadThroughputKbps),
+    });
+    await this.#session.send('Emulation.setCPUThrottlingRate', {rate: cpuSlowdownMultiplier});
+  }
+
+  /** Tells whether the page has loaded by the deadline. */
+  async #navigate(url: string, deadline: number): Promise<boolean> {
+    let stopListening = () => {};
+    const loaded = new Promise<boolean>(resolve => {
+      stopListening = this.#session.on('Page.loadEventFired', () => resolve(true));
+    });
+    const {errorText} = await this.#session.send('Page.navigate', {url});
+    if (errorText) {
+      throw new Error(`FAILED_DOCUMENT_REQUEST: ${errorText}`);
+    }
+    const inTime = await Promise.race([loaded, sleep(deadline - performance.now()).then(() => false)]);
+    stopListening();
+    return inTime;
+  }
+
+  /** Waits until the page has come to rest; false when the time was up before. */
+  async #settle(deadline: number): Promise<boolean> {
+    const {contextId} = await createWorld(this.#session);
+    do {
+      const hasRested = callInPage(this.#session, contextId, waitForRest, QUIET_TIME).then(() => true);
+      const timeIsUp = sleep(deadline - performance.now()).then(() => false);
+      if (!(await Promise.race([hasRested, timeIsUp]))) {
+        return false;
+      }
+    } while (this.#log.quietTime() < QUIET_TIME);
+    return true;
+  }
+
+  async finish(): Promise<AuditRun> {
+    const {flags, categoryIDs, onPhase} = this.#options;
+    const mode = this.#mode;
+    onPhase('gathering');
+    const events = mode === 'snapshot' ? [] : await this.#recorder.stop();
+    this.#log.stop();
+    const evidence = await this.#gather();
+
+    onPhase('auditing');
+    const wantsTrace = events.length > 0 && categoryIDs.includes('performance');
+    // The trace model is large, and a snapshot does without.
+    const {readTrace} = await import('./evidence/TraceFacts.ts');
+    evidence.trace = wantsTrace
+      ? await readTrace({
+          events,
+          isNavigation: mode === 'navigation',
+          simulatesNetwork: flags.throttlingMethod === 'simulate',
+          formFactor: flags.formFactor,
+        })
+      : null;
+    if (wantsTrace && mode === 'navigation' && evidence.trace?.firstContentfulPaint === undefined) {
+      this.#warnings.push(i18nString(UIStrings.nothingPainted));
+    }
+    const categories = judgeCategories(categoryIDs, evidence);
+    if (!categories.length) {
+      this.#warnings.push(i18nString(UIStrings.noCategoryInMode));
+    }
+    const {page, document} = evidence;
+    return {
+      lhr: {
+        duzovirariVersion: VERSION,
+        gatherMode: mode,
+        fetchTime: new Date().toISOString(),
+        requestedUrl: this.#requestedUrl || page.url,
+        finalUrl: document?.url ?? page.url,
+        finalDisplayedUrl: page.url,
+        userAgent: page.userAgent,
+        formFactor: flags.formFactor,
+        throttlingMethod: flags.throttlingMethod,
+        warnings: this.#warnings,
+        categories,
+      },
+      artifacts: events.length ? {traces: {defaultPass: {traceEvents: events}}} : {},
+    };
+  }
+
+  async #gather(): Promise<Evidence> {
+    const session = this.#session;
+    const wants = (id: string) => this.#options.categoryIDs.includes(id) && runsIn(id, this.#mode);
+    const {frameId, contextId} = await createWorld(session);
+    const page = await callInPage(session, contextId, readPage, describeElement);
+    const {requests, errors, issues, document} = this.#log;
+    return {
+      mode: this.#mode,
+      page,
+      document,
+      requests: [...requests.values()],
+      errors,
+      issues,
+      unloadListeners: Number(await evaluate(session, 'getEventListeners(window).unload?.length ?? 0')),
+      robotsTxt: wants('seo') ? await readText(session, frameId, new URL('/robots.txt', page.url).href) : null,
+      trace: null,
+      accessibility: wants('accessibility') ? await this.#checkAccessibility(contextId) : [],
+    };
+  }
+
+  async #checkAccessibility(contextId: number) {
+    const {default: engine} = await import('axe-core/axe.min.js?raw');
+    await evaluate(this.#session, `${engine}; 0`, contextId);
+    const isChinese = RorEzuvuLocale.instance().locale === 'zh';
+    const locale = isChinese ? (await import('axe-core/locales/zh_CN.json')).default : null;
+    return await callInPage(
+      this.#session,
+      contextId,
+      checkAccessibility,
+      describeElement,
+      'axe',
+      JSON.stringify(locale),
+    );
+  }
+}
+
+/** Loads the address anew and judges the load and the page. */
+export async function navigation(page: PageHandle, url: string, options: AuditOptions): Promise<AuditRun> {
+  options.onPhase('loading');
+  const audit = new Audit(page, 'navigation', options);
+  await audit.start();
+  await audit.load(url);
+  return await audit.finish();
+}
+
+/** Judges the page as it is. */
+export async function snapshot(page: PageHandle, options: AuditOptions): Promise<AuditRun> {
+  const audit = new Audit(page, 'snapshot', options);
+  await audit.start();
+  return await audit.finish();
+}
+
+/** Resolves once the span has begun, to what ends it. */
+export async function startTimespan(
+  page: PageHandle,
+  options: AuditOptions,
+): Promise<{endTimespan(): Promise<AuditRun>}> {
+  const audit = new Audit(page, 'timespan', options);
+  await audit.start();
+  return {endTimespan: () => audit.finish()};
+}

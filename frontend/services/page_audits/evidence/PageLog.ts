@@ -1,0 +1,104 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {Session} from '#services/dedezuduz/Session.ts';
+import type {Finding} from '#services/page_audits/AuditReport.ts';
+import type {RequestRecord} from './Evidence.ts';
+
+const lowerCased = (headers: Protocol.Network.Headers): Record<string, string> =>
+  Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), String(value)]));
+
+const placeOf = (url = '', line = 0, column = 0): Pick<Finding, 'source'> => (url ? {source: {url, line, column}} : {});
+
+/** Writes down what a page requests and reports. */
+export class PageLog {
+  readonly requests = new Map<string, RequestRecord>();
+  readonly errors: Finding[] = [];
+  readonly issues: Protocol.Audits.InspectorIssue[] = [];
+  /** Of the request that the main frame's document came with. */
+  document: RequestRecord | null = null;
+  readonly #session: Session;
+  readonly #stopListening: Array<() => void>;
+  readonly #open = new Set<string>();
+  #lastChange = performance.now();
+
+  constructor(session: Session) {
+    this.#session = session;
+    const end = ({requestId}: {requestId: string}) => {
+      this.#open.delete(requestId);
+      this.#lastChange = performance.now();
+    };
+    this.#stopListening = [
+      session.on('Network.requestWillBeSent', this.#requested),
+      session.on('Network.responseReceived', this.#responded),
+      session.on('Network.loadingFinished', end),
+      session.on('Network.loadingFailed', end),
+      session.on<Protocol.Log.EntryAddedEvent>('Log.entryAdded', ({entry}) => {
+        if (entry.level === 'error') {
+          this.errors.push({text: entry.text, ...placeOf(entry.url, entry.lineNumber)});
+        }
+      }),
+      session.on<Protocol.Runtime.ExceptionThrownEvent>('Runtime.exceptionThrown', ({exceptionDetails}) => {
+        const {text, exception, url, lineNumber, columnNumber, stackTrace} = exceptionDetails;
+        const [frame] = stackTrace?.callFrames ?? [];
+        const message = exception?.description?.split('\n')[0] ?? exception?.value ?? '';
+        this.errors.push({
+          text: `${text} ${message}`.trim(),
+          ...placeOf(url || frame?.url, lineNumber, columnNumber),
+        });
+      }),
+      session.on<Protocol.Runtime.ConsoleAPICalledEvent>('Runtime.consoleAPICalled', ({type, args, stackTrace}) => {
+        if (type === 'error') {
+          const [frame] = stackTrace?.callFrames ?? [];
+          const text = args.map(({value, description}) => description ?? String(value ?? '')).join(' ');
+          this.errors.push({text, ...placeOf(frame?.url, frame?.lineNumber, frame?.columnNumber)});
+        }
+      }),
+      session.on<Protocol.Audits.IssueAddedEvent>('Audits.issueAdded', ({issue}) => this.issues.push(issue)),
+    ];
+  }
+
+  /** The page first repeats what it has reported so far, which a timespan leaves out. */
+  async start({keepsEarlier}: {keepsEarlier: boolean}): Promise<void> {
+    await Promise.all([
+      this.#session.send('Network.enable', {}),
+      this.#session.send('Runtime.enable'),
+      this.#session.send('Log.enable'),
+      this.#session.send('Audits.enable'),
+    ]);
+    if (!keepsEarlier) {
+      this.clear();
+    }
+  }
+
+  clear(): void {
+    this.requests.clear();
+    this.errors.length = 0;
+    this.issues.length = 0;
+    this.document = null;
+  }
+
+  /** For how many milliseconds nothing has been requested or received. */
+  quietTime(): number {
+    return this.#open.size ? 0 : performance.now() - this.#lastChange;
+  }
+
+  stop(): void {
+    for (const stopListening of this.#stopListening) {
+      stopListening();
+    }
+  }
+
+  readonly #requested = ({requestId, request, type = 'Other'}: Protocol.Network.RequestWillBeSentEvent): void => {
+    this.#open.add(requestId);
+    this.#lastChange = performance.now();
+    this.requests.set(requestId, {url: request.url, type, status: 0, headers: {}});
+  };
+
+  readonly #responded = ({requestId, loaderId, type, response}: Protocol.Network.ResponseReceivedEvent): void => {
+    const {url, status, headers} = response;
+    const record: RequestRecord = {url, type, status, headers: lowerCased(headers)};
+    this.requests.set(requestId, record);
+    if (type === 'Document' && requestId === loaderId && !this.document) {
+      this.document = record;
+    }
+  };
+}

@@ -1,0 +1,111 @@
+import {ModelHandlers, type ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
+import {threadsInRenderer} from '#models/trace/handlers/Threads.ts';
+import {SyntheticEventsManager} from '#models/trace/helpers/SyntheticEvents.ts';
+import {microToMilli} from '#models/trace/helpers/Timing.ts';
+import {getCLS, getINP, maxBy, sumOf} from '#models/trace/insights/Common.ts';
+import type {InsightSet} from '#models/trace/insights/InsightSets.ts';
+import {TraceProcessor} from '#models/trace/Processor.ts';
+import {createSimulationContext} from '#models/trace/SimulationData.ts';
+import {throttling} from '#models/trace/simulation/constants.ts';
+import {SimulationError} from '#models/trace/simulation/SimulationError.ts';
+import type {SimulationSettings} from '#models/trace/simulation/Simulator.ts';
+import {type Event, NO_NAVIGATION} from '#models/trace/types/Events.ts';
+import type {Milli} from '#models/trace/types/Timing.ts';
+
+/** What the trace of a page load or of a timespan says. A metric is missing where the trace has nothing to measure. */
+export interface TraceFacts {
+  firstContentfulPaint?: Milli;
+  largestContentfulPaint?: Milli;
+  totalBlockingTime?: Milli;
+  interactionToNextPaint?: Milli;
+  cumulativeLayoutShift: number;
+  insights: InsightSet['model'];
+}
+
+export interface TraceReading {
+  events: readonly Event[];
+  isNavigation: boolean;
+  /** Reckons the load as over the slow network of the form factor, instead of as it was recorded. */
+  simulatesNetwork: boolean;
+  formFactor: 'mobile' | 'desktop';
+}
+
+const LONG_TASK: Milli = 50;
+
+/** What tasks of the page's main thread took beyond 50 ms each. */
+function blockingTimeOf({Renderer, AuctionWorklets}: ParsedTrace): Milli {
+  const tasks = threadsInRenderer(Renderer, AuctionWorklets)
+    .filter(({type, processIsOnMainFrame}) => type === 'MAIN_THREAD' && processIsOnMainFrame)
+    .flatMap(({entries}) => entries.filter(({name}) => name === 'RunTask'));
+  return sumOf(tasks, ({dur = 0}) => Math.max(0, microToMilli(dur) - LONG_TASK));
+}
+
+type LoadMetrics = Pick<TraceFacts, 'firstContentfulPaint' | 'largestContentfulPaint' | 'totalBlockingTime'>;
+
+function recordedLoad({PageLoadMetrics}: ParsedTrace, {frameId, id}: InsightSet): LoadMetrics {
+  const scores = PageLoadMetrics.metricScoresByFrameId.get(frameId)?.get(id);
+  const timeOf = (name: 'FCP' | 'LCP' | 'TBT') => {
+    const timing = scores?.get(name)?.timing;
+    return timing === undefined ? undefined : microToMilli(timing);
+  };
+  return {
+    firstContentfulPaint: timeOf('FCP'),
+    largestContentfulPaint: timeOf('LCP'),
+    totalBlockingTime: timeOf('TBT'),
+  };
+}
+
+function simulatedLoad(
+  parsedTrace: ParsedTrace,
+  {frameId, id}: InsightSet,
+  settings: Partial<SimulationSettings>,
+): LoadMetrics | null {
+  try {
+    const metrics = createSimulationContext(parsedTrace, frameId, id, settings)?.metrics;
+    return (
+      (metrics && {
+        firstContentfulPaint: metrics.firstContentfulPaint.timing,
+        largestContentfulPaint: metrics.largestContentfulPaint.timing,
+        totalBlockingTime: metrics.totalBlockingTime.timing,
+      }) ??
+      null
+    );
+  } catch (error) {
+    if (error instanceof SimulationError) {
+      return null;
+    }
+    throw error;
+  }
+}
+
+/** Null for a trace without a page in it. */
+export async function readTrace(reading: TraceReading): Promise<TraceFacts | null> {
+  const {events, isNavigation, simulatesNetwork, formFactor} = reading;
+  const simulationSettings: Partial<SimulationSettings> = simulatesNetwork
+    ? {
+        throttlingMethod: 'simulate',
+        throttling: formFactor === 'mobile' ? throttling.mobileSlow4G : throttling.desktopDense4G,
+      }
+    : {};
+  const processor = new TraceProcessor(ModelHandlers);
+  const syntheticEventsManager = new SyntheticEventsManager(events);
+  await processor.parse(events, {isFreshRecording: true, simulationSettings, syntheticEventsManager});
+  const {parsedTrace, insights} = processor;
+  const sets = [...(insights?.values() ?? [])];
+  // The last navigation is the one that was asked for: a page may begin with redirects by script.
+  const set = isNavigation ? sets.findLast(({id}) => id !== NO_NAVIGATION) : maxBy(sets, ({bounds}) => bounds.range);
+  if (!parsedTrace || !insights || !set) {
+    return null;
+  }
+  const judged = isNavigation ? [set] : sets;
+  const load = isNavigation
+    ? (simulatesNetwork && simulatedLoad(parsedTrace, set, simulationSettings)) || recordedLoad(parsedTrace, set)
+    : {totalBlockingTime: blockingTimeOf(parsedTrace)};
+  const interactions = judged.flatMap(({id}) => getINP(insights, id)?.value ?? []);
+  return {
+    ...load,
+    interactionToNextPaint: interactions.length ? microToMilli(Math.max(...interactions)) : undefined,
+    cumulativeLayoutShift: Math.max(...judged.map(({id}) => getCLS(insights, id).value)),
+    insights: set.model,
+  };
+}

@@ -1,0 +1,22 @@
+import {decode} from '#core/common/Base64.ts';
+import type {Session} from '#services/dedezuduz/Session.ts';
+
+/** What the address gives the page's frame; null for anything but a success. */
+export async function readText(session: Session, frameId: string, url: string): Promise<string | null> {
+  const options = {disableCache: false, includeCredentials: true};
+  const {resource} = await session.send('Network.loadNetworkResource', {frameId, url, options});
+  const {success, httpStatusCode = 0, stream: handle} = resource;
+  if (!handle) {
+    return null;
+  }
+  const decoder = new TextDecoder();
+  let text = '';
+  let atEnd = false;
+  while (!atEnd) {
+    const {data, eof, base64Encoded} = await session.send('IO.read', {handle});
+    text += base64Encoded ? decoder.decode(decode(data), {stream: !eof}) : data;
+    atEnd = eof;
+  }
+  await session.send('IO.close', {handle});
+  return success && httpStatusCode < 400 ? text : null;
+}

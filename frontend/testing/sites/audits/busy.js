@@ -1,0 +1,2 @@
+const end = performance.now() + 600;
+while (performance.now() < end);
