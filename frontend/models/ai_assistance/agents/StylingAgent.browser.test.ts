@@ -114,7 +114,7 @@ test('asks before it changes styles, and the changes can be taken back', async (
   expect(await color()).toMatch('rgb(255, 0, 0)');
 });
 
-test('an element without a rule of its own is changed too, in one rule', async () => {
+test('an element without a rule of its own is changed too, in one rule, until the page goes', async () => {
   const {agent, node, page, changeManager} = await start('note');
   service = new AiService(
     action("await setElementStyles($0, {color: 'green'}); await setElementStyles($0, {color: 'lime', top: 0});"),
@@ -123,6 +123,8 @@ test('an element without a rule of its own is changed too, in one rule', async (
   await ask(agent, node);
   expect(await page.evaluate('getComputedStyle(note).color')).toBe('rgb(0, 255, 0)');
   expect(changeManager.formatChangesForPatching(agent.id)).toBe('span#note {\n  color: lime;\n  top: 0;\n}');
+  await page.evaluate('location.reload()');
+  await expect.poll(() => changeManager.formatChangesForPatching(agent.id)).toBe('');
 });
 
 test.each([
