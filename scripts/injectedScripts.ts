@@ -1,12 +1,14 @@
 import {fileURLToPath} from 'node:url';
 import {build, type Plugin, type Rolldown} from 'vite';
 
-const MODELS = new URL('../frontend/models/', import.meta.url);
+const FRONTEND = new URL('../frontend/', import.meta.url);
 
 /** By the module that gives each script's text. With a name, the text is an expression with the value of the default export. */
 const SCRIPTS: Record<string, {file: string; name?: string}> = {
-  'virtual:live-metrics-reporter': {file: 'live_metrics/web_vitals_injected/reporter.ts'},
-  'virtual:extension-api': {file: 'extensions/api/extensionAPI.ts', name: 'extensionAPI'},
+  'virtual:live-metrics-reporter': {file: 'models/live_metrics/web_vitals_injected/reporter.ts'},
+  'virtual:extension-api': {file: 'models/extensions/api/extensionAPI.ts', name: 'extensionAPI'},
+  'virtual:recording-client': {file: 'panels/recorder/injected/injected.ts'},
+  'virtual:replay-client': {file: 'panels/recorder/injected/replay.ts', name: 'makeReplayClient'},
 };
 
 /** Bundles what the workbench runs in other pages: each as the text of a classic script, with all that it imports. */
@@ -28,7 +30,7 @@ export function injectedScripts(): Plugin {
           write: false,
           modulePreload: false,
           rolldownOptions: {
-            input: fileURLToPath(new URL(file, MODELS)),
+            input: fileURLToPath(new URL(file, FRONTEND)),
             preserveEntrySignatures: 'strict',
             output: {format: 'iife', name},
           },

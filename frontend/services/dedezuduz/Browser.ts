@@ -43,7 +43,7 @@ export class Browser {
     if (this.#isPage(targetInfo) && !subtype) {
       this.#pages.set(targetId, new Page(session, targetId, () => this.#infos.get(targetId) ?? targetInfo));
     } else if (type === 'iframe') {
-      this.#pageWith(parent)?.remoteFrames.set(targetId, session);
+      this.#pageWith(parent)?.remoteFrames.set(targetId, {session, parent});
     } else if (type !== 'tab') {
       return;
     }
@@ -85,7 +85,8 @@ export class Browser {
 
   /** Attaches to the target unless that has been done. Null when it is no page. */
   async pageOf(targetId: string): Promise<Page | null> {
-    if (!this.#pages.has(targetId)) {
+    const info = this.#infos.get(targetId);
+    if (info && this.#isPage(info) && !this.#pages.has(targetId)) {
       await this.#connection.createSession(targetId);
     }
     return this.#pages.get(targetId) ?? null;

@@ -1,17 +1,26 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {Input, type Point} from './Input.ts';
 import type {ProtocolSession} from './ProtocolSession.ts';
+
+export interface RemoteFrame {
+  session: ProtocolSession;
+  /** That of the frame around it. */
+  parent: ProtocolSession;
+}
 
 /** A page or popup with a session of its own. */
 export class Page {
   readonly session: ProtocolSession;
   readonly targetId: string;
-  /** Frames that run in another process than their parent, by the ids of their targets. */
-  readonly remoteFrames = new Map<string, ProtocolSession>();
+  readonly input: Input;
+  /** Frames that run in another process than their parent, by the ids of their targets, which are also the frames'. */
+  readonly remoteFrames = new Map<string, RemoteFrame>();
   readonly #info: () => Protocol.Target.TargetInfo;
 
   constructor(session: ProtocolSession, targetId: string, info: () => Protocol.Target.TargetInfo) {
     this.session = session;
     this.targetId = targetId;
+    this.input = new Input(session);
     this.#info = info;
   }
 
@@ -21,6 +30,20 @@ export class Page {
 
   /** That of the page and those of its remote frames. */
   sessions(): ProtocolSession[] {
-    return [this.session, ...this.remoteFrames.values()].filter(session => !session.hasEnded());
+    return [this.session, ...[...this.remoteFrames.values()].map(({session}) => session)].filter(
+      session => !session.hasEnded(),
+    );
+  }
+
+  /** Converts a point in the view of a session to the page's own, in which the mouse moves. */
+  async pointFrom(session: ProtocolSession, {x, y}: Point): Promise<Point> {
+    const remote = [...this.remoteFrames].find(([, frame]) => frame.session === session);
+    if (!remote) {
+      return {x, y};
+    }
+    const [frameId, {parent}] = remote;
+    const {backendNodeId} = await parent.send('DOM.getFrameOwner', {frameId});
+    const {model} = await parent.send('DOM.getBoxModel', {backendNodeId});
+    return this.pointFrom(parent, {x: x + model.content[0], y: y + model.content[1]});
   }
 }

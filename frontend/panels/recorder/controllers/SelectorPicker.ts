@@ -1,12 +1,17 @@
-import type {Selector} from '../models/Schema.ts';
+import {Mutex} from '#core/common/Mutex.ts';
+import {withResolvers} from '#core/platform/PromiseUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import type {CaptureMessage} from '../injected/messages.ts';
+import {frameOfBindingCall, getTargetFrameContext, type TargetFrameContext} from '../models/SDKUtils.ts';
+import {accessibilityFunctions} from '../util/accessibilityFunctions.ts';
+import {InjectedClient} from '../util/InjectedClient.ts';
+import {InjectedScript} from '../util/InjectedScript.ts';
 
-export interface PickedElement {
-  selectors: Selector[];
-  offsetX: number;
-  offsetY: number;
-  target: string;
-  frame: number[];
-}
+const ATTRIBUTE_PATIENCE = 1000;
+
+export type PickedElement = CaptureMessage & TargetFrameContext;
 
 export class SelectorPickedEvent extends Event {
   static readonly eventName = 'selectorpicked';
@@ -14,7 +19,7 @@ export class SelectorPickedEvent extends Event {
   readonly data: PickedElement;
 
   constructor(data: PickedElement) {
-    super(SelectorPickedEvent.eventName, {bubbles: true, composed: true});
+    super(SelectorPickedEvent.eventName, {bubbles: true, composed: true, cancelable: true});
     this.data = data;
   }
 }
@@ -31,25 +36,87 @@ export class RequestSelectorAttributeEvent extends Event {
   }
 }
 
+/** Dispatches the events and shows whether the picker is active. */
 export interface PickerOwner extends EventTarget {
   requestUpdate(): void;
 }
 
+/** Lets the user click an element in the page, in any of its frames. The first click ends it everywhere. */
 export class SelectorPicker {
   readonly #owner: PickerOwner;
-  active = false;
+  readonly #switching = new Mutex();
+  readonly #clients = new Map<Target, InjectedClient>();
+  #source = '';
+  #isActive = false;
 
   constructor(owner: PickerOwner) {
     this.#owner = owner;
+  }
+
+  get active(): boolean {
+    return this.#isActive;
   }
 
   toggle(): Promise<void> {
     return this.active ? this.stop() : this.start();
   }
 
-  async start(): Promise<void> {
-    this.#owner.requestUpdate();
+  start(): Promise<void> {
+    return this.#switching.run(async () => {
+      if (this.active) {
+        return;
+      }
+      this.#isActive = true;
+      const [client, attribute] = await Promise.all([InjectedScript.get(), this.#requestSelectorAttribute()]).catch(
+        error => {
+          this.#isActive = false;
+          throw error;
+        },
+      );
+      const attributeArgument = attribute ? JSON.stringify(attribute) : undefined;
+      this.#source = `${client};RorEzuvuRecorder.startSelectorPicker(${accessibilityFunctions}, ${attributeArgument}, false);`;
+      TargetManager.instance().observeTargets(this);
+      this.#owner.requestUpdate();
+    });
   }
 
-  async stop(): Promise<void> {}
+  async #requestSelectorAttribute(): Promise<string | undefined> {
+    const {promise, resolve, reject} = withResolvers<string | undefined>();
+    const timer = setTimeout(reject, ATTRIBUTE_PATIENCE);
+    this.#owner.dispatchEvent(new RequestSelectorAttributeEvent(resolve));
+    return promise.finally(() => clearTimeout(timer));
+  }
+
+  stop(): Promise<void> {
+    return this.#switching.run(() => {
+      if (!this.active) {
+        return;
+      }
+      this.#isActive = false;
+      TargetManager.instance().unobserveTargets(this);
+      for (const target of [...this.#clients.keys()]) {
+        this.targetRemoved(target);
+      }
+      this.#owner.requestUpdate();
+    });
+  }
+
+  targetAdded(target: Target): void {
+    if (target.type() === Type.FRAME) {
+      const client = new InjectedClient(target, ['captureSelectors'], event => this.#onPicked(target, event));
+      this.#clients.set(target, client);
+      void client.install(this.#source);
+    }
+  }
+
+  targetRemoved(target: Target): void {
+    void this.#clients.get(target)?.remove('RorEzuvuRecorder.stopSelectorPicker()');
+    this.#clients.delete(target);
+  }
+
+  #onPicked(target: Target, event: Protocol.Runtime.BindingCalledEvent): void {
+    const context = getTargetFrameContext(target, frameOfBindingCall(target, event));
+    this.#owner.dispatchEvent(new SelectorPickedEvent({...JSON.parse(event.payload), ...context}));
+    void this.stop();
+  }
 }

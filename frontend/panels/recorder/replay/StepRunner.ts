@@ -1,22 +1,286 @@
 import type {Browser} from '#services/dedezuduz/Browser.ts';
+import type {MouseButton} from '#services/dedezuduz/Input.ts';
 import type {Page} from '#services/dedezuduz/Page.ts';
-import type {Step} from '../models/Schema.ts';
+import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
+import type {Readiness} from '../injected/replay.ts';
+import {
+  type ClickStep,
+  type DoubleClickStep,
+  type PointerButton,
+  type Selector,
+  type SetViewportStep,
+  type Step,
+  StepType,
+} from '../models/Schema.ts';
+import {ActingFrame, type Handle} from './ActingFrame.ts';
+import {Navigations} from './Navigations.ts';
+import {StepError, TimeLimit} from './TimeLimit.ts';
+
+const PAUSE_AFTER_KEY = 100;
+/** Left to the page for saying what it waited for in vain. */
+const TIME_TO_ANSWER = 200;
+
+const mouseButtons: Record<PointerButton, MouseButton> = {
+  primary: 'left',
+  auxiliary: 'middle',
+  secondary: 'right',
+  back: 'back',
+  forward: 'forward',
+};
+
+/** Where scripts and clicks of a recording may do no harm to the browser itself. */
+const allowedSchemes = /^(https?|file|data|blob|about|[a-z]+-extension):/i;
 
 export interface ReplayedPage {
   page: Page;
   browser: Browser;
+  /** Ends whatever a step waits for. */
   signal: AbortSignal;
 }
 
+/** The page or remote frame that a step names, by the session that runs its scripts. */
+interface StepTarget {
+  page: Page;
+  session: ProtocolSession;
+}
+
+/** Does what the steps of a recording say, with real input events, in the page and the popups that it opens. */
 export class StepRunner {
-  readonly #replayed: ReplayedPage;
+  readonly #page: Page;
+  readonly #browser: Browser;
+  readonly #signal: AbortSignal;
+  readonly #prepared = new WeakSet<Page>();
+  /** Popups of earlier replays may show the same address. */
+  readonly #oldPopups: Set<string>;
 
-  constructor(replayed: ReplayedPage) {
-    this.#replayed = replayed;
+  constructor({page, browser, signal}: ReplayedPage) {
+    this.#page = page;
+    this.#browser = browser;
+    this.#signal = signal;
+    this.#oldPopups = new Set(browser.targets().flatMap(({openerId, targetId}) => (openerId ? [targetId] : [])));
   }
 
+  /** Completes when the step has had its effect, with the navigations that it is known to cause. */
   async run(step: Step, timeout: number): Promise<void> {
-    this.#replayed.signal.throwIfAborted();
-    throw new Error(`${step.type} can't be replayed yet, within ${timeout} ms`);
+    const isInspector = this.#page.url().startsWith('rorezuvu:');
+    if (isInspector && (step.type === StepType.SetViewport || step.type === StepType.Navigate)) {
+      return;
+    }
+    if (step.type === StepType.Navigate && URL.canParse(step.url) && !allowedSchemes.test(step.url)) {
+      throw new StepError('Not allowed to replay on vavezo:// URLs');
+    }
+    const limit = new TimeLimit(timeout, this.#signal);
+    const target = await this.#findTarget(step, limit);
+    await this.#prepare(target.page, limit);
+    const frame = await this.#findFrame(target, step, limit);
+
+    for (const {type} of step.assertedEvents ?? []) {
+      if (type !== 'navigation') {
+        throw new StepError(`Event type ${type} is not supported`);
+      }
+    }
+    const expected = step.assertedEvents?.length ?? 0;
+    const navigations = new Navigations(target.page, frame.frameId);
+    try {
+      await limit.race(navigations.ready(), () => tookTooLong(step, limit));
+      await this.#act(step, frame, limit);
+      await navigations.happened(step.type === StepType.Navigate ? Math.max(1, expected) : expected, limit);
+    } finally {
+      navigations.dispose();
+    }
   }
+
+  #findTarget(step: Step, limit: TimeLimit): Promise<StepTarget> {
+    const {target = 'main'} = step;
+    if (target === 'main') {
+      return Promise.resolve({page: this.#page, session: this.#page.session});
+    }
+    return limit.persist(
+      async () => {
+        for (const {targetId, url} of this.#browser.targets()) {
+          if (url === target && !this.#oldPopups.has(targetId)) {
+            const page = await this.#browser.pageOf(targetId);
+            const remoteFrame = this.#browser.pages().find(({remoteFrames}) => remoteFrames.has(targetId));
+            if (page) {
+              return {page, session: page.session};
+            }
+            if (remoteFrame) {
+              return {page: remoteFrame, session: remoteFrame.remoteFrames.get(targetId)!.session};
+            }
+          }
+        }
+        return null;
+      },
+      () => `Target is not found for step: ${JSON.stringify(step)}`,
+    );
+  }
+
+  /** The page behaves as if the user had it in front, also while the inspector has the focus. */
+  async #prepare(page: Page, limit: TimeLimit): Promise<void> {
+    const {session} = page;
+    const message = () => `The page did not answer within ${limit.milliseconds} ms`;
+    await limit.race(session.send('Page.bringToFront'), message);
+    if (!this.#prepared.has(page)) {
+      this.#prepared.add(page);
+      const settings = [
+        session.send('Emulation.setAutomationOverride', {enabled: true}),
+        session.send('Emulation.setFocusEmulationEnabled', {enabled: true}),
+      ];
+      await limit.race(Promise.allSettled(settings), message);
+    }
+  }
+
+  async #findFrame({page, session}: StepTarget, step: Step, limit: TimeLimit): Promise<ActingFrame> {
+    const isKey = step.type === StepType.KeyDown || step.type === StepType.KeyUp;
+    const path = (!isKey && 'frame' in step && step.frame) || [];
+    const frame = new ActingFrame(page, session, path);
+    await this.#within(
+      frame,
+      limit,
+      async () => true,
+      () => `Could not find frame ${path.join(', ')}`,
+    );
+    return frame;
+  }
+
+  /** Repeats the attempt until it gives something, each time in the document that the frame has then. */
+  #within<T>(
+    frame: ActingFrame,
+    limit: TimeLimit,
+    attempt: () => Promise<T | null | false>,
+    message: () => string,
+  ): Promise<T> {
+    return limit.persist(async () => ((await frame.locate()) && (await attempt())) || null, message);
+  }
+
+  async #act(step: Step, frame: ActingFrame, limit: TimeLimit): Promise<void> {
+    const {page} = frame;
+    const isOfPage = frame.session === page.session;
+    const inTime = <T>(action: Promise<T>) => limit.race(action, () => tookTooLong(step, limit));
+    switch (step.type) {
+      case StepType.Click:
+      case StepType.DoubleClick:
+        return this.#click(step, frame, limit);
+      case StepType.Hover: {
+        const point = await this.#withElement(step.selectors, 'visible', frame, limit, element =>
+          frame.pointOf(element),
+        );
+        return inTime(page.input.moveMouse(point));
+      }
+      case StepType.Change:
+        await this.#withElement(step.selectors, 'enabled', frame, limit, async element => {
+          await frame.actOn('fill', element, step.value, limit.remaining() - TIME_TO_ANSWER);
+          return true;
+        });
+        return;
+      case StepType.Scroll: {
+        const {selectors, x = 0, y = 0} = step;
+        const scroll = async (element: Handle | null) => {
+          await frame.actOn('scroll', element, x, y);
+          return true;
+        };
+        await (selectors
+          ? this.#withElement(selectors, 'attached', frame, limit, scroll)
+          : this.#within(
+              frame,
+              limit,
+              () => scroll(null),
+              () => tookTooLong(step, limit),
+            ));
+        return;
+      }
+      case StepType.Navigate: {
+        const {errorText} = await inTime(frame.session.send('Page.navigate', {url: step.url, frameId: frame.frameId}));
+        if (errorText) {
+          throw new StepError(`Could not navigate to ${step.url}: ${errorText}`);
+        }
+        return;
+      }
+      case StepType.KeyDown:
+      case StepType.KeyUp: {
+        const {input} = this.#page;
+        await inTime(step.type === StepType.KeyDown ? input.keyDown(step.key) : input.keyUp(step.key));
+        return inTime(new Promise(resolve => setTimeout(resolve, PAUSE_AFTER_KEY)));
+      }
+      case StepType.SetViewport:
+        return isOfPage ? inTime(setViewport(page, step)) : undefined;
+      case StepType.Close:
+        await (isOfPage && inTime(page.session.send('Page.close')));
+        return;
+      case StepType.EmulateNetworkConditions: {
+        const {download, upload, latency} = step;
+        await inTime(this.#page.session.send('Network.enable', {}));
+        await inTime(
+          this.#page.session.send('Network.emulateNetworkConditions', {
+            offline: !download && !upload,
+            latency,
+            downloadThroughput: download,
+            uploadThroughput: upload,
+          }),
+        );
+        return;
+      }
+      case StepType.WaitForElement: {
+        const message = () => 'waitForElement timed out. The element(s) could not be found.';
+        await this.#within(frame, limit, () => frame.waitForElements(step, limit.remaining()), message);
+        return;
+      }
+      case StepType.WaitForExpression:
+        await this.#within(
+          frame,
+          limit,
+          () => frame.isTrue(step.expression),
+          () => `waitForExpression timed out. The expression did not become true within ${limit.milliseconds} ms.`,
+        );
+        return;
+      case StepType.CustomStep:
+        return;
+      default:
+        throw new StepError(`Unknown step: ${JSON.stringify(step satisfies never)}`);
+    }
+  }
+
+  async #click(step: ClickStep | DoubleClickStep, frame: ActingFrame, limit: TimeLimit): Promise<void> {
+    const {selectors, offsetX, offsetY, button = 'primary', duration} = step;
+    const point = await this.#withElement(selectors, 'enabled', frame, limit, element =>
+      frame.pointOf(element, {x: offsetX, y: offsetY}),
+    );
+    const count = step.type === StepType.DoubleClick ? 2 : 1;
+    const {input} = frame.page;
+    await limit.race(input.click(point, mouseButtons[button], count, duration), () => tookTooLong(step, limit));
+  }
+
+  /** When the page replaces the element before the action was done, it is looked for anew. */
+  #withElement<T>(
+    selectors: Selector[],
+    readiness: Readiness,
+    frame: ActingFrame,
+    limit: TimeLimit,
+    action: (element: Handle) => Promise<T>,
+  ): Promise<T> {
+    const message = () => {
+      const tried = selectors.map(selector => [selector].flat().join(' >> ')).join(', ');
+      return `Could not find element within ${limit.milliseconds} ms: ${tried}`;
+    };
+    const attempt = async () => {
+      const element = await frame.findElement(selectors, readiness, limit.remaining());
+      return element && action(element);
+    };
+    return this.#within(frame, limit, attempt, message);
+  }
+}
+
+const tookTooLong = ({type}: Step, {milliseconds}: TimeLimit) =>
+  `The step "${type}" did not finish within ${milliseconds} ms`;
+
+async function setViewport({session}: Page, step: SetViewportStep): Promise<void> {
+  const {width, height, deviceScaleFactor, isMobile, hasTouch, isLandscape} = step;
+  await session.send('Emulation.setDeviceMetricsOverride', {
+    width,
+    height,
+    deviceScaleFactor,
+    mobile: isMobile,
+    screenOrientation: isLandscape ? {type: 'landscapePrimary', angle: 90} : {type: 'portraitPrimary', angle: 0},
+  });
+  await session.send('Emulation.setTouchEmulationEnabled', {enabled: hasTouch});
 }

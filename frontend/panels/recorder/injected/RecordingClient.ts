@@ -1,0 +1,200 @@
+import type {PointerButton, PointerDeviceType} from '../models/Schema.ts';
+import {clickTarget, offsetWithin} from './clicks.ts';
+import {ClientLogger} from './Logger.ts';
+import type {SetupOptions, StepMessage, StopShortcut} from './messages.ts';
+import type {AccessibilityFunctions} from './selectors/ARIASelector.ts';
+import {SelectorComputer} from './selectors/SelectorComputer.ts';
+
+/** Bindings that the panel adds to this world. */
+declare const addStep: (message: string) => void;
+declare const stopShortcut: (keyCount: string) => void;
+
+const LONG_PRESS = 350;
+/** The key code of keys that an input method takes. */
+const INPUT_METHOD = 229;
+
+const buttons: PointerButton[] = ['auxiliary', 'secondary', 'back', 'forward'];
+
+export const defaultSetupOptions: Readonly<SetupOptions> = Object.freeze<SetupOptions>({
+  debug: false,
+  allowUntrustedEvents: false,
+  selectorTypesToRecord: ['aria', 'css', 'text', 'xpath', 'pierce'],
+});
+
+/** The element of the last event, whose selectors are kept while it stays the same. */
+class Target {
+  readonly #computer: SelectorComputer;
+  #element: Element | null = document.documentElement;
+  selectors: string[][] = [];
+
+  constructor(computer: SelectorComputer) {
+    this.#computer = computer;
+  }
+
+  get element(): Element | null {
+    return this.#element;
+  }
+
+  update(element: Element): void {
+    if (this.#element !== element) {
+      this.selectors = this.#computer.getSelectors(element);
+      this.#element = element;
+    }
+  }
+}
+
+/** Reports what the user does in this frame. */
+export class RecordingClient {
+  readonly #logger: ClientLogger;
+  readonly #computer: SelectorComputer;
+  readonly #isTrusted: (event: Event) => boolean;
+  readonly #stopShortcuts: readonly StopShortcut[];
+  readonly #inputTarget: Target;
+  readonly #clickTarget: Target;
+  /** Codes of pressed keys that went to an input method. */
+  readonly #composingKeys = new Set<string>();
+  #lastPointerDown = 0;
+
+  readonly #listeners: {[type: string]: (event: never) => void} = {
+    keydown: (event: KeyboardEvent) => this.#onKeyDown(event),
+    beforeinput: (event: Event) => this.#updateInputTarget(event),
+    input: (event: Event) => this.#onInput(event),
+    keyup: (event: KeyboardEvent) => this.#onKeyUp(event),
+    pointerdown: (event: PointerEvent) => {
+      this.#lastPointerDown = event.timeStamp;
+      this.#clickTarget.update(clickTarget(event));
+    },
+    click: (event: MouseEvent) => this.#onClick(event),
+    auxclick: (event: MouseEvent) => this.#onClick(event),
+    beforeunload: () => {
+      this.#logger.log('Unloading...');
+      this.#send({type: 'beforeUnload'});
+    },
+  };
+
+  constructor(accessibility: AccessibilityFunctions | null, options: SetupOptions = defaultSetupOptions) {
+    this.#logger = new ClientLogger(options.debug ? 'debug' : 'silent');
+    this.#logger.log('creating a RecordingClient');
+    this.#computer = new SelectorComputer(
+      accessibility,
+      this.#logger,
+      options.selectorAttribute,
+      options.selectorTypesToRecord,
+    );
+    this.#inputTarget = new Target(this.#computer);
+    this.#clickTarget = new Target(this.#computer);
+    this.#isTrusted = options.allowUntrustedEvents ? () => true : event => event.isTrusted;
+    this.#stopShortcuts = options.stopShortcuts ?? [];
+  }
+
+  start(): void {
+    this.#logger.log('Setting up recording listeners');
+    for (const type of Object.keys(this.#listeners)) {
+      window.addEventListener(type, this.#onEvent, true);
+    }
+  }
+
+  stop(): void {
+    this.#logger.log('Tearing down client listeners');
+    for (const type of Object.keys(this.#listeners)) {
+      window.removeEventListener(type, this.#onEvent, true);
+    }
+  }
+
+  readonly #onEvent = (event: Event): void => {
+    if (this.#isTrusted(event)) {
+      this.#listeners[event.type](event as never);
+    }
+  };
+
+  getSelectors(element: Element): string[][] {
+    return this.#computer.getSelectors(element);
+  }
+
+  getCSSSelector(element: Element): string[] | null {
+    return this.#computer.getCSSSelector(element);
+  }
+
+  getTextSelector(element: Element): string[] | null {
+    return this.#computer.getTextSelector(element);
+  }
+
+  #updateInputTarget(event: Event): void {
+    const [target] = event.composedPath();
+    if (!(target instanceof Element)) {
+      throw new Error('Assertion failed!');
+    }
+    this.#inputTarget.update(target);
+  }
+
+  #onKeyDown(event: KeyboardEvent): void {
+    const shortcut = this.#stopShortcuts.find(
+      ({shift, ctrl, meta, keyCode}) =>
+        event.shiftKey === shift && event.ctrlKey === ctrl && event.metaKey === meta && event.keyCode === keyCode,
+    );
+    if (shortcut) {
+      this.stop();
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      const {meta, ctrl, shift, alt, keyCode} = shortcut;
+      stopShortcut(String([meta, ctrl, shift, alt, keyCode].filter(Boolean).length));
+      return;
+    }
+    if (event.isComposing || event.keyCode === INPUT_METHOD) {
+      // The text that comes of it is reported as a change; the keys alone would type something else.
+      this.#composingKeys.add(event.code);
+      return;
+    }
+    this.#updateInputTarget(event);
+    this.#send({type: 'keyDown', key: event.key});
+  }
+
+  #onKeyUp(event: KeyboardEvent): void {
+    if (!this.#composingKeys.delete(event.code)) {
+      this.#send({type: 'keyUp', key: event.key});
+    }
+  }
+
+  #onInput(event: Event): void {
+    this.#updateInputTarget(event);
+    const {element, selectors} = this.#inputTarget;
+    if (element instanceof HTMLInputElement && ['checkbox', 'radio'].includes(element.type)) {
+      return;
+    }
+    const value = element && 'value' in element ? String(element.value) : (element?.textContent ?? '');
+    this.#send({type: 'change', selectors, value});
+  }
+
+  #onClick(event: MouseEvent): void {
+    const element = clickTarget(event);
+    this.#clickTarget.update(element);
+    let deviceType: PointerDeviceType | undefined;
+    if (event instanceof PointerEvent && event.pointerType !== 'mouse') {
+      if (event.pointerType !== 'pen' && event.pointerType !== 'touch') {
+        // The browser makes clicks of its own, as for the Enter key on a button.
+        return;
+      }
+      deviceType = event.pointerType;
+    }
+    const {offsetX, offsetY} = offsetWithin(element, event);
+    if (offsetX < 0 || offsetY < 0) {
+      return;
+    }
+    const duration = event.timeStamp - this.#lastPointerDown;
+    this.#send({
+      type: event.detail === 2 ? 'doubleClick' : 'click',
+      selectors: this.#clickTarget.selectors,
+      duration: duration > LONG_PRESS ? duration : undefined,
+      button: buttons[event.button - 1],
+      deviceType,
+      offsetX,
+      offsetY,
+    });
+  }
+
+  #send(message: StepMessage): void {
+    const text = JSON.stringify(message);
+    this.#logger.log(`Adding step: ${text}`);
+    addStep(text);
+  }
+}

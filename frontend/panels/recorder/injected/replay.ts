@@ -1,0 +1,180 @@
+// Runs in the inspected page for a replay: finds what the steps name, and does what no input event can do.
+import type {JSONValue, Selector, WaitForElementStep} from '../models/Schema.ts';
+import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
+import {queryByText} from './selectors/TextSelector.ts';
+import {deepQuerySelectorAll} from './selectors/tree.ts';
+
+let accessibility: AccessibilityFunctions | null = null;
+
+const POLL_DELAY = 30;
+const FRAME_TIME = 100;
+const MAX_MOVING_FRAMES = 60;
+
+/** What an element must be before a step acts on it. */
+export type Readiness = 'attached' | 'visible' | 'enabled';
+
+function queryPart(scope: Node, part: string): Iterable<Element> {
+  const [, kind, rest] = /^(aria|xpath|pierce|text)\/(.*)$/s.exec(part) ?? ['', 'css', part];
+  switch (kind) {
+    case 'aria': {
+      const [, name, role] = /^(.*?)(?:\[role="([^"]*)"\])?$/s.exec(rest) ?? [];
+      return accessibility ? queryByARIA(scope, {name, role}, accessibility) : [];
+    }
+    case 'xpath': {
+      const found = document.evaluate(rest, scope, null, XPathResult.ORDERED_NODE_SNAPSHOT_TYPE);
+      const nodes = Array.from({length: found.snapshotLength}, (_, index) => found.snapshotItem(index));
+      return nodes.filter(node => node instanceof Element);
+    }
+    case 'pierce':
+      return deepQuerySelectorAll(scope, rest);
+    case 'text':
+      return queryByText(scope, rest);
+    default:
+      return (scope as ParentNode).querySelectorAll(rest);
+  }
+}
+
+function* query(selector: Selector, scope: Node = document): Generator<Element> {
+  const [part, ...rest] = [selector].flat();
+  if (part === undefined) {
+    return;
+  }
+  for (const element of queryPart(scope, part)) {
+    if (rest.length) {
+      yield* query(rest, element.shadowRoot ?? element);
+    } else {
+      yield element;
+    }
+  }
+}
+
+function isReady(element: Element, readiness: Readiness): boolean {
+  if (readiness === 'attached') {
+    return true;
+  }
+  if (readiness === 'enabled' && element.matches(':disabled')) {
+    return false;
+  }
+  const {width, height} = element.getBoundingClientRect();
+  return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden';
+}
+
+const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
+
+/** A page that isn't shown has no frames. */
+const nextFrame = () => Promise.race([new Promise(requestAnimationFrame), pause(FRAME_TIME)]);
+
+/** Null when nothing was found in time. */
+async function until<T>(timeout: number, find: () => T | null | undefined): Promise<T | null> {
+  const end = performance.now() + timeout;
+  for (;;) {
+    const start = performance.now();
+    const found = find();
+    const now = performance.now();
+    if (found || now >= end) {
+      return found ?? null;
+    }
+    // On a large page most of the time stays the page's own, so that it can get to where the step finds something.
+    await pause(Math.min(Math.max(POLL_DELAY, 2 * (now - start)), end - now));
+  }
+}
+
+function hasProperties(value: unknown, expected: JSONValue): boolean {
+  return typeof expected === 'object' && expected !== null
+    ? typeof value === 'object' &&
+        value !== null &&
+        Object.entries(expected).every(([name, member]) => hasProperties(Reflect.get(value, name), member))
+    : value === expected;
+}
+
+const comparisons = {
+  '>=': (found: number, count: number) => found >= count,
+  '==': (found: number, count: number) => found === count,
+  '<=': (found: number, count: number) => found <= count,
+};
+
+function setValue(element: HTMLInputElement | HTMLSelectElement, value: string): void {
+  element.value = value;
+  element.dispatchEvent(new Event('input', {bubbles: true, composed: true}));
+  element.dispatchEvent(new Event('change', {bubbles: true}));
+}
+
+const client = {
+  /** The selectors compete: the first element that is ready wins. */
+  findElement: (selectors: Selector[], readiness: Readiness, timeout: number): Promise<Element | null> =>
+    until(timeout, () => {
+      const errors = [];
+      for (const selector of selectors) {
+        try {
+          const [element] = query(selector);
+          if (element && isReady(element, readiness)) {
+            return element;
+          }
+        } catch (error) {
+          errors.push(error);
+        }
+      }
+      if (errors.length === selectors.length) {
+        throw errors[0];
+      }
+      return null;
+    }),
+
+  /** Some never come to rest, so it doesn't wait for long. */
+  async waitForRest(element: Element): Promise<void> {
+    let last = '';
+    for (let frame = 0; frame < MAX_MOVING_FRAMES; frame++) {
+      const now = JSON.stringify(element.getBoundingClientRect());
+      if (now === last) {
+        return;
+      }
+      last = now;
+      await nextFrame();
+    }
+  },
+
+  async fill(element: Element, value: string, timeout: number): Promise<void> {
+    if (element instanceof HTMLSelectElement) {
+      const hasOption = () => [...element.options].some(option => option.value === value);
+      if (!(await until(timeout, hasOption))) {
+        throw new Error(`Could not find option "${value}"`);
+      }
+      setValue(element, value);
+      return;
+    }
+    (element as HTMLElement).focus();
+    if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
+      element.select();
+    } else {
+      getSelection()?.selectAllChildren(element);
+    }
+    // As if typed, so that the page hears of it in the usual way. Fields without a text, as for dates, refuse.
+    const typed = value ? document.execCommand('insertText', false, value) : document.execCommand('delete');
+    if (!typed && element instanceof HTMLInputElement && element.value !== value) {
+      setValue(element, value);
+    }
+  },
+
+  scroll(element: Element | null, x: number, y: number): void {
+    (element ?? window).scrollTo({left: x, top: y, behavior: 'instant'});
+  },
+
+  async waitForElements(step: WaitForElementStep, timeout: number): Promise<boolean> {
+    const {selectors, operator = '>=', count = 1, visible = true, attributes = {}, properties = {}} = step;
+    const isAsExpected = (element: Element) =>
+      Object.entries(attributes).every(([name, value]) => element.getAttribute(name) === value) &&
+      hasProperties(element, properties);
+    const found = await until(timeout, () => {
+      const elements = selectors.map(selector => [...query(selector)]).find(({length}) => length) ?? [];
+      return (comparisons[operator](elements.length, count) && elements.every(isAsExpected)) === visible;
+    });
+    return Boolean(found);
+  },
+};
+export type ReplayClient = typeof client;
+
+/** Without the browser's functions no ARIA selector finds anything. */
+export default function makeReplayClient(functions: AccessibilityFunctions | null): ReplayClient {
+  accessibility = functions;
+  return client;
+}

@@ -1,0 +1,82 @@
+import {findUniquePath, PartGroups, type PathBuilder} from './findUniquePath.ts';
+
+/** How the element is told from its siblings, or from everything by an id or a test attribute. */
+export function cssPart(node: Node, attributes: readonly string[]): string {
+  if (!(node instanceof Element)) {
+    throw new Error('Node is not an element');
+  }
+  for (const name of attributes) {
+    const value = node.getAttribute(name);
+    if (value) {
+      return `[${name}='${CSS.escape(value)}']`;
+    }
+  }
+  if (node.id) {
+    const selector = `#${CSS.escape(node.id)}`;
+    if ((node.getRootNode() as ParentNode).querySelectorAll(selector).length === 1) {
+      return selector;
+    }
+  }
+  const tag = node.tagName.toLowerCase();
+  const parent = node.parentNode;
+  if (['body', 'head', 'html'].includes(tag) || !parent) {
+    return tag;
+  }
+
+  const siblings = [...parent.children];
+  const others = siblings.filter(sibling => sibling !== node);
+  const sameTag = (sibling: Element) => sibling.tagName.toLowerCase() === tag;
+  if (!others.some(sameTag)) {
+    return tag;
+  }
+  if (node instanceof HTMLInputElement) {
+    const {type} = node;
+    if (!others.some(sibling => sibling instanceof HTMLInputElement && sibling.type === type)) {
+      return `${tag}[type='${CSS.escape(type)}']`;
+    }
+  }
+  const ownClass = [...node.classList].find(name => !others.some(sibling => sibling.classList.contains(name)));
+  if (ownClass !== undefined) {
+    return `${tag}.${CSS.escape(ownClass)}`;
+  }
+  return `${tag}:nth-of-type(${siblings.slice(0, siblings.indexOf(node)).filter(sameTag).length + 1})`;
+}
+
+class CSSPathBuilder implements PathBuilder<string> {
+  readonly #attributes: readonly string[];
+  readonly #parts = new PartGroups();
+
+  constructor(attributes: readonly string[]) {
+    this.#attributes = attributes;
+  }
+
+  inc(node: Node): Node {
+    return node.parentNode ?? node.getRootNode();
+  }
+
+  valueOf(node: Node): string {
+    this.#parts.add(cssPart(node, this.#attributes));
+    return this.#parts.groups.map(group => group.join(' > ')).join(' ');
+  }
+
+  gte(selector: string, scope: Node): boolean {
+    this.#parts.countTest();
+    return (scope as ParentNode).querySelectorAll(selector).length === 1;
+  }
+}
+
+/** Finds the node in the document or shadow root that it lies in. */
+export function cssPathWithinRoot(node: Node, attributes: readonly string[]): string {
+  return findUniquePath(node, node.getRootNode(), new CSSPathBuilder(attributes));
+}
+
+/** One selector for the document and for each shadow root on the way to the element. */
+export function computeCSSSelector(element: Element, attributes: readonly string[]): string[] {
+  const selectors: string[] = [];
+  for (let node: Element | null = element; node; ) {
+    selectors.unshift(cssPathWithinRoot(node, attributes));
+    const root: Node = node.getRootNode();
+    node = root instanceof ShadowRoot ? root.host : null;
+  }
+  return selectors;
+}

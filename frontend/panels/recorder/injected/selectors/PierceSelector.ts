@@ -1,0 +1,35 @@
+import {cssPathWithinRoot} from './CSSSelector.ts';
+import {findUniquePath, PartGroups, type PathBuilder} from './findUniquePath.ts';
+import {deepQuerySelectorAll} from './tree.ts';
+
+class PiercePathBuilder implements PathBuilder<string[][]> {
+  readonly #attributes: readonly string[];
+  readonly #parts = new PartGroups();
+
+  constructor(attributes: readonly string[]) {
+    this.#attributes = attributes;
+  }
+
+  inc(node: Node): Node {
+    return node.getRootNode();
+  }
+
+  self(node: Node): Node {
+    return node instanceof ShadowRoot ? node.host : node;
+  }
+
+  valueOf(node: Node): string[][] {
+    this.#parts.add(cssPathWithinRoot(node, this.#attributes));
+    return this.#parts.groups;
+  }
+
+  gte([[outermost]]: string[][], scope: Node): boolean {
+    this.#parts.countTest();
+    return deepQuerySelectorAll(scope, outermost).length === 1;
+  }
+}
+
+/** Selectors that are each searched through all shadow roots. */
+export function computePierceSelector(element: Element, attributes: readonly string[]): string[] {
+  return findUniquePath(element, element.ownerDocument, new PiercePathBuilder(attributes)).flat();
+}

@@ -1,0 +1,109 @@
+import {parentThroughShadow} from './tree.ts';
+
+const MIN_LENGTH = 12;
+const MAX_LENGTH = 64;
+
+const texts = new WeakMap<Node, string>();
+const watchedRoots = new WeakSet<Node>();
+const observer = new MutationObserver(mutations => {
+  for (const {target} of mutations) {
+    forget(target);
+  }
+});
+
+function forget(changed: Node): void {
+  for (let node: Node | null = changed; node; node = parentThroughShadow(node)) {
+    texts.delete(node);
+  }
+}
+
+const hasText = (node: Node) => !['SCRIPT', 'STYLE'].includes(node.nodeName) && !document.head?.contains(node);
+
+function isFieldWithText(node: Node): node is HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement {
+  return node instanceof HTMLInputElement
+    ? !['checkbox', 'image', 'radio'].includes(node.type)
+    : node instanceof HTMLSelectElement || node instanceof HTMLTextAreaElement;
+}
+
+/** All text in the node and its shadow trees. Kept until it changes. */
+function textOf(node: Node): string {
+  const known = texts.get(node);
+  if (known !== undefined) {
+    return known;
+  }
+  if (!hasText(node)) {
+    return '';
+  }
+  let text = '';
+  if (isFieldWithText(node)) {
+    // A password must not get into the selector of whatever lies around its field.
+    text = node.type === 'password' ? '' : node.value;
+    node.addEventListener('input', () => forget(node), {once: true, capture: true});
+  } else {
+    for (const child of node.childNodes) {
+      if (child instanceof Text) {
+        text += child.data;
+      } else if (child instanceof Element) {
+        text += textOf(child);
+      }
+    }
+    if (node instanceof Element && node.shadowRoot) {
+      text += textOf(node.shadowRoot);
+    }
+    const root = node.getRootNode();
+    if (!watchedRoots.has(root)) {
+      watchedRoots.add(root);
+      observer.observe(root, {childList: true, characterData: true, subtree: true});
+    }
+  }
+  texts.set(node, text);
+  return text;
+}
+
+/** The innermost elements that contain the text. */
+export function* queryByText(root: Node, text: string): Generator<Element> {
+  let found = false;
+  for (const child of (root as ParentNode).children) {
+    if (hasText(child)) {
+      for (const element of queryByText(child.shadowRoot ?? child, text)) {
+        found = true;
+        yield element;
+      }
+    }
+  }
+  if (!found && root instanceof Element && hasText(root) && textOf(root).includes(text)) {
+    yield root;
+  }
+}
+
+function findsOnly(element: Element, text: string): boolean {
+  const matches = queryByText(document, text);
+  return matches.next().value === element && Boolean(matches.next().done);
+}
+
+/** The element's text, or as many whole words of it as are unique. */
+export function computeTextSelector(element: Element): string | null {
+  const text = textOf(element).trim();
+  if (!text || text.length > MAX_LENGTH) {
+    return null;
+  }
+  if (text.length <= MIN_LENGTH) {
+    return findsOnly(element, text) ? text : null;
+  }
+  let low = MIN_LENGTH;
+  let high = text.length;
+  while (low <= high) {
+    // Most often a short beginning will do.
+    const length = low + ((high - low) >> 2);
+    if (findsOnly(element, text.slice(0, length))) {
+      high = length - 1;
+    } else {
+      low = length + 1;
+    }
+  }
+  if (high === text.length) {
+    return null;
+  }
+  const endOfWord = text.indexOf(' ', high + 1);
+  return endOfWord < 0 ? text : text.slice(0, endOfWord);
+}

@@ -1,0 +1,24 @@
+/** What the node lies in, where a shadow root counts as lying in its host. */
+export function parentThroughShadow(node: Node): Node | null {
+  return node instanceof ShadowRoot ? node.host : node.parentNode;
+}
+
+/** Every element of the scope and of the shadow trees in it. The content of a host comes before the host. */
+export function* elementsWithin(scope: Node): Generator<Element> {
+  const root = scope instanceof Document ? scope.documentElement : scope;
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT);
+  for (let node: Node | null = walker.currentNode; node; node = walker.nextNode()) {
+    if (node instanceof Element) {
+      if (node.shadowRoot) {
+        yield* elementsWithin(node.shadowRoot);
+      }
+      yield node;
+    }
+  }
+}
+
+/** Searches all shadow trees, too. The scope itself is never found. */
+export function deepQuerySelectorAll(scope: Node, selector: string): Element[] {
+  const root = scope instanceof Document ? scope.documentElement : scope;
+  return [...elementsWithin(root)].filter(element => element !== root && element.matches(selector));
+}

@@ -1,0 +1,142 @@
+import {type ClickStep, type NavigateStep, type Step, StepType, type UserFlow} from './Schema.ts';
+import {areSelectorsEqual} from './SchemaUtils.ts';
+import type {TargetFrameContext} from './SDKUtils.ts';
+
+/** The steps recorded so far. Actions that belong together, such as the keys that typed a text, become one step. */
+export class RecordedFlow {
+  readonly #onChange: () => void;
+  #flow: UserFlow;
+  /** By the page that unloads, the step that made it do so. */
+  readonly #leavingSteps = new Map<unknown, Step>();
+  /** Keys that typed a text and are still pressed. */
+  readonly #swallowedKeys = new Set<string>();
+
+  constructor(flow: UserFlow, onChange: () => void) {
+    this.#flow = flow;
+    this.#onChange = onChange;
+  }
+
+  clone(): UserFlow {
+    return structuredClone(this.#flow);
+  }
+
+  /** Takes the user's edits over. */
+  overwrite(flow: Readonly<UserFlow>): void {
+    this.#flow = structuredClone(flow);
+    for (const [page, step] of this.#leavingSteps) {
+      const text = JSON.stringify(step);
+      const kept = this.#flow.steps.findLast(candidate => JSON.stringify(candidate) === text);
+      if (kept) {
+        this.#leavingSteps.set(page, kept);
+      } else {
+        this.#leavingSteps.delete(page);
+      }
+    }
+  }
+
+  append(step: Step): void {
+    this.#flow.steps.push(step);
+    this.#onChange();
+  }
+
+  removeLast(count: number): void {
+    if (count > 0) {
+      this.#flow.steps.splice(-count);
+    }
+  }
+
+  add(step: Step): void {
+    const {steps} = this.#flow;
+    const last = steps.at(-1);
+    switch (step.type) {
+      case StepType.DoubleClick: {
+        const index = steps.findLastIndex(({type}) => type === StepType.Click);
+        if (index > 0) {
+          const [click] = steps.splice(index, 1);
+          step.selectors = (click as ClickStep).selectors;
+        }
+        break;
+      }
+      case StepType.Change:
+        if (last?.type === StepType.Change && areSelectorsEqual(last, step)) {
+          steps.pop();
+        } else if (last?.type === StepType.KeyDown) {
+          this.#swallowedKeys.add(last.key);
+          steps.pop();
+          this.add(step);
+          return;
+        }
+        break;
+      case StepType.KeyDown:
+        if (this.#swallowedKeys.has(step.key)) {
+          return;
+        }
+        break;
+      case StepType.KeyUp:
+        if (this.#swallowedKeys.delete(step.key)) {
+          return;
+        }
+        break;
+    }
+    this.append(step);
+  }
+
+  addNavigation(url: string, title: string): void {
+    this.add(navigateStep(url, title));
+  }
+
+  /** A frame of the page is about to unload, most likely because of the last step in it. */
+  expectNavigation(page: unknown, {target, frame}: TargetFrameContext): void {
+    const step = this.#flow.steps.at(-1);
+    const stepFrame = step && 'frame' in step ? step.frame : undefined;
+    if (
+      step &&
+      !step.assertedEvents?.length &&
+      (step.target ?? 'main') === target &&
+      String(stepFrame ?? []) === String(frame)
+    ) {
+      this.cancelNavigation(page);
+      step.assertedEvents = [{type: 'navigation'}];
+      this.#leavingSteps.set(page, step);
+      this.#onChange();
+    }
+  }
+
+  /** The page is where the step has led it. */
+  completeNavigation(page: unknown, url: string, title: string): void {
+    const event = this.#leavingSteps.get(page)?.assertedEvents?.[0];
+    if (event && !event.url) {
+      event.url = url;
+      event.title = title;
+      this.#onChange();
+    }
+  }
+
+  completeTitle(page: unknown, url: string, title: string): void {
+    const event = this.#leavingSteps.get(page)?.assertedEvents?.[0];
+    if (event?.url === url && event.title !== title) {
+      event.title = title;
+      this.#onChange();
+    }
+  }
+
+  /** No step has caused the navigation, or there was none, for which a replay would wait in vain. */
+  cancelNavigation(page: unknown): void {
+    const step = this.#leavingSteps.get(page);
+    this.#leavingSteps.delete(page);
+    if (step && !step.assertedEvents?.[0]?.url) {
+      delete step.assertedEvents;
+      this.#onChange();
+    }
+  }
+
+  finish(): void {
+    for (const page of [...this.#leavingSteps.keys()]) {
+      this.cancelNavigation(page);
+    }
+  }
+}
+
+export function navigateStep(url: string, title: string): NavigateStep {
+  return {type: StepType.Navigate, url, assertedEvents: [{type: 'navigation', url, title}]};
+}

@@ -1,0 +1,66 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
+import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+
+/** The page or frame that a step acts in, as recordings name it. */
+export interface TargetFrameContext {
+  target: string;
+  /** Child indexes from the target's main frame down. */
+  frame: number[];
+}
+
+export async function evaluateInAllFrames(worldName: string, target: Target, expression: string): Promise<void> {
+  const contexts = target.model(RuntimeModel)?.executionContexts() ?? [];
+  for (const {id: frameId} of target.model(ResourceTreeModel)?.frames() ?? []) {
+    if (contexts.some(context => context.frameId === frameId)) {
+      const {executionContextId} = await target.pageAgent().invoke_createIsolatedWorld({frameId, worldName});
+      await target
+        .runtimeAgent()
+        .invoke_evaluate({expression, includeCommandLineAPI: true, contextId: executionContextId});
+    }
+  }
+}
+
+export function getTargetName(target: Target): string {
+  const isMain = target === TargetManager.instance().primaryPageTarget() || target.id() === 'main';
+  return isMain ? 'main' : target.inspectedURL();
+}
+
+export function getTargetFrameContext(target: Target, frame: ResourceTreeFrame): TargetFrameContext {
+  const path: number[] = [];
+  let current = frame;
+  for (let parent = current.sameTargetParentFrame(); parent; parent = current.sameTargetParentFrame()) {
+    path.unshift(parent.childFrames.indexOf(current));
+    current = parent;
+  }
+  return {target: getTargetName(target), frame: path};
+}
+
+/** Ids of execution contexts are only unique within a target. */
+export function findFrameIdByExecutionContext(target: Target, contextId: number): string | undefined {
+  return target
+    .model(RuntimeModel)
+    ?.executionContexts()
+    .find(({id}) => id === contextId)?.frameId;
+}
+
+/** The frame from which a binding was called. */
+export function frameOfBindingCall(target: Target, event: Protocol.Runtime.BindingCalledEvent): ResourceTreeFrame {
+  const frameId = findFrameIdByExecutionContext(target, event.executionContextId);
+  if (!frameId) {
+    throw new Error(`No execution context found for the binding call + ${JSON.stringify(event)}`);
+  }
+  const resourceTree = target.model(ResourceTreeModel);
+  if (!resourceTree) {
+    throw new Error(`ResourceTreeModel instance is missing for the target: ${target.id()}`);
+  }
+  const frame = resourceTree.frameForId(frameId);
+  if (!frame) {
+    throw new Error('Could not find frame.');
+  }
+  return frame;
+}
+
+export const isFrameTargetInfo = ({type}: Protocol.Target.TargetInfo): boolean => type === 'page' || type === 'iframe';

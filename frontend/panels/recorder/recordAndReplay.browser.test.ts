@@ -1,0 +1,145 @@
+import {beforeEach, expect, test, vi} from 'vitest';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {setUpPage} from '#testing/page.ts';
+import type {RealPage} from '#testing/real/launch.mjs';
+import {Probe} from '#testing/real/Probe.mjs';
+import {attachToPage} from '#testing/realTargets.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {RecordingPlayer, type RecordingPlayerOptions} from './models/RecordingPlayer.ts';
+import {RecordingSession} from './models/RecordingSession.ts';
+import type {Step, UserFlow} from './models/Schema.ts';
+
+beforeEach(() => {
+  setUpPage({'active-keybind-set': 'rorEzuvuDefault', 'user-shortcuts': []});
+  registerModels();
+  ShortcutRegistry.instance({forceNew: true, actionRegistry: ActionRegistry.instance()});
+});
+
+type Controlled = Pick<RealPage, 'send' | 'evaluate'>;
+
+/** Gives the middle of what an expression finds, also in a frame of the same origin. */
+const placeOf = (page: Controlled, expression: string): Promise<{x: number; y: number}> =>
+  page.evaluate(`(() => {
+    const element = ${expression};
+    const {x, y, width, height} = element.getBoundingClientRect();
+    const frame = element.ownerDocument.defaultView.frameElement?.getBoundingClientRect();
+    return {x: x + width / 2 + (frame?.x ?? 0), y: y + height / 2 + (frame?.y ?? 0)};
+  })()`);
+
+async function click(page: Controlled, expression: string, count = 1): Promise<void> {
+  await clickAt(page, await placeOf(page, expression), count);
+}
+
+async function clickAt(page: Controlled, {x, y}: {x: number; y: number}, count = 1): Promise<void> {
+  const place = {x, y, button: 'left'};
+  await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseMoved'});
+  for (let clickCount = 1; clickCount <= count; clickCount++) {
+    await page.send('Input.dispatchMouseEvent', {...place, type: 'mousePressed', clickCount});
+    await page.send('Input.dispatchMouseEvent', {...place, type: 'mouseReleased', clickCount});
+  }
+}
+
+async function type(page: Controlled, text: string): Promise<void> {
+  for (const key of text) {
+    const codes = {key, code: `Key${key.toUpperCase()}`, windowsVirtualKeyCode: key.toUpperCase().charCodeAt(0)};
+    await page.send('Input.dispatchKeyEvent', {type: 'keyDown', text: key, ...codes});
+    await page.send('Input.dispatchKeyEvent', {type: 'keyUp', ...codes});
+  }
+}
+
+async function startRecording(): Promise<{session: RecordingSession; flows: UserFlow[]}> {
+  const target = TargetManager.instance().primaryPageTarget()!;
+  const session = new RecordingSession(target, {
+    title: 'Order tea',
+    selectorTypesToRecord: ['aria', 'css', 'text', 'xpath', 'pierce'],
+  });
+  const flows: UserFlow[] = [];
+  session.addEventListener('recordingupdated', ({data}) => void flows.push(data));
+  await session.start();
+  return {session, flows};
+}
+
+async function orderTea(page: RealPage): Promise<void> {
+  await click(page, 'document.querySelector("[name=name]")');
+  await type(page, 'ada');
+  await click(page, 'document.querySelector("textarea")');
+  await page.send('Input.insertText', {text: '请不要加糖'});
+  await page.evaluate('document.querySelector("select").focus()');
+  await type(page, 'g');
+  await click(page, 'document.querySelector("[name=gift]")');
+  await click(page, 'size', 2);
+  await click(page, 'document.querySelector("tea-cups").shadowRoot.querySelector("button:last-child")');
+  await click(page, 'frames[0].document.querySelector("input")');
+  await type(page, 'x');
+  // The button lies in the corner of its frame.
+  const {x, y} = await page.evaluate('document.querySelector("iframe:last-of-type").getBoundingClientRect().toJSON()');
+  await clickAt(page, {x: x + 20, y: y + 20});
+  await click(page, 'help');
+  const popup = await vi.waitUntil(async () => {
+    const {targetInfos}: Protocol.Target.GetTargetsResponse = await page.send('Target.getTargets');
+    return targetInfos.find(({openerId, url}) => page.address.endsWith(openerId ?? '-') && url.endsWith('help.html'));
+  });
+  const help = new Probe(new WebSocket(page.address.replace(/[^/]+$/, popup.targetId)));
+  await help.evaluate('new Promise(resolve => document.readyState === "complete" ? resolve() : onload = resolve)');
+  await vi.waitUntil(() => TargetManager.instance().targetById(popup.targetId));
+  await new Promise(r => setTimeout(r, 300));
+  await click(help, 'document.querySelector("button")');
+  help.close();
+  await click(page, 'document.querySelector("form > button:last-child")');
+}
+
+/** A page that knows nothing of the site, in a profile of its own. */
+async function attachToFreshPage(): Promise<RealPage> {
+  const root = TargetManager.instance().rootTarget();
+  await root?.router()?.connection().disconnect();
+  root?.dispose('');
+  return (await attachToPage({'index.html': '<title>Fresh</title>'})).page;
+}
+
+interface Replay {
+  player: RecordingPlayer;
+  steps: Step[];
+  ended: Promise<{outcome: 'Done' | 'Abort' | 'Error'; message?: string}>;
+}
+
+function play(flow: UserFlow, options: Partial<RecordingPlayerOptions> = {}): Replay {
+  const player = new RecordingPlayer(flow, {speed: 'normal', ...options});
+  const steps: Step[] = [];
+  player.addEventListener('Step', ({data: {step, resolve}}) => {
+    steps.push(step);
+    resolve();
+  });
+  const ended = Promise.race([
+    player.once('Done').then(() => ({outcome: 'Done' as const})),
+    player.once('Abort').then(() => ({outcome: 'Abort' as const})),
+    player.once('Error').then(({message}) => ({outcome: 'Error' as const, message})),
+  ]);
+  void player.play();
+  return {player, steps, ended};
+}
+
+const state = 'document.title + decodeURIComponent(location.search)';
+
+test('what a user does is recorded, and replayed with the same result, also when the site is slow', async () => {
+  const {page} = await attachToPage('order');
+  const {session, flows} = await startRecording();
+  await orderTea(page);
+  await vi.waitUntil(() => JSON.stringify(session.cloneUserFlow()).includes('"Thanks"'));
+  await click(page, 'document.querySelector("button")');
+  await vi.waitUntil(() => session.cloneUserFlow().steps.length === 17);
+  await session.stop();
+  const flow = flows.at(-1)!;
+  expect(flow).toEqual(session.cloneUserFlow());
+  const expected = await page.evaluate(state);
+
+  for (const slow of [false, true]) {
+    const fresh = await attachToFreshPage();
+    await fresh.evaluate(`void (document.cookie = '${slow ? 'slow' : 'fast'}=1')`);
+    const {ended} = play(flow);
+    expect(await ended).toEqual({outcome: 'Done'});
+    expect(await fresh.evaluate(state)).toBe(expected);
+  }
+});

@@ -1,0 +1,77 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {Page} from '#services/dedezuduz/Page.ts';
+import type {TimeLimit} from './TimeLimit.ts';
+
+/** Counts the navigations of one frame from the moment it is made. */
+export class Navigations {
+  readonly #removals: Array<() => void> = [];
+  readonly #ready: Promise<unknown>;
+  #count = 0;
+  #isLoading = false;
+  #onChange: () => void = () => {};
+
+  constructor(page: Page, frameId: string) {
+    const sessions = page.sessions();
+    for (const session of sessions) {
+      const on = <T>(event: string, isOfFrame: (parameters: T) => boolean, react: (parameters: T) => void) =>
+        this.#removals.push(
+          session.on(event, (parameters: T) => {
+            if (isOfFrame(parameters)) {
+              react(parameters);
+              this.#onChange();
+            }
+          }),
+        );
+      const hasId = (parameters: {frameId: string}) => parameters.frameId === frameId;
+      on<Protocol.Page.FrameNavigatedEvent>(
+        'Page.frameNavigated',
+        ({frame}) => frame.id === frameId,
+        ({type}) => {
+          this.#count++;
+          this.#isLoading = type !== 'BackForwardCacheRestore';
+        },
+      );
+      on('Page.navigatedWithinDocument', hasId, () => this.#count++);
+      // Also when it goes on in another process, or went with the page around it.
+      on('Page.frameDetached', hasId, () => this.#count++);
+      on('Page.frameStoppedLoading', hasId, () => {
+        this.#isLoading = false;
+      });
+    }
+    this.#ready = Promise.all(sessions.map(session => session.send('Page.enable')));
+  }
+
+  async ready(): Promise<void> {
+    await this.#ready;
+  }
+
+  /** A document that is there but goes on loading at the end of the time counts, too. */
+  async happened(count: number, limit: TimeLimit): Promise<void> {
+    const message = () => `The page did not navigate within ${limit.milliseconds} ms`;
+    await limit.race(
+      this.#until(() => this.#count >= count),
+      message,
+    );
+    await Promise.race([
+      this.#until(() => !this.#isLoading),
+      limit.race(new Promise(() => {}), message).catch(() => {}),
+    ]);
+  }
+
+  #until(test: () => boolean): Promise<void> {
+    return new Promise(resolve => {
+      this.#onChange = () => {
+        if (test()) {
+          resolve();
+        }
+      };
+      this.#onChange();
+    });
+  }
+
+  dispose(): void {
+    for (const remove of this.#removals) {
+      remove();
+    }
+  }
+}

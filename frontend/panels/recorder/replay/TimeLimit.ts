@@ -1,0 +1,60 @@
+const RETRY_DELAY = 30;
+
+/** An error of the step itself, which trying again doesn't mend. */
+export class StepError extends Error {}
+
+/** The time that a step may take. Everything it waits for also ends when the replay is aborted. */
+export class TimeLimit {
+  readonly milliseconds: number;
+  readonly #signal: AbortSignal;
+  readonly #end: number;
+
+  constructor(milliseconds: number, signal: AbortSignal) {
+    this.milliseconds = milliseconds;
+    this.#signal = signal;
+    this.#end = performance.now() + milliseconds;
+  }
+
+  remaining(): number {
+    return Math.max(0, this.#end - performance.now());
+  }
+
+  /** Rejects with the message when the promise takes too long. */
+  race<T>(promise: Promise<T>, message: () => string): Promise<T> {
+    this.#signal.throwIfAborted();
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => settle(() => reject(new StepError(message()))), this.remaining());
+      const onAbort = () => settle(() => reject(this.#signal.reason));
+      const settle = (action: () => void) => {
+        clearTimeout(timer);
+        this.#signal.removeEventListener('abort', onAbort);
+        action();
+      };
+      this.#signal.addEventListener('abort', onAbort);
+      promise.then(
+        value => settle(() => resolve(value)),
+        error => settle(() => reject(error)),
+      );
+    });
+  }
+
+  /**
+   * Repeats the attempt until it gives something. Pages load, navigate and redraw while a step runs, so what the
+   * protocol refuses may work a moment later.
+   */
+  async persist<T>(attempt: () => Promise<T | null | undefined>, message: () => string): Promise<T> {
+    for (;;) {
+      try {
+        const result = await this.race(attempt(), message);
+        if (result !== null && result !== undefined) {
+          return result;
+        }
+      } catch (error) {
+        if (error instanceof StepError || this.#signal.aborted) {
+          throw error;
+        }
+      }
+      await this.race(new Promise(resolve => setTimeout(resolve, RETRY_DELAY)), message);
+    }
+  }
+}
