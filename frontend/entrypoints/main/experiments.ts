@@ -55,6 +55,9 @@ const ENABLED_BY_DEFAULT = [
   'full-accessibility-tree',
 ];
 
+/** The scenario of the web-test harness that needs the live heap profile. */
+const LIVE_HEAP_PROFILE_SCENARIO = 'live-line-level-heap-profile.js';
+
 /** Fills the registry and decides which experiments are on. To be called once, before anything asks for one. */
 export function registerExperiments(): void {
   for (const [name, title] of Object.entries(UIStrings)) {
@@ -67,6 +70,9 @@ export function registerExperiments(): void {
   }
   experiments.cleanUpStaleExperiments();
   enableFromAddress(Runtime.queryParam('enabledExperiments'));
+  if (Runtime.queryParam('test')?.includes(LIVE_HEAP_PROFILE_SCENARIO)) {
+    experiments.enableForTest('live-heap-profile');
+  }
   for (const experiment of experiments.allConfigurableExperiments()) {
     if (experiment.isEnabled()) {
       userMetrics.experimentEnabledAtLaunch(experiment.name);
