@@ -1,10 +1,14 @@
-import {beforeEach, expect, test} from 'vitest';
+import {beforeEach, expect, test, vi} from 'vitest';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
+import {AICallTree} from '#panels/timeline/forward/AICallTree.ts';
 import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {complete, measure, PAGE_URL, pageStart, samples} from '#testing/traces.ts';
+import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {Context} from '#ui/legacy/Context.ts';
 import {parseTrace} from '../LoadedTrace.ts';
 import {TimelineFlameChartDataProvider} from './TimelineFlameChartDataProvider.ts';
 
@@ -67,4 +71,23 @@ test('the calls of a script that is put on the ignore list become one entry', as
   IgnoreListManager.instance().ignoreListURL(`${PAGE_URL}app.js`);
   await provider.once('DataChanged');
   expect(rowsOf(provider, 'Main').slice(2)).toEqual([expect.stringContaining('On ignore list')]);
+});
+
+test('the assistant can be asked about a call', async () => {
+  const handleAction = vi.fn(() => true);
+  registerActionExtension({
+    actionId: 'morvish.performance-panel-context',
+    category: 'GLOBAL',
+    title: () => 'Ask AI',
+    loadActionDelegate: async () => ({handleAction}),
+  });
+  ActionRegistry.instance({forceNew: true});
+  const provider = await createProvider();
+  const index = [...provider.timelineData()!.entryLevels.keys()].find(each => provider.entryTitle(each) === 'main')!;
+  const menu = provider.customizedContextMenu(new MouseEvent('contextmenu'), index, -1)!;
+  const [item] = menu.buildDescriptor().subItems!;
+  expect(item.label).toBe('Ask AI');
+  menu.invokeHandler(item.id!);
+  await vi.waitFor(() => expect(handleAction).toHaveBeenCalled());
+  expect(Context.instance().flavor(AICallTree)?.event).toBe(provider.eventByIndex(index));
 });
