@@ -1,4 +1,5 @@
 import type {PluginOption} from 'vite';
+import {ariaMetadata} from './ariaMetadata.ts';
 import {cssProperties} from './cssProperties.ts';
 import {icons} from './icons.ts';
 import {injectedScripts} from './injectedScripts.ts';
@@ -15,5 +16,6 @@ export const plugins: PluginOption[] = [
   nativeFunctions(),
   languageModes(),
   cssProperties(),
+  ariaMetadata(),
   injectedScripts(),
 ];

@@ -1,3 +1,5 @@
+import {register as registerAccessibility} from '#panels/accessibility/accessibility-meta.ts';
+import {register as registerAnimation} from '#panels/animation/animation-meta.ts';
 import {register as registerApplication} from '#panels/application/application-meta.ts';
 import {register as registerBrowserDebugger} from '#panels/browser_debugger/browser_debugger-meta.ts';
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
@@ -31,7 +33,9 @@ const MODULES = [
   // sensors
   registerSensors,
   // accessibility
+  registerAccessibility,
   // animation
+  registerAnimation,
   // developer_resources
   registerDeveloperResources,
   // autofill

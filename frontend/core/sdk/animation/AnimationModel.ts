@@ -84,7 +84,10 @@ export class AnimationModel extends SDKModel<EventTypes> {
     if (!payload.source?.backendNodeId) {
       return;
     }
-    const animation = await Animation.create(this, payload);
+    // Seeking starts an animation again under its id. It stays the same one, so that whoever shows it need not care.
+    const known = this.#animations.get(payload.id);
+    await known?.setPayload(payload);
+    const animation = known ?? (await Animation.create(this, payload));
     const keyframes = animation.source().keyframesRule();
     if (animation.type() === 'WebAnimation' && keyframes?.keyframes().length === 0) {
       this.#pending.delete(animation.id());

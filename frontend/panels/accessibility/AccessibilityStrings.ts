@@ -1,0 +1,195 @@
+import * as i18n from '#core/i18n/i18n.ts';
+
+const UIStrings = {
+  disabled: 'Disabled',
+  ifTrueThisElementCurrentlyCannot: 'If true, this element currently cannot be interacted with.',
+  invalidUserEntry: 'Invalid user entry',
+  ifTrueThisElementsUserentered:
+    "If true, this element's user-entered value does not conform to validation requirement.",
+  editable: 'Editable',
+  ifAndHowThisElementCanBeEdited: 'If and how this element can be edited.',
+  focusable: 'Focusable',
+  ifTrueThisElementCanReceiveFocus: 'If true, this element can receive focus.',
+  focused: 'Focused',
+  ifTrueThisElementCurrentlyHas: 'If `true`, this element currently has focus.',
+  canSetValue: 'Can set value',
+  whetherTheValueOfThisElementCan: 'Whether the value of this element can be set.',
+  liveRegion: 'Live region',
+  whetherAndWhatPriorityOfLive: 'Whether and what priority of live updates may be expected for this element.',
+  atomicLiveRegions: 'Atomic (live regions)',
+  ifThisElementMayReceiveLive:
+    'If this element may receive live updates, whether the entire live region should be presented to the user on changes, or only changed nodes.',
+  relevantLiveRegions: 'Relevant (live regions)',
+  ifThisElementMayReceiveLiveUpdates:
+    'If this element may receive live updates, what type of updates should trigger a notification.',
+  busyLiveRegions: '`Busy` (live regions)',
+  whetherThisElementOrItsSubtree:
+    'Whether this element or its subtree are currently being updated (and thus may be in an inconsistent state).',
+  liveRegionRoot: 'Live region root',
+  ifThisElementMayReceiveLiveUpdatesThe:
+    'If this element may receive live updates, the root element of the containing live region.',
+  hasAutocomplete: 'Has autocomplete',
+  whetherAndWhatTypeOfAutocomplete:
+    'Whether and what type of autocomplete suggestions are currently provided by this element.',
+  hasPopup: 'Has popup',
+  whetherThisElementHasCausedSome: 'Whether this element has caused some kind of pop-up (such as a menu) to appear.',
+  level: 'Level',
+  theHierarchicalLevelOfThis: 'The hierarchical level of this element.',
+  multiselectable: 'Multi-selectable',
+  whetherAUserMaySelectMoreThanOne: 'Whether a user may select more than one option from this widget.',
+  orientation: 'Orientation',
+  whetherThisLinearElements: "Whether this linear element's orientation is horizontal or vertical.",
+  multiline: 'Multi-line',
+  whetherThisTextBoxMayHaveMore: 'Whether this text box may have more than one line.',
+  readonlyString: 'Read-only',
+  ifTrueThisElementMayBeInteracted: 'If true, this element may be interacted with, but its value cannot be changed.',
+  requiredString: 'Required',
+  whetherThisElementIsARequired: 'Whether this element is a required field in a form.',
+  minimumValue: 'Minimum value',
+  forARangeWidgetTheMinimumAllowed: 'For a range widget, the minimum allowed value.',
+  maximumValue: 'Maximum value',
+  forARangeWidgetTheMaximumAllowed: 'For a range widget, the maximum allowed value.',
+  valueDescription: 'Value description',
+  aHumanreadableVersionOfTheValue: 'A human-readable version of the value of a range widget (where necessary).',
+  checked: 'Checked',
+  whetherThisCheckboxRadioButtonOr:
+    'Whether this checkbox, radio button or tree item is checked, unchecked, or mixed (e.g. has both checked and un-checked children).',
+  expanded: 'Expanded',
+  whetherThisElementOrAnother: 'Whether this element, or another grouping element it controls, is expanded.',
+  pressed: 'Pressed',
+  whetherThisToggleButtonIs: 'Whether this toggle button is currently in a pressed state.',
+  selectedString: 'Selected',
+  whetherTheOptionRepresentedBy: 'Whether the option represented by this element is currently selected.',
+  activeDescendant: 'Active descendant',
+  theDescendantOfThisElementWhich:
+    'The descendant of this element which is active; i.e. the element to which focus should be delegated.',
+  elementToWhichTheUserMayChooseTo:
+    'Element to which the user may choose to navigate after this one, instead of the next element in the DOM order.',
+  controls: 'Controls',
+  elementOrElementsWhoseContentOr: 'Element or elements whose content or presence is/are controlled by this widget.',
+  describedBy: 'Described by',
+  elementOrElementsWhichFormThe: 'Element or elements which form the description of this element.',
+  labeledBy: 'Labeled by',
+  elementOrElementsWhichMayFormThe: 'Element or elements which may form the name of this element.',
+  elementOrElementsWhichShouldBe:
+    'Element or elements which should be considered descendants of this element, despite not being descendants in the DOM.',
+  theComputedNameOfThisElement: 'The computed name of this element.',
+  role: 'Role',
+  indicatesThePurposeOfThisElement:
+    'Indicates the purpose of this element, such as a user interface idiom for a widget, or structural role within a document.',
+  value: 'Value',
+  theValueOfThisElementThisMayBe:
+    'The value of this element; this may be user-provided or developer-provided, depending on the element.',
+  help: 'Help',
+  theComputedHelpTextForThis: 'The computed help text for this element.',
+  description: 'Description',
+  theAccessibleDescriptionForThis: 'The accessible description for this element.',
+  fromAttribute: 'From attribute',
+  valueFromAttribute: 'Value from attribute.',
+  implicit: 'Implicit',
+  implicitValue: 'Implicit value.',
+  fromStyle: 'From style',
+  valueFromStyle: 'Value from style.',
+  contents: 'Contents',
+  valueFromElementContents: 'Value from element contents.',
+  fromPlaceholderAttribute: 'From placeholder attribute',
+  valueFromPlaceholderAttribute: 'Value from placeholder attribute.',
+  relatedElement: 'Related element',
+  valueFromRelatedElement: 'Value from related element.',
+  fromCaption: 'From `caption`',
+  valueFromFigcaptionElement: 'Value from `figcaption` element.',
+  fromDescription: 'From `description`',
+  valueFromDescriptionElement: 'Value from `description` element.',
+  fromLabel: 'From `label`',
+  valueFromLabelElement: 'Value from `label` element.',
+  fromLabelFor: 'From `label` (`for=` attribute)',
+  valueFromLabelElementWithFor: 'Value from `label` element with `for=` attribute.',
+  fromLabelWrapped: 'From `label` (wrapped)',
+  valueFromLabelElementWrapped: 'Value from a wrapping `label` element.',
+  fromLegend: 'From `legend`',
+  valueFromLegendElement: 'Value from `legend` element.',
+  fromRubyAnnotation: 'From ruby annotation',
+  valueFromNativeHtmlRuby: 'Value from plain HTML ruby annotation.',
+  valueFromTableCaption: 'Value from `table` `caption`.',
+  fromTitle: 'From title',
+  valueFromTitleAttribute: 'Value from title attribute.',
+  fromNativeHtml: 'From native HTML',
+  valueFromNativeHtmlUnknownSource: 'Value from native HTML (unknown source).',
+} as const;
+const str_ = i18n.registerUIStrings('panels/accessibility/AccessibilityStrings', UIStrings);
+const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+
+export interface AXString {
+  name: () => string;
+  description: () => string;
+}
+
+const entry = (name: string | (() => string), description: string): AXString => ({
+  name: typeof name === 'string' ? text(name) : name,
+  description: text(description),
+});
+
+/** What properties of accessibility nodes are called, by their lower-case names. */
+export const AXAttributes: Readonly<Partial<Record<string, AXString>>> = {
+  disabled: entry(UIStrings.disabled, UIStrings.ifTrueThisElementCurrentlyCannot),
+  invalid: entry(UIStrings.invalidUserEntry, UIStrings.ifTrueThisElementsUserentered),
+  editable: entry(UIStrings.editable, UIStrings.ifAndHowThisElementCanBeEdited),
+  focusable: entry(UIStrings.focusable, UIStrings.ifTrueThisElementCanReceiveFocus),
+  focused: entry(UIStrings.focused, UIStrings.ifTrueThisElementCurrentlyHas),
+  settable: entry(UIStrings.canSetValue, UIStrings.whetherTheValueOfThisElementCan),
+  live: entry(UIStrings.liveRegion, UIStrings.whetherAndWhatPriorityOfLive),
+  atomic: entry(UIStrings.atomicLiveRegions, UIStrings.ifThisElementMayReceiveLive),
+  relevant: entry(UIStrings.relevantLiveRegions, UIStrings.ifThisElementMayReceiveLiveUpdates),
+  busy: entry(UIStrings.busyLiveRegions, UIStrings.whetherThisElementOrItsSubtree),
+  root: entry(UIStrings.liveRegionRoot, UIStrings.ifThisElementMayReceiveLiveUpdatesThe),
+  autocomplete: entry(UIStrings.hasAutocomplete, UIStrings.whetherAndWhatTypeOfAutocomplete),
+  haspopup: entry(UIStrings.hasPopup, UIStrings.whetherThisElementHasCausedSome),
+  level: entry(UIStrings.level, UIStrings.theHierarchicalLevelOfThis),
+  multiselectable: entry(UIStrings.multiselectable, UIStrings.whetherAUserMaySelectMoreThanOne),
+  orientation: entry(UIStrings.orientation, UIStrings.whetherThisLinearElements),
+  multiline: entry(UIStrings.multiline, UIStrings.whetherThisTextBoxMayHaveMore),
+  readonly: entry(UIStrings.readonlyString, UIStrings.ifTrueThisElementMayBeInteracted),
+  required: entry(UIStrings.requiredString, UIStrings.whetherThisElementIsARequired),
+  valuemin: entry(UIStrings.minimumValue, UIStrings.forARangeWidgetTheMinimumAllowed),
+  valuemax: entry(UIStrings.maximumValue, UIStrings.forARangeWidgetTheMaximumAllowed),
+  valuetext: entry(UIStrings.valueDescription, UIStrings.aHumanreadableVersionOfTheValue),
+  checked: entry(UIStrings.checked, UIStrings.whetherThisCheckboxRadioButtonOr),
+  expanded: entry(UIStrings.expanded, UIStrings.whetherThisElementOrAnother),
+  pressed: entry(UIStrings.pressed, UIStrings.whetherThisToggleButtonIs),
+  selected: entry(UIStrings.selectedString, UIStrings.whetherTheOptionRepresentedBy),
+  activedescendant: entry(UIStrings.activeDescendant, UIStrings.theDescendantOfThisElementWhich),
+  flowto: entry(i18n.lockedLazyString('Flows to'), UIStrings.elementToWhichTheUserMayChooseTo),
+  controls: entry(UIStrings.controls, UIStrings.elementOrElementsWhoseContentOr),
+  describedby: entry(UIStrings.describedBy, UIStrings.elementOrElementsWhichFormThe),
+  labelledby: entry(UIStrings.labeledBy, UIStrings.elementOrElementsWhichMayFormThe),
+  owns: entry(i18n.lockedLazyString('Owns'), UIStrings.elementOrElementsWhichShouldBe),
+  name: entry(i18n.lockedLazyString('Name'), UIStrings.theComputedNameOfThisElement),
+  role: entry(UIStrings.role, UIStrings.indicatesThePurposeOfThisElement),
+  value: entry(UIStrings.value, UIStrings.theValueOfThisElementThisMayBe),
+  help: entry(UIStrings.help, UIStrings.theComputedHelpTextForThis),
+  description: entry(UIStrings.description, UIStrings.theAccessibleDescriptionForThis),
+};
+
+/** Where a value comes from. */
+export const AXSourceTypes: Readonly<Partial<Record<string, AXString>>> = {
+  attribute: entry(UIStrings.fromAttribute, UIStrings.valueFromAttribute),
+  implicit: entry(UIStrings.implicit, UIStrings.implicitValue),
+  style: entry(UIStrings.fromStyle, UIStrings.valueFromStyle),
+  contents: entry(UIStrings.contents, UIStrings.valueFromElementContents),
+  placeholder: entry(UIStrings.fromPlaceholderAttribute, UIStrings.valueFromPlaceholderAttribute),
+  relatedElement: entry(UIStrings.relatedElement, UIStrings.valueFromRelatedElement),
+};
+
+/** The HTML elements and attributes that give a value. */
+export const AXNativeSourceTypes: Readonly<Partial<Record<string, AXString>>> = {
+  description: entry(UIStrings.fromDescription, UIStrings.valueFromDescriptionElement),
+  figcaption: entry(UIStrings.fromCaption, UIStrings.valueFromFigcaptionElement),
+  label: entry(UIStrings.fromLabel, UIStrings.valueFromLabelElement),
+  labelfor: entry(UIStrings.fromLabelFor, UIStrings.valueFromLabelElementWithFor),
+  labelwrapped: entry(UIStrings.fromLabelWrapped, UIStrings.valueFromLabelElementWrapped),
+  legend: entry(UIStrings.fromLegend, UIStrings.valueFromLegendElement),
+  rubyannotation: entry(UIStrings.fromRubyAnnotation, UIStrings.valueFromNativeHtmlRuby),
+  tablecaption: entry(UIStrings.fromCaption, UIStrings.valueFromTableCaption),
+  title: entry(UIStrings.fromTitle, UIStrings.valueFromTitleAttribute),
+  other: entry(UIStrings.fromNativeHtml, UIStrings.valueFromNativeHtmlUnknownSource),
+};

@@ -1,0 +1,126 @@
+import {beforeEach, expect, onTestFinished, test, vi} from 'vitest';
+import {registerLinkifier} from '#core/common/Linkifier.ts';
+import type {AnimationGroup} from '#core/sdk/animation/AnimationGroup.ts';
+import {AnimationModel} from '#core/sdk/animation/AnimationModel.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {linkifyNodeReference} from '#panels/elements/DOMLinkifier.ts';
+import {drag} from '#testing/drag.ts';
+import {setUpPage} from '#testing/page.ts';
+import {attachToPage} from '#testing/realTargets.ts';
+import {Context} from '#ui/legacy/Context.ts';
+import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {Widget} from '#ui/legacy/Widget.ts';
+import {AnimationTimeline} from './AnimationTimeline.ts';
+import {register} from './animation-meta.ts';
+
+register();
+registerViewExtension({
+  id: 'elements',
+  location: 'drawer-view',
+  title: () => 'Elements',
+  commandPrompt: () => '',
+  loadView: async () => new Widget(),
+});
+registerLinkifier({loadLinkifier: async () => ({linkify: node => linkifyNodeReference(node as never)})});
+
+const PAGE = `<style>
+  @keyframes fade { from {opacity: 0} to {opacity: 1} }
+  .fast { animation: fade 1ms infinite }
+  .slow { animation: fade 864000s linear }
+</style>
+<p id="box" style="width: 50px">Box</p><p id="other">Other</p>`;
+
+beforeEach(() => {
+  setUpPage();
+  Context.instance({forceNew: true});
+  registerModels();
+});
+
+async function openTimeline() {
+  const {target, page} = await attachToPage({'index.html': PAGE});
+  const view = AnimationTimeline.instance({forceNew: true});
+  const host = new Widget();
+  host.markAsRoot();
+  host.element.style.cssText = 'display: flex; width: 950px; height: 400px';
+  host.show(document.body);
+  view.show(host.element);
+  onTestFinished(() => host.detach());
+  const groupOf = (name: string): Promise<AnimationGroup> =>
+    vi.waitUntil(() => view.groupBuffer().find(group => group.animations().some(each => each.name() === name)));
+  const find = <T extends Element = HTMLElement>(selector: string) => [
+    ...view.contentElement.querySelectorAll<T>(selector),
+  ];
+  return {page, view, model: target.model(AnimationModel)!, groupOf, find};
+}
+
+test('drags and arrow keys retime the animation in the page', async () => {
+  const {page, view, groupOf, find} = await openTimeline();
+  await page.evaluate('box.style.cssText = "width: 90px; transition: width 800ms"');
+  await view.selectAnimationGroup(await groupOf('width'));
+  const ends = await vi.waitUntil(() => find('.animation-endpoint').length && find('.animation-endpoint'));
+  const timing = () => page.evaluate('box.style.transitionDuration + " after " + box.style.transitionDelay');
+  // 800 px for 800 ms at first, and for 960 ms once the animation comes near the end.
+  drag(ends[1], [
+    [400, 10],
+    [350, 10],
+    [300, 10],
+  ]);
+  await expect.poll(timing).toBe('680ms after 0s');
+  drag(ends[0], [
+    [10, 10],
+    [110, 10],
+  ]);
+  await expect.poll(timing).toBe('560ms after 120ms');
+  ends[0].dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowLeft'}));
+  await expect.poll(timing).toBe('610ms after 70ms');
+});
+
+test('neither days nor endless milliseconds make more than can be seen', async () => {
+  const {page, view, groupOf, find} = await openTimeline();
+  await page.evaluate('box.className = "slow", other.className = "fast"');
+  await view.selectAnimationGroup(await groupOf('fade'));
+  await vi.waitUntil(() => find('.animation-line').length > 1);
+  expect(view.duration()).toBe(864_000_000);
+  expect(find('.animation-line')).toHaveLength(2);
+  expect(find('.animation-timeline-grid-line').length).toBeLessThan(200);
+});
+
+test('a selection that is still loading leaves nothing in the next one', async () => {
+  const {page, view, groupOf, find} = await openTimeline();
+  await page.evaluate('void box.animate({width: ["1px", "9px"]}, {duration: 9000, id: "first"})');
+  const first = await groupOf('first');
+  await page.evaluate('void other.animate({width: ["1px", "9px"]}, {duration: 9000, id: "second"})');
+  const second = await groupOf('second');
+  await Promise.all([first, second, first, second].map(group => view.selectAnimationGroup(group)));
+  expect(view.uiAnimations().map(bar => bar.animation().name())).toEqual(['second']);
+  expect(find('.animation-node-row')).toHaveLength(1);
+});
+
+test('"Pause all" holds for animations of the whole page until it is released, whatever speed is chosen', async () => {
+  const {page, view, groupOf} = await openTimeline();
+  await page.evaluate('void box.animate({width: ["1px", "9px"]}, {duration: 9000, id: "a"})');
+  await groupOf('a');
+  const speed = async () => {
+    const time = () => page.evaluate('box.getAnimations()[0].currentTime') as Promise<number>;
+    const start = await time();
+    await new Promise(done => setTimeout(done, 200));
+    return (await time()) - start;
+  };
+  view.togglePauseAll();
+  view.setPlaybackRate(0.1);
+  await expect.poll(speed).toBe(0);
+  view.togglePauseAll();
+  await expect.poll(speed).toBeGreaterThan(0);
+  expect(await speed()).toBeLessThan(100);
+});
+
+test('what the page drops while the view is hidden is gone when it is shown again', async () => {
+  const {page, view, model, groupOf} = await openTimeline();
+  await page.evaluate('void box.animate({width: ["1px", "9px"]}, {duration: 9000, id: "a"})');
+  await view.selectAnimationGroup(await groupOf('a'));
+  const host = view.element.parentElement!;
+  view.detach();
+  model.reset();
+  view.show(host);
+  expect([view.groupBuffer().length, view.uiAnimations().length]).toEqual([0, 0]);
+});
