@@ -67,12 +67,7 @@ export class AXBreadcrumb {
 
   #setExpanded(expanded: boolean): void {
     ARIAUtils.setExpanded(this.#nodeElement, expanded);
-    VisualLogging.registerLoggable(
-      this.expandLoggable,
-      `${VisualLogging.expand()}`,
-      this.#element,
-      new DOMRect(0, 0, 16, 16),
-    );
+    VisualLogging.registerLoggable(this.expandLoggable, `${VisualLogging.expand()}`, this.#element);
   }
 
   element(): HTMLElement {
