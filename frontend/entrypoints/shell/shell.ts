@@ -3,6 +3,7 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {register as registerCoreSettings} from '#core/sdk/sdk-meta.ts';
 import {Capability} from '#core/sdk/target/Target.ts';
 import {register as registerNetworkLog} from '#models/logs/logs-meta.ts';
+import {register as registerAssistance} from '#panels/ai_assistance/ai_assistance-meta.ts';
 import {register as registerChanges} from '#panels/changes/changes-meta.ts';
 import {register as registerConsole} from '#panels/console/console-meta.ts';
 import {register as registerConsoleCounters} from '#panels/console_counters/console_counters-meta.ts';
@@ -65,6 +66,7 @@ const MODULES = [
   // explain
   registerExplanations,
   // ai_assistance
+  registerAssistance,
 ];
 
 /** What every page on a live target offers, and the models of its targets. */

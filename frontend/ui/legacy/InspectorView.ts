@@ -288,6 +288,11 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     return this.#drawerSplit.sidebarIsShowing() && this.drawerTabbedPane.isShowing();
   }
 
+  /** For a view that needs room. A drawer that the user has resized keeps its height. */
+  setDefaultDrawerHeight(height: number): void {
+    this.#drawerSplit.setDefaultSidebarHeight(height);
+  }
+
   closeDrawer(): void {
     if (!this.drawerVisible()) {
       return;

@@ -381,6 +381,12 @@ export class SplitWidget extends eventMixin<SplitWidgetEvents, typeof Widget>(Wi
     this.#updateLayout();
   }
 
+  /** The height of a sidebar that the user has not resized. */
+  setDefaultSidebarHeight(height: number): void {
+    this.#defaultSidebarHeight = height;
+    this.#updateLayout();
+  }
+
   totalSizeDIP(): number {
     if (!this.#totalSizeCSS) {
       const {offsetWidth, offsetHeight} = this.contentElement;

@@ -1,0 +1,21 @@
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/Context.ts';
+import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {AiAssistancePanel} from './AiAssistancePanel.ts';
+import {ASSISTANCE_ACTIONS} from './assistanceActions.ts';
+
+/** Opens the assistant for what a panel's "Ask AI" is about. */
+export class ActionDelegate implements ActionDelegateInterface {
+  handleAction(_context: Context, actionId: string): boolean {
+    if (!Object.hasOwn(ASSISTANCE_ACTIONS, actionId)) {
+      return false;
+    }
+    void this.#open(actionId);
+    return true;
+  }
+
+  async #open(actionId: string): Promise<void> {
+    await ViewManager.instance().showView(AiAssistancePanel.panelName);
+    (await AiAssistancePanel.instance()).handleAction(actionId);
+  }
+}
