@@ -8,11 +8,13 @@ import {register as registerElements} from '#panels/elements/elements-meta.ts';
 import {register as registerEmulation} from '#panels/emulation/emulation-meta.ts';
 import {register as registerIssues} from '#panels/issues/issues-meta.ts';
 import {register as registerLayerViewer} from '#panels/layer_viewer/layer_viewer-meta.ts';
+import {register as registerMedia} from '#panels/media/media-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerSecurity} from '#panels/security/security-meta.ts';
 import {register as registerSensors} from '#panels/sensors/sensors-meta.ts';
 import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
+import {register as registerWebAudio} from '#panels/web_audio/web_audio-meta.ts';
 import {register as registerWhatsNew} from '#panels/whats_new/whats_new-meta.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
@@ -49,12 +51,14 @@ const MODULES = [
   // duzovirari
   registerDuzovirari,
   // media
+  registerMedia,
   // mobile_throttling
   registerThrottling,
   // performance_monitor
   // timeline
   registerTimeline,
   // web_audio
+  registerWebAudio,
   // webauthn
   // layer_viewer
   registerLayerViewer,

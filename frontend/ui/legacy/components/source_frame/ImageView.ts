@@ -10,6 +10,7 @@ import {type ContentProvider, contentAsDataURL} from '#models/text_utils/Content
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {DropTarget, Type} from '#ui/legacy/DropTarget.ts';
+import {downloadBlob} from '#ui/legacy/downloadBlob.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {type ToolbarItem, ToolbarSeparator, ToolbarText} from '#ui/legacy/Toolbar.ts';
 import {SimpleView} from '#ui/legacy/View.ts';
@@ -170,11 +171,7 @@ export class ImageView extends SimpleView {
       const name = error instanceof DOMException && error.name;
       if (name === 'SecurityError') {
         // The program's window holds the page in a frame, which may not open the picker.
-        const link = document.createElement('a');
-        link.download = this.#suggestedName();
-        link.href = URL.createObjectURL(blob);
-        link.click();
-        URL.revokeObjectURL(link.href);
+        downloadBlob(this.#suggestedName(), blob);
       } else if (name !== 'AbortError') {
         throw error;
       }

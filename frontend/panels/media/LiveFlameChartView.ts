@@ -1,0 +1,127 @@
+import {Settings} from '#core/common/Settings.ts';
+import {FlameChart} from '#ui/legacy/components/perf_ui/FlameChart.ts';
+import {VBox} from '#ui/legacy/Widget.ts';
+import {LiveFlameChartProvider, type PlaybackChartEntry} from './LiveFlameChartProvider.ts';
+import {TimeWindowBounds} from './TimeWindowBounds.ts';
+
+const UPDATE_INTERVAL = 16;
+const WHEEL_STEP = 50;
+
+/** A chart whose time axis grows with the clock while it is on screen. Times are milliseconds. */
+export class LiveFlameChartView extends VBox {
+  readonly #bounds = new TimeWindowBounds();
+  readonly #provider = new LiveFlameChartProvider(this.#bounds);
+  readonly #chart: FlameChart;
+  #timer = 0;
+  #canTick = true;
+  /** Up to here the axis has grown with the clock; 0 before the clock has started. */
+  #lastTick = 0;
+
+  constructor() {
+    super();
+    const groupExpansionSetting = Settings.instance().createSetting('media-flame-chart-group-expansion', {});
+    const delegate = {
+      windowChanged: (low: number, high: number) => {
+        this.#bounds.setWindow(low, high);
+        this.updateRender();
+      },
+      updateRangeSelection() {},
+      updateSelectedGroup() {},
+    };
+    this.#chart = new FlameChart(this.#provider, delegate, {groupExpansionSetting});
+    this.#chart.disableRangeSelection();
+    this.#chart.bindCanvasEvent('wheel', event => this.#onScroll(event));
+    this.#chart.show(this.contentElement);
+  }
+
+  /** Sideways and with Shift the chart itself scrolls. */
+  #onScroll(event: WheelEvent): void {
+    if (event.shiftKey || Math.abs(event.deltaX) > Math.abs(event.deltaY)) {
+      return;
+    }
+    event.consume(true);
+    const steps = Math.round(event.deltaY / WHEEL_STEP);
+    const position = event.offsetX / this.#chart.getCanvas().clientWidth;
+    if (steps > 0) {
+      this.#bounds.zoomOut(steps, position);
+    } else {
+      this.#bounds.zoomIn(-steps, position);
+    }
+    this.updateRender();
+  }
+
+  protected addGroup(name: string, levels: number): void {
+    this.#provider.addGroup(name, levels);
+  }
+
+  protected addMarker(entry: PlaybackChartEntry): void {
+    this.#provider.addMarker(entry);
+    this.#updateMaxTime(entry.startTime);
+  }
+
+  protected startEvent(entry: PlaybackChartEntry): number {
+    this.#bounds.pushMaxAtLeastTo(entry.startTime);
+    const id = this.#provider.startEvent(entry);
+    this.updateRender();
+    return id;
+  }
+
+  protected completeEvent(id: number, endTime: number): void {
+    this.#provider.completeEvent(id, endTime);
+    this.#updateMaxTime(endTime);
+  }
+
+  #updateMaxTime(time: number): void {
+    this.#bounds.pushMaxAtLeastTo(time);
+    this.updateRender();
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    this.updateRender();
+    this.#start();
+  }
+
+  override willHide(): void {
+    super.willHide();
+    this.#stop();
+  }
+
+  protected set canTick(canTick: boolean) {
+    this.#canTick = canTick;
+    if (canTick) {
+      this.#start();
+    } else {
+      this.#stop();
+    }
+  }
+
+  protected startClock(): void {
+    this.#lastTick ||= Date.now();
+  }
+
+  #start(): void {
+    if (this.#canTick && this.isShowing() && !this.#timer) {
+      this.startClock();
+      this.#timer = window.setInterval(() => this.updateRender(), UPDATE_INTERVAL);
+    }
+  }
+
+  #stop(): void {
+    window.clearInterval(this.#timer);
+    this.#timer = 0;
+  }
+
+  protected updateRender(): void {
+    if (this.#timer) {
+      const now = Date.now();
+      this.#bounds.addMax(now - this.#lastTick);
+      this.#lastTick = now;
+    }
+    this.#provider.updateLiveEntries();
+    if (this.isShowing()) {
+      this.#chart.setWindowTimes(this.#bounds.low, this.#bounds.high, !this.#timer);
+      this.#chart.scheduleUpdate();
+    }
+  }
+}

@@ -1,0 +1,65 @@
+import type {MediaDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {Capability, type Target} from '#core/sdk/target/Target.ts';
+
+export interface EventTypes {
+  PlayersCreated: Protocol.Media.PlayerId[];
+  PlayerPropertiesChanged: Protocol.Media.PlayerPropertiesChangedEvent;
+  PlayerEventsAdded: Protocol.Media.PlayerEventsAddedEvent;
+  PlayerMessagesLogged: Protocol.Media.PlayerMessagesLoggedEvent;
+  PlayerErrorsRaised: Protocol.Media.PlayerErrorsRaisedEvent;
+}
+
+/** Announces a page's media players and what they report. A browser reports everything once, after `Media.enable`. */
+export class MediaDomainModel extends SDKModel<EventTypes> implements MediaDispatcher {
+  static readonly modelName = 'MediaDomainModel';
+  readonly #agent = this.target().mediaAgent();
+  #enabled = false;
+
+  constructor(target: Target) {
+    super(target);
+    target.registerMediaDispatcher(this);
+  }
+
+  /** To be called before the models are observed. */
+  static ensureRegistered(): void {
+    SDKModel.register(MediaDomainModel, {capabilities: Capability.DOM | Capability.MEDIA, autostart: false});
+  }
+
+  ensureEnabled(): void {
+    this.#enabled = true;
+    void this.#agent.invoke_enable();
+  }
+
+  override async resumeModel(): Promise<void> {
+    if (this.#enabled) {
+      await this.#agent.invoke_enable();
+    }
+  }
+
+  playersCreated({players}: Protocol.Media.PlayersCreatedEvent): void {
+    this.dispatchEventToListeners('PlayersCreated', players);
+  }
+
+  /** What newer browsers send instead. */
+  playerCreated({player}: Protocol.Media.PlayerCreatedEvent): void {
+    this.dispatchEventToListeners('PlayersCreated', [player.playerId]);
+  }
+
+  playerPropertiesChanged(event: Protocol.Media.PlayerPropertiesChangedEvent): void {
+    this.dispatchEventToListeners('PlayerPropertiesChanged', event);
+  }
+
+  playerEventsAdded(event: Protocol.Media.PlayerEventsAddedEvent): void {
+    this.dispatchEventToListeners('PlayerEventsAdded', event);
+  }
+
+  playerMessagesLogged(event: Protocol.Media.PlayerMessagesLoggedEvent): void {
+    this.dispatchEventToListeners('PlayerMessagesLogged', event);
+  }
+
+  playerErrorsRaised(event: Protocol.Media.PlayerErrorsRaisedEvent): void {
+    this.dispatchEventToListeners('PlayerErrorsRaised', event);
+  }
+}
