@@ -1,8 +1,10 @@
+import {register as registerScreencast} from '#panels/screencast/screencast-meta.ts';
 import {register as registerBrowserPage} from '../rorezuvu_app/registrations.ts';
 
 const MODULES = [
   registerBrowserPage,
-  // the screencast: its toolbar button and its app provider
+  // screencast
+  registerScreencast,
 ];
 
 /** All that there is for a page in a browser, and the picture of that page beside it. */

@@ -35,9 +35,7 @@ export class PlayerLogView extends VBox {
     this.registerRequiredCSS(styles);
     this.element.setAttribute('jslog', `${VisualLogging.pane('messages')}`);
 
-    const toolbar = this.contentElement
-      .createChild('div', 'media-messages-header')
-      .createChild('rorezuvu-toolbar', 'text-button');
+    const toolbar = this.contentElement.createChild('div', 'media-messages-header').createChild('rorezuvu-toolbar');
     toolbar.appendToolbarItem(new ToolbarText(MessageLevelMenu.label()));
     toolbar.appendToolbarItem(this.#levels.createToolbarItem());
     toolbar.appendSeparator();

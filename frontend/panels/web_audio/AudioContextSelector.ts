@@ -73,7 +73,8 @@ export class AudioContextSelector extends ObjectWrapper<EventTypes> implements S
       return;
     }
     this.#items.insert(this.#items.length, context);
-    if (this.#items.length === 1) {
+    // The selected one comes again after others when all are announced anew.
+    if (this.#items.length === 1 || context.contextId === this.#selectedContext?.contextId) {
       this.#dropDown.selectItem(context);
     }
   }
