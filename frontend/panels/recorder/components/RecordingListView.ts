@@ -90,7 +90,6 @@ export class RecordingListView extends RecorderElement {
     const button = (iconName: string, title: string, event: () => Event): TemplateResult =>
       html`<rorezuvu-button
         .data=${{variant: 'icon', iconName, title, jslogContext: iconName === 'play' ? 'play-recording' : 'delete-recording'}}
-        @keydown=${(keyEvent: Event) => keyEvent.stopPropagation()}
         @click=${(click: Event) => {
           click.stopPropagation();
           this.dispatchEvent(event());

@@ -9,6 +9,7 @@ import {textInputStyles} from '#ui/components/input/inputStyles.ts';
 import '#ui/components/menus/SelectMenu.ts';
 import type {SelectMenuItemSelectedEvent} from '#ui/components/menus/SelectMenu.ts';
 import '#ui/components/text_editor/TextEditor.ts';
+import {isEditing} from '#ui/legacy/ElementHelpers.ts';
 import '#ui/legacy/SplitWidget.ts';
 import {classMap} from '#ui/lit/directives.ts';
 import {html, live, nothing, type TemplateResult} from '#ui/lit/lit.ts';
@@ -245,11 +246,15 @@ export class RecordingView extends RecorderElement {
   }
 
   readonly #onCopy = (event: ClipboardEvent): void => {
-    if (event.target === document.body && this.#data) {
-      event.preventDefault();
-      void this.#copy(this.#selection ?? undefined);
-      userMetrics.keyboardShortcutFired('vavezo-recorder.copy-recording-or-step');
+    const path = event.composedPath();
+    // The focus is in this view, or on what holds the whole panel.
+    const isMeant = path.includes(this) || (path[0] as Node).isSelfOrAncestor(this);
+    if (!isMeant || !this.#data || isEditing() || getSelection()?.toString()) {
+      return;
     }
+    event.preventDefault();
+    void this.#copy(this.#selection ?? undefined);
+    userMetrics.keyboardShortcutFired('vavezo-recorder.copy-recording-or-step');
   };
 
   protected override render(): TemplateResult | typeof nothing {

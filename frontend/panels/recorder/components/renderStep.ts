@@ -77,7 +77,7 @@ function renderActionsButton({actions, onActionsButtonClick}: ViewInput): unknow
   return html`<rorezuvu-button class="step-actions" aria-label=${title}
     .data=${{variant: 'icon', size: 'SMALL', iconName: 'dots-vertical', title}}
     jslog=${VisualLogging.dropDown('step-actions').track({click: true})}
-    @click=${onActionsButtonClick} @keydown=${(event: Event) => event.stopPropagation()}></rorezuvu-button>`;
+    @click=${onActionsButtonClick}></rorezuvu-button>`;
 }
 
 function renderMarker({step, section, onBreakpointClick}: ViewInput): TemplateResult {
