@@ -11,6 +11,7 @@ import {register as registerLayerViewer} from '#panels/layer_viewer/layer_viewer
 import {register as registerMedia} from '#panels/media/media-meta.ts';
 import {register as registerThrottling} from '#panels/mobile_throttling/mobile_throttling-meta.ts';
 import {register as registerNetwork} from '#panels/network/network-meta.ts';
+import {register as registerRecorder} from '#panels/recorder/recorder-meta.ts';
 import {register as registerSecurity} from '#panels/security/security-meta.ts';
 import {register as registerSensors} from '#panels/sensors/sensors-meta.ts';
 import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
@@ -63,6 +64,7 @@ const MODULES = [
   // layer_viewer
   registerLayerViewer,
   // recorder
+  registerRecorder,
   // whats_new
   registerWhatsNew,
 ];
