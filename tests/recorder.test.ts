@@ -39,10 +39,13 @@ test('a recording is made, edited, replayed past a breakpoint, exported and impo
   await click(site, 'document.querySelector("[name=name]")');
   await typeKeys(site, 'ada');
   await click(site, 'document.querySelector("form > button:last-child")');
+  const stored = () => page.evaluate(() => localStorage['recorder-recordings-ng']);
+  await expect.poll(stored).toContain('"Thanks"');
+  await click(site, 'document.querySelector("p + button")');
   await expect.poll(titles).toContain('Thanks');
   await page.getByText('End recording').click();
   await page.getByRole('button', {name: 'Replay', exact: true}).waitFor();
-  const all = ['Current page', 'Set viewport', 'Navigate', 'Order', 'Click', 'Change', 'Click', 'Thanks'];
+  const all = ['Current page', 'Set viewport', 'Navigate', 'Order', 'Click', 'Change', 'Click', 'Thanks', 'Click'];
   expect(await titles()).toEqual(all);
 
   await entries.nth(5).locator('.action').click();
@@ -56,9 +59,7 @@ test('a recording is made, edited, replayed past a breakpoint, exported and impo
   expect(await site.evaluate('document.querySelector("[name=name]").value')).toBe('王 & co');
   await page.getByTitle('Continue').click();
   await page.locator('.was-successful').waitFor();
-  expect(await site.evaluate('document.title + new URLSearchParams(location.search).get("name")')).toBe(
-    'Thanks王 & co',
-  );
+  expect(await site.evaluate('document.title + new URLSearchParams(location.search).get("name")')).toBe('Rated王 & co');
 
   await page.getByTitle('Export', {exact: true}).click();
   const [download] = await Promise.all([page.waitForEvent('download'), page.getByText('JSON', {exact: true}).click()]);
@@ -70,14 +71,13 @@ test('a recording is made, edited, replayed past a breakpoint, exported and impo
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.getByTitle('Import recording').click()]);
   await chooser.setFiles(file);
   await expect.poll(titles).toEqual(all);
-  const stored = () => page.evaluate(() => JSON.parse(localStorage['recorder-recordings-ng'])[0].flow);
-  await vi.waitFor(async () => expect(await stored()).toEqual(exported));
+  await vi.waitFor(async () => expect(JSON.parse(await stored())[0].flow).toEqual(exported));
   expect(problems).toEqual([]);
 });
 
 test('a replay that fails names the step and its fault, and the panel stays usable', async () => {
   const site = await workbench.openSite('order');
-  const steps = [{type: 'click', selectors: ['#nowhere'], offsetX: 1, offsetY: 1, timeout: 200}];
+  const steps = [{type: 'click', selectors: ['#nowhere'], offsetX: 1, offsetY: 1, timeout: 1000}];
   const {page, showView} = await workbench.open('rorezuvu_app', site, {
     settings: {'recorder-recordings-ng': [{storageName: 'a', flow: {title: 'Lost', steps}}]},
   });
