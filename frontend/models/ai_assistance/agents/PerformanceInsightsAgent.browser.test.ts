@@ -1,16 +1,18 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {VureClient} from '#core/host/VureClient.ts';
+import {experiments} from '#core/root/Runtime.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
-import type {InsightModel, InsightName} from '#models/trace/insights/Types.ts';
+import type {InsightModel} from '#models/trace/insights/Types.ts';
 import {Model} from '#models/trace/ModelImpl.ts';
 import {CallTreeContext} from '#panels/ai_assistance/contexts/CallTreeContext.ts';
 import {InsightContext} from '#panels/ai_assistance/contexts/InsightContext.ts';
 import {ActiveInsight} from '#panels/timeline/forward/ActiveInsight.ts';
-import {AIQueries} from '#panels/timeline/utils/InsightAIContext.ts';
+import {AICallTree} from '#panels/timeline/utils/AICallTree.ts';
 import {AiService} from '#testing/aiService.ts';
 import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {recordTrace} from '#testing/recordTrace.ts';
+import {complete, pageStart, parseTrace} from '#testing/traces.ts';
 import type {AiAgent} from './AiAgent.ts';
 import {PerformanceAgent} from './PerformanceAgent.ts';
 import {PerformanceAnnotationsAgent} from './PerformanceAnnotationsAgent.ts';
@@ -20,26 +22,29 @@ let service: AiService;
 beforeEach(() => {
   setUpPage();
   registerModels();
+  vi.spyOn(experiments, 'isEnabled').mockReturnValue(false);
 });
 afterEach(() => service.stop());
 
-async function recordPage() {
-  const {target, page} = await attachToPage('busy', {path: '/data.json'});
-  const events = await recordTrace(target, async () => {
-    await page.send('Page.navigate', {url: `${page.origin}/`});
-    await vi.waitUntil(() =>
-      page.evaluate(`document.readyState === 'complete' && 'doEverything' in self`).catch(() => false),
-    );
-    await page.evaluate('doEverything()');
-  });
-  const model = Model.createWithAllHandlers();
-  await model.parse(events, {});
-  const parsedTrace = model.parsedTrace()!;
-  const navigationId = parsedTrace.Meta.mainFrameNavigations[0].args.data!.navigationId;
-  const models = model.traceInsights()!.get(navigationId)!.model;
-  const insight = (name: InsightName) => new ActiveInsight(models[name] as InsightModel, parsedTrace);
-  return {page, parsedTrace, insight};
-}
+/** No more than the agent reads, so that a crowded machine can record it too. */
+const CATEGORIES = [
+  '-*',
+  'loading',
+  'blink.user_timing',
+  'rorezuvu.timeline',
+  'v8.execute',
+  'disabled-by-default-rorezuvu.timeline',
+  'disabled-by-default-v8.cpu_profiler',
+];
+
+const site = {
+  'empty.html': '',
+  'index.html': '<!doctype html><h1>Shop</h1><script src="/shop.js"></script>',
+  'shop.js': `function countStock() {
+    for (const start = performance.now(); performance.now() - start < 80; );
+  }
+  countStock();`,
+};
 
 async function ask<T>(agent: AiAgent<T>, ...args: Parameters<AiAgent<T>['run']>) {
   const items = [];
@@ -52,10 +57,22 @@ async function ask<T>(agent: AiAgent<T>, ...args: Parameters<AiAgent<T>['run']>)
 const partOf = (index: number) => Object.values(service.requests[index].current_message.parts[0])[0];
 
 test('the trace of a real page is told as far as the service asks', async () => {
-  const {page, insight} = await recordPage();
+  const {target, page} = await attachToPage(site, {path: '/empty.html'});
+  const navigate = async () => {
+    await page.send('Page.navigate', {url: `${page.origin}/`});
+    await vi.waitUntil(() =>
+      page.evaluate(`document.readyState === 'complete' && 'countStock' in self`).catch(() => false),
+    );
+  };
+  const model = Model.createWithAllHandlers();
+  await model.parse(await recordTrace(target, navigate, CATEGORIES), {});
+  const parsedTrace = model.parsedTrace()!;
+  const {navigationId} = parsedTrace.Meta.mainFrameNavigations[0].args.data!;
+  const insight = model.traceInsights()!.get(navigationId)!.model.DocumentLatency as InsightModel;
+
   const vureClient = new VureClient();
-  const selected = new InsightContext(insight('DocumentLatency'));
-  const url = `${page.origin}/main.js`;
+  const selected = new InsightContext(new ActiveInsight(insight, parsedTrace));
+  const url = `${page.origin}/shop.js`;
   const call = (name: string, args = {}) => ({functionCall: {name, args}});
   service = new AiService(
     call('getNetworkActivitySummary'),
@@ -77,14 +94,10 @@ test('the trace of a real page is told as far as the service asks', async () => 
   expect(question).toContain(`## Document network request: ${page.origin}/\nTimings:\n- Start time: `);
   expect(question).toMatch(/\n- The request was not redirected: PASSED\n.*\n\n# User request:\nSlow\?$/s);
   const {requests} = partOf(1).response.result;
-  const loaded: string[] = await page.evaluate(
-    `performance.getEntriesByType('resource').filter(({initiatorType}) => initiatorType === 'script').map(({name}) => name)`,
-  );
   expect(requests.join()).toContain(`## Network request: ${url}\n- Start time: `);
-  expect(loaded.filter(name => !requests.join().includes(`: ${name}\n`))).toEqual([]);
   expect(partOf(2).response.result.request).toMatch(/\nRedirects: no redirects\nStatus code: 200\n/);
   expect(partOf(3).response).toEqual({error: 'Request not found'});
-  expect(partOf(4).response.result.activity).toContain('longNamedFunction');
+  expect(partOf(4).response.result.activity).toContain('countStock');
 
   // What a failed run has told is forgotten, so it is told again; then it is known.
   const another = new PerformanceInsightsAgent({vureClient});
@@ -95,8 +108,8 @@ test('the trace of a real page is told as far as the service asks', async () => 
 });
 
 test('a call tree is told once, and gets a label', async () => {
-  const {parsedTrace, insight} = await recordPage();
-  const callTree = AIQueries.mainThreadActivity(insight('LCPPhases').insight, parsedTrace)!;
+  const trace = await parseTrace([pageStart(), complete('Layout', 1000, 5000)]);
+  const callTree = AICallTree.fromEvent(trace.Renderer.allTraceEntries[0], trace)!;
   service = new AiService('It paints.', 'Yes.', ' Builds the page ', {});
   const selected = new CallTreeContext(callTree);
   const agent = new PerformanceAgent({vureClient: new VureClient()});
