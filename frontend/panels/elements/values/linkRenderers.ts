@@ -12,8 +12,10 @@ import {
   VariableMatch,
 } from '#core/sdk/css/CSSPropertyParserMatchers.ts';
 import type {DeclarationSource} from '#core/sdk/css/DeclarationSource.ts';
+import {AnimationModel} from '#core/sdk/ids.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {AnchorFunctionLinkSwatch} from '#panels/elements/components/AnchorFunctionLinkSwatch.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {LinkSwatch, type LinkSwatchData} from '#ui/legacy/components/inline_editor/LinkSwatch.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {followColors, renderColorSwatch} from './colorRenderers.ts';
@@ -24,6 +26,7 @@ import {functionName, type RendererHost, SwatchType} from './RendererHost.ts';
 const UIStrings = {
   /** @example {--gap} PH1 */
   sIsNotDefined: '{PH1} is not defined',
+  jumpToAnimationsPanel: 'Jump to Animations panel',
 } as const;
 const str_ = i18n.registerUIStrings('panels/elements/values/linkRenderers', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -133,7 +136,31 @@ export class LinkableNameRenderer extends rendererBase<LinkableNameMatch, Render
       this.host.pane.jumpToSectionBlock(`${block} ${text}`);
     };
     const tooltip = isDefined ? undefined : {title: i18nString(UIStrings.sIsNotDefined, {PH1: text})};
-    return [createLink({text, isDefined, tooltip, jslogContext, onLinkActivate})];
+    const link = createLink({text, isDefined, tooltip, jslogContext, onLinkActivate});
+    return [propertyName.startsWith('animation') ? this.#withGroupLink(text, link) : link];
+  }
+
+  /** In front of an animation that plays or has played on the selected node stands a way to the Animations view. */
+  #withGroupLink(name: string, link: LinkSwatch): HTMLElement {
+    const container = span(link);
+    const node = this.host.pane.node();
+    // Pages without that view have no such model.
+    const models = node?.domModel().target().models();
+    const model = models?.get(AnimationModel.modelName) as AnimationModel | undefined;
+    void model?.getAnimationGroupForAnimation(name, node!.id).then(group => {
+      if (group) {
+        const icon = Icon.create('animation', 'open-in-animations-panel value-icon-button');
+        icon.title = i18nString(UIStrings.jumpToAnimationsPanel);
+        icon.setAttribute('jslog', `${VisualLogging.link('open-in-animations-panel').track({click: true})}`);
+        icon.setAttribute('role', 'button');
+        icon.addEventListener('mouseup', event => {
+          event.consume(true);
+          void reveal(group);
+        });
+        link.before(icon);
+      }
+    });
+    return container;
   }
 
   #details(propertyName: string): {

@@ -2,6 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import {releaseAnimations} from '#panels/profiler/releaseAnimations.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {SimpleView} from '#ui/legacy/View.ts';
 import {type DataDisplayDelegate, ProfileHeader, type ProfileWidget} from '../ProfileHeader.ts';
@@ -44,6 +45,7 @@ export class DetachedElementsProfileType extends ProfileType<DetachedElementsPro
   async #capture(): Promise<void> {
     const model = Context.instance().flavor(HeapProfilerModel)?.target().model(DOMModel);
     if (model) {
+      await releaseAnimations(model.target());
       const infos = await model.getDetachedDOMNodes();
       const profile = new DetachedElementsProfileHeader(this, model, infos ?? []);
       this.addProfile(profile);

@@ -3,6 +3,7 @@ import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import {releaseAnimations} from '#panels/profiler/releaseAnimations.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {ProfileType} from '../ProfileType.ts';
@@ -127,7 +128,11 @@ export class SamplingHeapProfileType extends ProfileType<SamplingHeapProfileHead
     this.beginProfile(header);
     header.updateStatus(i18nString(UIStrings.recording), true);
     rnPerfMetrics.heapSamplingStarted();
-    const recording = {header, model, started: model.startSampling().then(failed => !failed)};
+    const start = async () => {
+      await releaseAnimations(model.target());
+      return !(await model.startSampling());
+    };
+    const recording = {header, model, started: start()};
     this.#setRecording(recording);
 
     if (!(await recording.started)) {

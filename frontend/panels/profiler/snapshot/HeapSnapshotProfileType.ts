@@ -5,6 +5,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {releaseAnimations} from '#panels/profiler/releaseAnimations.ts';
 import type {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {createSettingCheckbox} from '#ui/legacy/SettingsUI.ts';
@@ -97,9 +98,11 @@ export class HeapSnapshotProfileType extends ProfileType<HeapSnapshotHeader> {
     const profile = new HeapSnapshotHeader(model, this);
     this.beginProfile(profile);
     const options = {reportProgress: true, captureNumericValue: true, exposeInternals: this.#exposeInternals.get()};
-    rnPerfMetrics.heapSnapshotFinished(
-      await this.receiveSnapshot(model, profile, () => model.takeHeapSnapshot(options)),
-    );
+    const takeSnapshot = async () => {
+      await releaseAnimations(model.target());
+      return model.takeHeapSnapshot(options);
+    };
+    rnPerfMetrics.heapSnapshotFinished(await this.receiveSnapshot(model, profile, takeSnapshot));
   }
 
   /** Runs a command that makes the target send a snapshot, and completes or fails the profile with it. */

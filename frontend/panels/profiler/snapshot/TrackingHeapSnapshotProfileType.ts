@@ -4,6 +4,7 @@ import {type Setting, Settings} from '#core/common/Settings.ts';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import {releaseAnimations} from '#panels/profiler/releaseAnimations.ts';
 import type {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {createSettingCheckbox} from '#ui/legacy/SettingsUI.ts';
@@ -136,7 +137,11 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
     }
     const profile = this.#addNewProfile(model);
     const recordsStacks = this.#recordAllocationStacks.get();
-    if (!(await runHeapCommand(model, profile, () => model.startTrackingHeapObjects(recordsStacks)))) {
+    const startTracking = async () => {
+      await releaseAnimations(model.target());
+      return model.startTrackingHeapObjects(recordsStacks);
+    };
+    if (!(await runHeapCommand(model, profile, startTracking))) {
       rnPerfMetrics.heapProfilingFinished(false);
       if (this.recordingOf(profile)) {
         this.#stopTracking()?.end();
