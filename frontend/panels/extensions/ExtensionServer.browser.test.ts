@@ -5,11 +5,13 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import type {ExtensionAPI} from '#models/extensions/api/extensionAPI.ts';
 import type {ExtensionDescription} from '#models/extensions/protocol.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import {register as registerObjectUI} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
+import {linkHandlers} from '#ui/legacy/components/utils/LinkHandlerSettingUI.ts';
 import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {RootView} from '#ui/legacy/RootView.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
@@ -152,6 +154,19 @@ test('An extension has a panel and a sidebar pane, evaluates in the page and hea
     .toEqual([`${page.origin}/stock.json`]);
 });
 
+test('Nothing is kept up for a page that was loaded anew', async () => {
+  const {frame} = await start({name: 'Stock'});
+  await runIn(frame, async () => {
+    rorezuvu.page.onResourceContentCommitted.addListener(() => {});
+    rorezuvu.panels.setOpenResourceHandler(() => {});
+    await rorezuvu.page.evaluate('1');
+  });
+  const state = () => [WorkspaceImpl.instance().hasResourceContentTrackingExtensions(), linkHandlers.has('Stock')];
+  expect(state()).toEqual([true, true]);
+  frame.src += '?again';
+  await expect.poll(state).toEqual([false, false]);
+});
+
 test('An extension reaches nothing of a host that it is blocked on', async () => {
   const {page, frame} = await start({hostsPolicy: {runtimeBlockedHosts: ['*://localhost/*']}});
   await runIn(frame, async () => {
@@ -186,6 +201,8 @@ test('An extension reaches nothing of a host that it is blocked on', async () =>
 });
 
 test('What an extension asks for wrongly is refused, with the reason', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
   const {frame} = await start();
   const reasons = await runIn(frame, async () => {
     const {panels, page} = rorezuvu;

@@ -46,6 +46,8 @@ export class ExtensionServer implements ViewSignals {
   readonly subscriptions = new Subscriptions();
   readonly #handlers = new Map<string, Handler<CommandName>>();
   readonly #origins = new WeakMap<MessagePort, string>();
+  /** By the windows of the extensions' pages. */
+  readonly #ports = new Map<Window, MessagePort>();
   readonly #registeredExtensions = new Map<string, RegisteredExtension>();
   readonly #themeChangeHandlers = new Map<string, MessagePort>();
   #pendingExtensions: ExtensionDescription[] = [];
@@ -194,15 +196,28 @@ export class ExtensionServer implements ViewSignals {
   // ---- The channel
 
   /** Only a page of a registered extension gets its port served. */
-  readonly #onWindowMessage = ({data, origin, ports: [port]}: MessageEvent): void => {
+  readonly #onWindowMessage = ({data, origin, source, ports: [port]}: MessageEvent): void => {
     if (data !== REGISTRATION_MESSAGE || !port || !this.#registeredExtensions.has(origin)) {
       return;
     }
+    this.#closeOldPorts(source as Window);
+    this.#ports.set(source as Window, port);
     this.#origins.set(port, origin);
     port.addEventListener('message', ({data}) => void this.#onCommand(data, port));
     port.addEventListener('close', () => this.subscriptions.forget(port));
     port.start();
   };
+
+  /** Not every browser tells that the page at the other end is gone, so the next page to come does. */
+  #closeOldPorts(source: Window): void {
+    for (const [page, port] of this.#ports) {
+      if (page === source || page.closed) {
+        this.#ports.delete(page);
+        port.close();
+        port.dispatchEvent(new Event('close'));
+      }
+    }
+  }
 
   async #onCommand(command: Command<CommandName>, port: MessagePort): Promise<void> {
     const {requestId} = command;
@@ -239,9 +254,9 @@ export class ExtensionServer implements ViewSignals {
 
   // ---- Notifications
 
-  /** Goes only to extensions that may touch what has the URL. */
+  /** Goes only to extensions that may touch what has the URL. They hear nothing of what has none. */
   notifyAboutURL(topic: string, url: string, args: unknown[]): void {
-    this.subscriptions.notify(topic, args, port => this.extensionAllowedOnURL(url, port));
+    this.subscriptions.notify(topic, args, port => Boolean(url) && this.extensionAllowedOnURL(url, port));
   }
 
   notifyViewShown(id: string, frameIndex?: number): void {

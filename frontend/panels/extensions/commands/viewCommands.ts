@@ -6,7 +6,12 @@ import {RecorderPluginManager} from '#models/extensions/RecorderPluginManager.ts
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {RevealableNetworkRequestFilter} from '#panels/network/forward/UIFilter.ts';
-import {registerLinkHandler, unregisterLinkHandler} from '#ui/legacy/components/utils/LinkHandlerSettingUI.ts';
+import {
+  type LinkHandler,
+  linkHandlers,
+  registerLinkHandler,
+  unregisterLinkHandler,
+} from '#ui/legacy/components/utils/LinkHandlerSettingUI.ts';
 import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {ExtensionButton} from '../ExtensionButton.ts';
 import {ExtensionPanel, ExtensionPanelView} from '../ExtensionPanel.ts';
@@ -175,9 +180,15 @@ export function viewCommands(server: ExtensionServer): Handlers {
     setOpenResourceHandler({handlerPresent}, port) {
       const {name} = server.registeredExtension(port);
       if (handlerPresent) {
-        registerLinkHandler(name, (contentProvider, lineNumber) =>
-          notifyPort(port, 'open-resource', [makeResource(contentProvider), lineNumber]),
-        );
+        const handler: LinkHandler = (contentProvider, lineNumber) =>
+          notifyPort(port, 'open-resource', [makeResource(contentProvider), lineNumber]);
+        registerLinkHandler(name, handler);
+        // Without its page, links would lead nowhere. Another page may have taken over meanwhile.
+        port.addEventListener('close', () => {
+          if (linkHandlers.get(name) === handler) {
+            unregisterLinkHandler(name);
+          }
+        });
       } else {
         unregisterLinkHandler(name);
       }
