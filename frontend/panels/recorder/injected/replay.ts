@@ -134,6 +134,7 @@ const client = {
   },
 
   async fill(element: Element, value: string, timeout: number): Promise<void> {
+    (element as HTMLElement).focus();
     if (element instanceof HTMLSelectElement) {
       const hasOption = () => [...element.options].some(option => option.value === value);
       if (!(await until(timeout, hasOption))) {
@@ -142,7 +143,6 @@ const client = {
       setValue(element, value);
       return;
     }
-    (element as HTMLElement).focus();
     if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
       element.select();
     } else {

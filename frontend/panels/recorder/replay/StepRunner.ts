@@ -12,6 +12,7 @@ import {
   type Step,
   StepType,
 } from '../models/Schema.ts';
+import {maxTimeout} from '../models/SchemaUtils.ts';
 import {ActingFrame, type Handle} from './ActingFrame.ts';
 import {Navigations} from './Navigations.ts';
 import {StepError, TimeLimit} from './TimeLimit.ts';
@@ -69,9 +70,10 @@ export class StepRunner {
     if (step.type === StepType.Navigate && URL.canParse(step.url) && !allowedSchemes.test(step.url)) {
       throw new StepError('Not allowed to replay on vavezo:// URLs');
     }
+    const target = await this.#findTarget(step, new TimeLimit(timeout, this.#signal));
+    await this.#prepare(target.page);
+    // The step's time is for what it waits for, not for a busy computer.
     const limit = new TimeLimit(timeout, this.#signal);
-    const target = await this.#findTarget(step, limit);
-    await this.#prepare(target.page, limit);
     const frame = await this.#findFrame(target, step, limit);
 
     for (const {type} of step.assertedEvents ?? []) {
@@ -116,8 +118,9 @@ export class StepRunner {
   }
 
   /** The page behaves as if the user had it in front, also while the inspector has the focus. */
-  async #prepare(page: Page, limit: TimeLimit): Promise<void> {
+  async #prepare(page: Page): Promise<void> {
     const {session} = page;
+    const limit = new TimeLimit(maxTimeout, this.#signal);
     const message = () => `The page did not answer within ${limit.milliseconds} ms`;
     await limit.race(session.send('Page.bringToFront'), message);
     if (!this.#prepared.has(page)) {
@@ -138,7 +141,7 @@ export class StepRunner {
       frame,
       limit,
       async () => true,
-      () => `Could not find frame ${path.join(', ')}`,
+      () => (path.length ? `Could not find frame ${path.join(', ')}` : tookTooLong(step, limit)),
     );
     return frame;
   }

@@ -1,0 +1,126 @@
+import {beforeEach, expect, test, vi} from 'vitest';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import type {RealPage} from '#testing/real/launch.mjs';
+import {attachToPage} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+// Before the first step's time runs.
+import 'virtual:replay-client';
+import {type EventTypes, RecordingPlayer, type RecordingPlayerOptions} from './RecordingPlayer.ts';
+import type {ClickStep, Step} from './Schema.ts';
+
+const site = {
+  'index.html': `<title>List</title>
+    <script>
+      const done = [];
+      const note = text => done.push(text);
+      class OpenPanel extends HTMLElement { state = {open: true}; }
+      customElements.define('open-panel', OpenPanel);
+    </script>
+    <button onclick="note('one')">One</button> <button onclick="note('two')">Two</button>
+    <button onclick="note('three')">Three</button> <button disabled>Never</button>
+    <input type="date" onchange="note(value)"> <input name="text" value="old" onchange="note(value)">
+    <div contenteditable onblur="note(textContent)">Old</div>
+    <select onchange="note(value)"><option>a</option></select>
+    <div id="scroller" style="height: 20px; overflow: auto"><p style="height: 500px"></p></div>
+    <open-panel class="item"></open-panel><p class="item" title="Tea">Tea</p>
+    <a href="next.html">Next</a> <a href="#part">Part</a>`,
+  'next.html': '<title>Next</title>',
+};
+
+let page: RealPage;
+
+beforeEach(async () => {
+  createSettings();
+  registerModels();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  ({page} = await attachToPage(site));
+});
+
+const click = (...selectors: string[]): ClickStep => ({type: 'click', selectors, offsetX: 3, offsetY: 3});
+const clicks = [click('text/One'), click('text/Two'), click('text/Three')];
+const done = () => page.evaluate('done');
+
+function play(steps: Step[], options: Partial<RecordingPlayerOptions> = {}) {
+  const player = new RecordingPlayer({title: 'List', timeout: 3000, steps}, {speed: 'normal', ...options});
+  const events: string[] = [];
+  for (const name of ['Step', 'Stop', 'Continue', 'Error', 'Done', 'Abort'] satisfies Array<keyof EventTypes>) {
+    player.addEventListener(name, ({data}) => {
+      events.push(data instanceof Error ? `${name}: ${data.message}` : name);
+      if (data && 'resolve' in data) {
+        data.resolve();
+      }
+    });
+  }
+  return {player, events, ended: player.play()};
+}
+
+test('halts at a breakpoint, steps over one step, and goes on', async () => {
+  const {player, events, ended} = play(clicks, {breakpointIndexes: new Set([1])});
+  await vi.waitUntil(() => events.at(-1) === 'Stop');
+  expect(await done()).toEqual(['one']);
+  player.stepOver();
+  await vi.waitUntil(() => events.filter(event => event === 'Stop').length === 2);
+  expect(await done()).toEqual(['one', 'two']);
+  player.continue();
+  await ended;
+  expect(events).toEqual(['Step', 'Step', 'Stop', 'Continue', 'Step', 'Stop', 'Continue', 'Done']);
+  expect(await done()).toEqual(['one', 'two', 'three']);
+});
+
+test.each<[string, Step[], Partial<RecordingPlayerOptions>, string[]]>([
+  ['halted', clicks, {breakpointIndexes: new Set([1])}, ['Step', 'Step', 'Stop']],
+  ['pausing before a step', clicks.slice(1), {speed: 'extremely_slow'}, ['Step']],
+  ['waiting for an element', [clicks[0], click('#missing')], {}, ['Step', 'Step']],
+])('nothing more runs when it is aborted while %s', async (_, steps, options, before) => {
+  const {player, events, ended} = play(steps, options);
+  await vi.waitUntil(() => events.length === before.length);
+  const start = performance.now();
+  player.abort();
+  await ended;
+  expect(performance.now() - start).toBeLessThan(1900);
+  expect(events).toEqual([...before, ...(before.includes('Stop') ? ['Continue'] : []), 'Abort']);
+  expect(await done()).toEqual(before.length > 1 ? ['one'] : []);
+});
+
+test('steps fill fields of all kinds, scroll, and wait for what the page has', async () => {
+  const change = (selector: string, value: string): Step => ({type: 'change', selectors: [selector], value});
+  const {events, ended} = play([
+    change('[type=date]', '2024-02-29'),
+    change('[name=text]', '你好'),
+    change('[contenteditable]', 'New'),
+    change('select', 'late'),
+    {type: 'scroll', selectors: ['#scroller'], y: 120},
+    {type: 'waitForExpression', expression: 'done.length === 4'},
+    {type: 'waitForElement', selectors: ['.item'], operator: '==', count: 2},
+    {type: 'waitForElement', selectors: ['open-panel'], properties: {state: {open: true}}},
+    {type: 'waitForElement', selectors: ['#missing'], visible: false},
+    {...click('#missing', '[', 'xpath//html/body/a[2]'), assertedEvents: [{type: 'navigation'}]},
+  ]);
+  // Appears while the replay waits for it.
+  await page.evaluate("void setTimeout(() => document.querySelector('select').add(new Option('late')), 100)");
+  await ended;
+  expect(events.at(-1)).toBe('Done');
+  expect(await done()).toEqual(['2024-02-29', '你好', 'New', 'late']);
+  expect(await page.evaluate('[scroller.scrollTop, location.hash]')).toEqual([120, '#part']);
+});
+
+test.each<[Step, RegExp]>([
+  [click('#missing', 'aria/Gone'), /^Could not find element within 1000 ms: #missing, aria\/Gone$/],
+  [click('text/Never'), /^Could not find element within 1000 ms: text\/Never$/],
+  [{type: 'change', selectors: ['select'], value: 'z'}, /Could not find option "z"/],
+  [{...click('body'), frame: [4]}, /^Could not find frame 4$/],
+  [{...click('body'), target: 'http://gone/'}, /^Target is not found for step: \{"type":"click"/],
+  [{...click('body'), assertedEvents: [{type: 'navigation'}]}, /^The page did not navigate within 1000 ms$/],
+  [{type: 'navigate', url: 'vavezo://settings/'}, /^Not allowed to replay on vavezo:\/\/ URLs$/],
+  [{type: 'navigate', url: 'http://127.0.0.1:1/'}, /^Could not navigate to http:\/\/127.0.0.1:1\/: net::ERR/],
+  [
+    {type: 'waitForElement', selectors: ['#missing']},
+    /^waitForElement timed out. The element\(s\) could not be found.$/,
+  ],
+])('a step that fails says why: %j', async (step, message) => {
+  const {events, ended} = play([{...step, timeout: 1000}, clicks[0]]);
+  await ended;
+  expect(events).toEqual(['Step', expect.stringMatching(/^Error: /)]);
+  expect(events[1].slice('Error: '.length)).toMatch(message);
+  expect(await page.evaluate('document.title')).toMatch(/List|127.0.0.1/);
+});
