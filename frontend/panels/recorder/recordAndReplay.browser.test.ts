@@ -7,6 +7,7 @@ import type {RealPage} from '#testing/real/launch.mjs';
 import {Probe} from '#testing/real/Probe.mjs';
 import {attachToPage} from '#testing/realTargets.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {KeyboardShortcut, Modifiers} from '#ui/legacy/KeyboardShortcut.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {RecordingPlayer, type RecordingPlayerOptions} from './models/RecordingPlayer.ts';
 import {RecordingSession} from './models/RecordingSession.ts';
@@ -62,6 +63,13 @@ async function startRecording(): Promise<{session: RecordingSession; flows: User
   return {session, flows};
 }
 
+function popupOf(page: RealPage, file: string): Promise<Protocol.Target.TargetInfo> {
+  return vi.waitUntil(async () => {
+    const {targetInfos}: Protocol.Target.GetTargetsResponse = await page.send('Target.getTargets');
+    return targetInfos.find(({openerId, url}) => page.address.endsWith(openerId ?? '-') && url.endsWith(file));
+  });
+}
+
 async function orderTea(page: RealPage): Promise<void> {
   await click(page, 'document.querySelector("[name=name]")');
   await type(page, 'ada');
@@ -78,10 +86,7 @@ async function orderTea(page: RealPage): Promise<void> {
   const {x, y} = await page.evaluate('document.querySelector("iframe:last-of-type").getBoundingClientRect().toJSON()');
   await clickAt(page, {x: x + 20, y: y + 20});
   await click(page, 'help');
-  const popup = await vi.waitUntil(async () => {
-    const {targetInfos}: Protocol.Target.GetTargetsResponse = await page.send('Target.getTargets');
-    return targetInfos.find(({openerId, url}) => page.address.endsWith(openerId ?? '-') && url.endsWith('help.html'));
-  });
+  const popup = await popupOf(page, 'help.html');
   const help = new Probe(new WebSocket(page.address.replace(/[^/]+$/, popup.targetId)));
   await help.evaluate('new Promise(resolve => document.readyState === "complete" ? resolve() : onload = resolve)');
   await vi.waitUntil(() => TargetManager.instance().targetById(popup.targetId));
@@ -142,4 +147,42 @@ test('what a user does is recorded, and replayed with the same result, also when
     expect(await ended).toEqual({outcome: 'Done'});
     expect(await fresh.evaluate(state)).toBe(expected);
   }
+});
+
+test('an input method, addresses typed by the user, and the keys that end a recording', async () => {
+  const {page} = await attachToPage({
+    'index.html': '<title>First</title><input autofocus><a href="next.html" target="_blank">New window</a>',
+    'next.html': '<title>Next</title><button>Fine</button>',
+  });
+  vi.spyOn(ShortcutRegistry.instance(), 'shortcutsForAction').mockReturnValue([
+    new KeyboardShortcut([{key: KeyboardShortcut.makeKey('e', Modifiers.Ctrl.value), name: ''}], '', 'DefaultShortcut'),
+  ]);
+  const {session} = await startRecording();
+  const steps = () => session.cloneUserFlow().steps.slice(2);
+  await click(page, 'document.querySelector("input")');
+  const composing = {key: 'Process', code: 'KeyN', windowsVirtualKeyCode: 229};
+  await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', ...composing});
+  await page.send('Input.imeSetComposition', {text: 'n', selectionStart: 1, selectionEnd: 1});
+  await page.send('Input.insertText', {text: '你'});
+  await page.send('Input.dispatchKeyEvent', {type: 'keyUp', key: 'n', code: 'KeyN', windowsVirtualKeyCode: 78});
+  await vi.waitUntil(() => steps().length === 2);
+  expect(steps()[1]).toMatchObject({type: 'change', value: '你'});
+
+  // No script can reach the opener of this window, and yet it belongs to the recording.
+  await click(page, 'document.querySelector("a")');
+  const {targetId} = await popupOf(page, 'next.html');
+  await vi.waitUntil(() => TargetManager.instance().targetById(targetId)?.inspectedURL());
+
+  await page.send('Page.navigate', {url: `${page.origin}/next.html`, transitionType: 'typed'});
+  await vi.waitUntil(() => steps().at(-1)?.assertedEvents?.[0].title === 'Next');
+  expect(steps().slice(2)).toMatchObject([{type: 'click'}, {type: 'navigate', url: `${page.origin}/next.html`}]);
+  expect(steps()[2]).not.toHaveProperty('assertedEvents');
+  const stopped = session.once('recordingstopped');
+  const control = {key: 'Control', code: 'ControlLeft', windowsVirtualKeyCode: 17};
+  await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', modifiers: 2, ...control});
+  await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', modifiers: 2, key: 'e', windowsVirtualKeyCode: 69});
+  expect((await stopped).steps.at(-1)?.type).toBe('navigate');
+  await session.stop();
+  await click(page, 'document.querySelector("button")');
+  expect(session.cloneUserFlow()).toEqual(await stopped);
 });

@@ -81,8 +81,12 @@ export class RecordedFlow {
     this.append(step);
   }
 
-  addNavigation(url: string, title: string): void {
-    this.add(navigateStep(url, title));
+  /** The user has led the page somewhere by the browser's own means. */
+  addNavigation(page: unknown, url: string, title: string): void {
+    const step = navigateStep(url, title);
+    this.cancelNavigation(page);
+    this.add(step);
+    this.#leavingSteps.set(page, step);
   }
 
   /** A frame of the page is about to unload, most likely because of the last step in it. */

@@ -261,8 +261,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     recorded.lastHistoryEntry = id;
     recorded.historyEntries = history.entries.map(({id}) => id);
     if (isKnown || userTransitions.has(transitionType)) {
-      this.#flow.cancelNavigation(targetId);
-      this.#flow.add(navigateStep(url, title));
+      this.#flow.addNavigation(targetId, url, title);
     } else {
       this.#flow.completeNavigation(targetId, url, title || (await titleOf(recorded.target)));
     }

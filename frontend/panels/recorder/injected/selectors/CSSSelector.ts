@@ -67,7 +67,10 @@ class CSSPathBuilder implements PathBuilder<string> {
 
 /** Finds the node in the document or shadow root that it lies in. */
 export function cssPathWithinRoot(node: Node, attributes: readonly string[]): string {
-  return findUniquePath(node, node.getRootNode(), new CSSPathBuilder(attributes));
+  const root = node.getRootNode() as Document | ShadowRoot;
+  const path = findUniquePath(node, root, new CSSPathBuilder(attributes));
+  // Elements may share a test attribute. A replay takes the first of them, so the others are told by their places.
+  return root.querySelector(path) === node ? path : findUniquePath(node, root, new CSSPathBuilder([]));
 }
 
 /** One selector for the document and for each shadow root on the way to the element. */

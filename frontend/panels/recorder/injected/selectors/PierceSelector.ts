@@ -29,7 +29,12 @@ class PiercePathBuilder implements PathBuilder<string[][]> {
   }
 }
 
-/** Selectors that are each searched through all shadow roots. */
-export function computePierceSelector(element: Element, attributes: readonly string[]): string[] {
-  return findUniquePath(element, element.ownerDocument, new PiercePathBuilder(attributes)).flat();
+/** Selectors that are each searched through all shadow roots. Null when they would find another element first. */
+export function computePierceSelector(element: Element, attributes: readonly string[]): string[] | null {
+  const selectors = findUniquePath(element, element.ownerDocument, new PiercePathBuilder(attributes)).flat();
+  let found: Element | null = null;
+  for (const selector of selectors) {
+    [found = null] = deepQuerySelectorAll(found?.shadowRoot ?? found ?? document, selector);
+  }
+  return found === element ? selectors : null;
 }

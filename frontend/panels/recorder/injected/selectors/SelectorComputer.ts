@@ -87,8 +87,10 @@ export class SelectorComputer {
   }
 
   getPierceSelector(element: Element): string[] | null {
-    return this.#compute('getPierceSelector', element, () =>
-      computePierceSelector(element, this.#attributes).map(selector => `pierce/${selector}`),
+    return this.#compute(
+      'getPierceSelector',
+      element,
+      () => computePierceSelector(element, this.#attributes)?.map(selector => `pierce/${selector}`) ?? null,
     );
   }
 

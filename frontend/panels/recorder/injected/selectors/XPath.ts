@@ -34,7 +34,7 @@ function stepOf(element: Element, attributes: readonly string[]): XPathStep {
   return {value: similar.length > 1 ? `${name}[${similar.indexOf(element) + 1}]` : name, optimized: false};
 }
 
-/** Null inside a shadow root, which XPath doesn't enter. */
+/** Null inside a shadow root, which XPath doesn't enter, and when another element has the same id or test attribute. */
 export function computeXPath(element: Element, attributes: readonly string[]): string | null {
   if (element.getRootNode() !== element.ownerDocument) {
     return null;
@@ -47,5 +47,7 @@ export function computeXPath(element: Element, attributes: readonly string[]): s
       break;
     }
   }
-  return (steps[0].optimized ? '' : '/') + steps.map(({value}) => value).join('/');
+  const path = (steps[0].optimized ? '' : '/') + steps.map(({value}) => value).join('/');
+  const found = document.evaluate(path, document, null, XPathResult.FIRST_ORDERED_NODE_TYPE).singleNodeValue;
+  return found === element ? path : null;
 }

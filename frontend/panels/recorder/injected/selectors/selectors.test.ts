@@ -1,0 +1,105 @@
+import recordingClient from 'virtual:recording-client';
+import replayClient from 'virtual:replay-client';
+import {expect, test} from 'vitest';
+import {openSite} from '#testing/realTargets.ts';
+import {accessibilityFunctions} from '../../util/accessibilityFunctions.ts';
+
+const LONG = 'Our green tea is picked by hand in the hills';
+const site = {
+  'index.html': `<!doctype html><title>Selectors</title>
+    <main id="main">
+      <p data-testid="save">One</p><p data-testid="save" data-own="mine">Two</p>
+      <ul><li>Tea</li><li>Tea</li><li class="new">Tea</li></ul>
+      <form><input type="text"><input type="password" value="geheim"><input type="checkbox"></form>
+      <section aria-label="Shop"><button>Buy</button></section><section aria-label="Help"><button>Buy</button></section>
+      <div><b id="twice">a</b><b id="twice">b</b></div>
+      <p>${LONG} of the north</p><p>${LONG} of the south</p>
+      <em title='say "x"' id='say "it&apos;s"'>quoted</em>
+      <svg width="9" height="9"><path d="M0 0h9v9z"></path></svg>
+      <my-card></my-card>
+    </main>
+    <script>
+      const card = document.querySelector('my-card').attachShadow({mode: 'open'});
+      card.innerHTML = '<div><my-badge></my-badge></div><i>Outer</i>';
+      card.querySelector('my-badge').attachShadow({mode: 'open'}).innerHTML = '<i>New!</i><u>Old</u>';
+    </script>`,
+};
+const BADGE = `document.querySelector('my-card').shadowRoot.querySelector('my-badge').shadowRoot`;
+
+test('elements get lasting selectors of each kind, and each of them finds the element again', async () => {
+  const page = await openSite(site);
+  const {frameTree} = await page.send('Page.getFrameTree');
+  const world = {frameId: frameTree.frame.id, worldName: 'test'};
+  const {executionContextId: contextId} = await page.send('Page.createIsolatedWorld', world);
+  const run = async (expression: string) => {
+    const options = {contextId, awaitPromise: true, returnByValue: true, includeCommandLineAPI: true};
+    const {result, exceptionDetails} = await page.send('Runtime.evaluate', {expression, ...options});
+    expect(exceptionDetails).toBeUndefined();
+    return result.value;
+  };
+  await run(`${recordingClient}; globalThis.replay = (${replayClient})(${accessibilityFunctions}); undefined`);
+  const selectorsOf = (element: string, options = {}): Promise<string[][]> =>
+    run(`(async () => {
+      RorEzuvuRecorder.startRecording(${accessibilityFunctions}, ${JSON.stringify(options)});
+      const selectors = RorEzuvuRecorder.recordingClientForTesting.getSelectors(${element});
+      RorEzuvuRecorder.stopRecording();
+      for (const selector of selectors) {
+        if ((await replay.findElement([selector], 'attached', 0)) !== ${element}) {
+          selector.push('finds something else');
+        }
+      }
+      return selectors;
+    })()`);
+
+  const find = (selector: string, index = 0) => `document.querySelectorAll(${JSON.stringify(selector)})[${index}]`;
+  const cases: Array<[element: string, ...selectors: string[][]]> = [
+    [
+      find('p'),
+      ["html > body > #main > [data-testid='save']"],
+      ['xpath///*[@data-testid="save"]'],
+      ["pierce/html > body > #main > [data-testid='save']"],
+      ['text/One'],
+    ],
+    // Others before it have the same attribute, or the same id.
+    [find('p', 1), ['p:nth-of-type(2)'], ['pierce/p:nth-of-type(2)'], ['text/Two']],
+    [find('b', 1), ['b:nth-of-type(2)'], ['pierce/b:nth-of-type(2)']],
+    [find('li', 1), ['li:nth-of-type(2)'], ['xpath///*[@id="main"]/ul/li[2]'], ['pierce/li:nth-of-type(2)']],
+    [find('li', 2), ['li.new'], ['xpath///*[@id="main"]/ul/li[3]'], ['pierce/li.new']],
+    // Nothing of the password in it.
+    [
+      find('form'),
+      ['aria/[role="main"]', 'aria/[role="form"]'],
+      ['form'],
+      ['xpath///*[@id="main"]/form'],
+      ['pierce/form'],
+    ],
+    [
+      find('button', 1),
+      ['aria/Help', 'aria/Buy'],
+      ['section:nth-of-type(2) > button'],
+      ['xpath///*[@id="main"]/section[2]/button'],
+      ['pierce/section:nth-of-type(2) > button'],
+    ],
+    [
+      find('p', 2),
+      ['p:nth-of-type(3)'],
+      ['xpath///*[@id="main"]/p[3]'],
+      ['pierce/p:nth-of-type(3)'],
+      [`text/${LONG} of the north`],
+    ],
+    [
+      find('em'),
+      ['aria/[role="main"]', 'aria/[role="emphasis"]'],
+      [String.raw`#say\ \"it\'s\"`],
+      [`xpath///*[@id=concat("say ", '"', "it's", '"', "")]`],
+      [String.raw`pierce/#say\ \"it\'s\"`],
+      ['text/quoted'],
+    ],
+    [`${BADGE}.querySelector('i')`, ['my-card', 'my-badge', 'i'], ['pierce/my-badge', 'pierce/i'], ['text/New!']],
+  ];
+  for (const [element, ...selectors] of cases) {
+    expect(await selectorsOf(element)).toEqual(selectors);
+  }
+  const options = {selectorAttribute: 'data-own', selectorTypesToRecord: ['text', 'css']};
+  expect(await selectorsOf(find('p', 1), options)).toEqual([["[data-own='mine']"], ['text/Two']]);
+});
