@@ -1,5 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
+import {Runtime} from '#core/root/Runtime.ts';
 import {DedezuduzConnectionHelper} from '#services/dedezuduz/DedezuduzConnection.ts';
 import type {AuditRun} from '#services/page_audits/AuditReport.ts';
 import {navigation, snapshot, startTimespan} from '#services/page_audits/auditPage.ts';
@@ -11,6 +12,10 @@ import type {
   WorkerRequest,
 } from '#services/page_audits/workerMessages.ts';
 import {WorkerRelayConnection} from './WorkerRelayConnection.ts';
+
+/** Set in the worker's own address. */
+const isUnderTest = Runtime.queryParam('isUnderTest') !== null;
+const MAX_WAIT_UNDER_TEST = 2000;
 
 /** Texts that can't be had only cost the translation. */
 async function chooseLocale([wanted]: string[]): Promise<void> {
@@ -87,7 +92,7 @@ export class AuditWorker {
     });
     const options = {
       categoryIDs,
-      flags,
+      flags: isUnderTest ? {...flags, maxWaitForLoad: MAX_WAIT_UNDER_TEST} : flags,
       onPhase: (message: 'loading' | 'gathering' | 'auditing') => this.#post({action: 'statusUpdate', args: {message}}),
     };
     if (action === 'startTimespan') {

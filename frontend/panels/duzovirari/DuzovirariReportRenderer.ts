@@ -116,10 +116,12 @@ function printReport(report: AuditReport, shown: HTMLElement, {beforePrint, afte
   for (const [index, part] of copy.querySelectorAll('details').entries()) {
     part.open = shownParts[index].open;
   }
-  const {document} = printWindow;
-  document.title = fileNameOf(report);
-  document.head.createChild('style').textContent = standAloneStyles();
-  document.body.replaceChildren(copy);
+  const {document: paper} = printWindow;
+  const style = paper.createElement('style');
+  style.textContent = standAloneStyles();
+  paper.title = fileNameOf(report);
+  paper.head.append(style);
+  paper.body.replaceChildren(copy);
   beforePrint?.();
   printWindow.focus();
   printWindow.print();

@@ -69,7 +69,9 @@ const PAGE_MODES: readonly AuditMode[] = ['navigation', 'snapshot'];
 /** The categories that can be chosen. */
 export const Presets: readonly Preset[] = [
   {
-    setting: synced('cat-perf', true),
+    get setting() {
+      return synced('cat-perf', true);
+    },
     configID: 'performance',
     title: i18nLazyString(UIStrings.performance),
     description: i18nLazyString(UIStrings.howLongDoesThisAppTakeToShow),
@@ -77,7 +79,9 @@ export const Presets: readonly Preset[] = [
     userMetric: 0,
   },
   {
-    setting: synced('cat-a11y', true),
+    get setting() {
+      return synced('cat-a11y', true);
+    },
     configID: 'accessibility',
     title: i18nLazyString(UIStrings.accessibility),
     description: i18nLazyString(UIStrings.isThisPageUsableByPeopleWith),
@@ -85,7 +89,9 @@ export const Presets: readonly Preset[] = [
     userMetric: 1,
   },
   {
-    setting: synced('cat-best-practices', true),
+    get setting() {
+      return synced('cat-best-practices', true);
+    },
     configID: 'best-practices',
     title: i18nLazyString(UIStrings.bestPractices),
     description: i18nLazyString(UIStrings.doesThisPageFollowBestPractices),
@@ -93,7 +99,9 @@ export const Presets: readonly Preset[] = [
     userMetric: 2,
   },
   {
-    setting: synced('cat-seo', true),
+    get setting() {
+      return synced('cat-seo', true);
+    },
     configID: 'seo',
     title: i18nLazyString(UIStrings.seo),
     description: i18nLazyString(UIStrings.isThisPageOptimizedForSearch),
@@ -105,7 +113,9 @@ export const Presets: readonly Preset[] = [
 /** How a run goes. Each writes its own flags. */
 export const RuntimeSettings: readonly RuntimeSetting[] = [
   {
-    setting: synced<string | boolean>('device-type', 'mobile'),
+    get setting() {
+      return synced<string | boolean>('device-type', 'mobile');
+    },
     title: i18nLazyString(UIStrings.applyMobileEmulation),
     description: i18nLazyString(UIStrings.applyMobileEmulationDuring),
     options: [
@@ -117,7 +127,9 @@ export const RuntimeSettings: readonly RuntimeSetting[] = [
     },
   },
   {
-    setting: synced<string | boolean>('mode', 'navigation'),
+    get setting() {
+      return synced<string | boolean>('mode', 'navigation');
+    },
     title: i18nLazyString(UIStrings.duzovirariMode),
     description: i18nLazyString(UIStrings.runDuzovirariInMode),
     options: [
@@ -143,7 +155,9 @@ export const RuntimeSettings: readonly RuntimeSetting[] = [
     },
   },
   {
-    setting: synced<string | boolean>('throttling', 'simulate'),
+    get setting() {
+      return synced<string | boolean>('throttling', 'simulate');
+    },
     title: i18nLazyString(UIStrings.throttlingMethod),
     description: i18nLazyString(UIStrings.simulateASlowerPageLoadBasedOn),
     options: [
@@ -157,7 +171,9 @@ export const RuntimeSettings: readonly RuntimeSetting[] = [
     },
   },
   {
-    setting: synced<string | boolean>('clear-storage', true),
+    get setting() {
+      return synced<string | boolean>('clear-storage', true);
+    },
     title: i18nLazyString(UIStrings.clearStorage),
     description: i18nLazyString(UIStrings.resetStorageLocalstorage),
     setFlags(flags, value) {
@@ -165,7 +181,9 @@ export const RuntimeSettings: readonly RuntimeSetting[] = [
     },
   },
   {
-    setting: synced<string | boolean>('enable-sampling', false),
+    get setting() {
+      return synced<string | boolean>('enable-sampling', false);
+    },
     title: i18nLazyString(UIStrings.enableSampling),
     description: i18nLazyString(UIStrings.enableJavaScriptSampling),
     setFlags(flags, value) {

@@ -221,7 +221,10 @@ class Audit {
       errors,
       issues,
       unloadListeners: Number(await evaluate(session, 'getEventListeners(window).unload?.length ?? 0')),
-      robotsTxt: wants('seo') ? await readText(session, frameId, new URL('/robots.txt', page.url).href) : null,
+      robotsTxt:
+        wants('seo') && /^https?:/.test(page.url)
+          ? await readText(session, frameId, new URL('/robots.txt', page.url).href)
+          : null,
       trace: null,
       accessibility: wants('accessibility') ? await this.#checkAccessibility(contextId) : [],
     };

@@ -10,7 +10,7 @@ import {throttling} from '#models/trace/simulation/constants.ts';
 import {SimulationError} from '#models/trace/simulation/SimulationError.ts';
 import type {SimulationSettings} from '#models/trace/simulation/Simulator.ts';
 import {type Event, NO_NAVIGATION} from '#models/trace/types/Events.ts';
-import type {Milli} from '#models/trace/types/Timing.ts';
+import type {Micro, Milli} from '#models/trace/types/Timing.ts';
 
 /** What the trace of a page load or of a timespan says. A metric is missing where the trace has nothing to measure. */
 export interface TraceFacts {
@@ -32,26 +32,27 @@ export interface TraceReading {
 
 const LONG_TASK: Milli = 50;
 
-/** What tasks of the page's main thread took beyond 50 ms each. */
-function blockingTimeOf({Renderer, AuctionWorklets}: ParsedTrace): Milli {
+/** What tasks of the page's main thread took beyond 50 ms each, from a time on. */
+function blockingTimeOf({Renderer, AuctionWorklets}: ParsedTrace, start: Micro = 0): Milli {
   const tasks = threadsInRenderer(Renderer, AuctionWorklets)
     .filter(({type, processIsOnMainFrame}) => type === 'MAIN_THREAD' && processIsOnMainFrame)
-    .flatMap(({entries}) => entries.filter(({name}) => name === 'RunTask'));
+    .flatMap(({entries}) => entries.filter(({name, ts}) => name === 'RunTask' && ts >= start));
   return sumOf(tasks, ({dur = 0}) => Math.max(0, microToMilli(dur) - LONG_TASK));
 }
 
 type LoadMetrics = Pick<TraceFacts, 'firstContentfulPaint' | 'largestContentfulPaint' | 'totalBlockingTime'>;
 
-function recordedLoad({PageLoadMetrics}: ParsedTrace, {frameId, id}: InsightSet): LoadMetrics {
-  const scores = PageLoadMetrics.metricScoresByFrameId.get(frameId)?.get(id);
-  const timeOf = (name: 'FCP' | 'LCP' | 'TBT') => {
+function recordedLoad(parsedTrace: ParsedTrace, {frameId, id}: InsightSet): LoadMetrics {
+  const scores = parsedTrace.PageLoadMetrics.metricScoresByFrameId.get(frameId)?.get(id);
+  const timeOf = (name: 'FCP' | 'LCP') => {
     const timing = scores?.get(name)?.timing;
     return timing === undefined ? undefined : microToMilli(timing);
   };
+  const firstPaint = scores?.get('FCP')?.event.ts;
   return {
     firstContentfulPaint: timeOf('FCP'),
     largestContentfulPaint: timeOf('LCP'),
-    totalBlockingTime: timeOf('TBT'),
+    totalBlockingTime: firstPaint === undefined ? undefined : blockingTimeOf(parsedTrace, firstPaint),
   };
 }
 
