@@ -81,13 +81,21 @@ test('the page is operated through its picture', async () => {
   });
   const {page, problems, runAction} = await workbench.open('inspector', site);
   const canvas = page.getByLabel('Screencast view of debug target');
-  await canvas.waitFor();
-  const {x, y, width} = (await canvas.boundingBox())!;
-  const zoom = width / Number(await site.evaluate('innerWidth'));
-  const at = (left: number, top: number) => [x + left * zoom, y + top * zoom] as const;
+  /** The picture moves and changes its size while the page is still being laid out. */
+  const at = async (left: number, top: number) => {
+    await canvas.waitFor();
+    const {x, y, width} = (await canvas.boundingBox())!;
+    const zoom = width / Number(await site.evaluate('innerWidth'));
+    return [x + left * zoom, y + top * zoom] as const;
+  };
 
-  await page.mouse.move(...at(110, 230));
-  await page.mouse.click(...at(120, 220));
+  await page.mouse.move(...(await at(110, 230)));
+  await expect
+    .poll(async () => {
+      await page.mouse.click(...(await at(120, 220)));
+      return site.evaluate('document.activeElement.id');
+    })
+    .toBe('field');
   await page.keyboard.type('Hi there');
   await page.keyboard.press('Backspace');
   await expect.poll(() => site.evaluate('field.value')).toBe('Hi ther');
@@ -97,12 +105,12 @@ test('the page is operated through its picture', async () => {
   const title = page.locator('.screencast-element-title');
   await expect
     .poll(async () => {
-      await page.mouse.move(...at(30, 18));
-      await page.mouse.move(...at(30, 20));
+      await page.mouse.move(...(await at(30, 18)));
+      await page.mouse.move(...(await at(30, 20)));
       return title.textContent();
     })
     .toMatch(/^h1#head\.big /);
-  await page.mouse.click(...at(30, 20));
+  await page.mouse.click(...(await at(30, 20)));
   await page.locator('.selected', {hasText: 'Title'}).waitFor();
 
   await canvas.press('Control+l');
