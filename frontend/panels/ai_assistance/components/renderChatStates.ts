@@ -5,6 +5,7 @@ import {AI_OPERATOR} from '#panels/common/aiService.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {isViewRegistered} from '#ui/legacy/ViewRegistration.ts';
 import {html, i18nTemplate, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ChatViewProps} from './ChatViewProps.ts';
@@ -44,7 +45,7 @@ const EXPLORE_CARDS = [
     iconName: 'arrow-up-down',
     heading: 'Network',
     panel: 'Network',
-    purpose: 'to ask about a request’s details',
+    purpose: "to ask about a request's details",
     viewId: 'network',
     jslogContext: 'open-network-panel',
   },
@@ -53,7 +54,7 @@ const EXPLORE_CARDS = [
     iconName: 'document',
     heading: 'Files',
     panel: 'Sources',
-    purpose: 'to ask about a file’s content',
+    purpose: "to ask about a file's content",
     viewId: 'sources',
     jslogContext: 'open-sources-panel',
   },
@@ -107,7 +108,7 @@ export function renderUnavailability(availability: AccessPrecondition): Template
 
 /** Shown while nothing is selected that one could talk about. */
 export function renderExploreView(): TemplateResult {
-  const cards = EXPLORE_CARDS.filter(({isOffered}) => isOffered()).map(
+  const cards = EXPLORE_CARDS.filter(({isOffered, viewId}) => isOffered() && isViewRegistered(viewId)).map(
     ({iconName, heading, panel, purpose, viewId, jslogContext}) => html`<div class="feature-card">
       <rorezuvu-icon name=${iconName}></rorezuvu-icon>
       <div>
