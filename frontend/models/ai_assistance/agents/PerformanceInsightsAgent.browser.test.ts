@@ -97,7 +97,7 @@ test('the trace of a real page is told as far as the service asks', async () => 
   expect(requests.join()).toContain(`## Network request: ${url}\n- Start time: `);
   expect(partOf(2).response.result.request).toMatch(/\nRedirects: no redirects\nStatus code: 200\n/);
   expect(partOf(3).response).toEqual({error: 'Request not found'});
-  expect(partOf(4).response.result.activity).toContain('countStock');
+  expect(partOf(4).response.result.activity).toMatch(/: http:\S+\/shop\.js\n.*\nNode: \d+ – Evaluate script\ndur: /s);
 
   // What a failed run has told is forgotten, so it is told again; then it is known.
   const another = new PerformanceInsightsAgent({vureClient});
