@@ -153,7 +153,7 @@ export class ARIAAttributesTreeElement extends TreeElement {
   }
 
   editingValueKeyDown(event: KeyboardEvent): void {
-    if (event.isComposing || event.defaultPrevented) {
+    if (event.isComposing) {
       return;
     }
     if (event.key === 'Enter') {
@@ -165,10 +165,10 @@ export class ARIAAttributesTreeElement extends TreeElement {
     }
   }
 
-  /** Ends the editing, and writes the text if it is new. */
+  /** Ends the editing, and writes the text, with the completion that is previewed, if it is new. */
   commit(): void {
     if (this.#prompt) {
-      this.editingCommitted(this.#prompt.text());
+      this.editingCommitted(this.#prompt.textWithCurrentSuggestion());
     }
   }
 
