@@ -149,10 +149,10 @@ test('what a user does is recorded, and replayed with the same result, also when
   }
 });
 
-test('an input method, addresses typed by the user, and the keys that end a recording', async () => {
+test('an input method, addresses typed by the user, forms sent to their own page, and the keys that end a recording', async () => {
   const {page} = await attachToPage({
     'index.html': '<title>First</title><input autofocus><a href="next.html" target="_blank">New window</a>',
-    'next.html': '<title>Next</title><button>Fine</button>',
+    'next.html': '<title>Next</title><form method="post"><button>Again</button></form>',
   });
   vi.spyOn(ShortcutRegistry.instance(), 'shortcutsForAction').mockReturnValue([
     new KeyboardShortcut([{key: KeyboardShortcut.makeKey('e', Modifiers.Ctrl.value), name: ''}], '', 'DefaultShortcut'),
@@ -177,11 +177,17 @@ test('an input method, addresses typed by the user, and the keys that end a reco
   await vi.waitUntil(() => steps().at(-1)?.assertedEvents?.[0].title === 'Next');
   expect(steps().slice(2)).toMatchObject([{type: 'click'}, {type: 'navigate', url: `${page.origin}/next.html`}]);
   expect(steps()[2]).not.toHaveProperty('assertedEvents');
+  // Leads to the same address.
+  await click(page, 'document.querySelector("button")');
+  const again = {type: 'navigation', url: `${page.origin}/next.html`, title: 'Next'};
+  await vi.waitUntil(() => steps().at(-1)?.type === 'click' && steps().at(-1)?.assertedEvents?.[0].url);
+  expect(steps().at(-1)).toMatchObject({type: 'click', assertedEvents: [again]});
+
   const stopped = session.once('recordingstopped');
   const control = {key: 'Control', code: 'ControlLeft', windowsVirtualKeyCode: 17};
   await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', modifiers: 2, ...control});
   await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', modifiers: 2, key: 'e', windowsVirtualKeyCode: 69});
-  expect((await stopped).steps.at(-1)?.type).toBe('navigate');
+  expect((await stopped).steps.at(-1)?.type).toBe('click');
   await session.stop();
   await click(page, 'document.querySelector("button")');
   expect(session.cloneUserFlow()).toEqual(await stopped);

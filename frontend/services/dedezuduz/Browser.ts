@@ -12,6 +12,7 @@ export class Browser {
   readonly #isPage: PageTest;
   readonly #infos = new Map<string, TargetInfo>();
   readonly #pages = new Map<string, Page>();
+  readonly #attaching = new Map<string, Promise<unknown>>();
   readonly #changeListeners = new Set<() => void>();
 
   constructor(connection: SessionFilteringConnection, isPage: PageTest) {
@@ -87,7 +88,9 @@ export class Browser {
   async pageOf(targetId: string): Promise<Page | null> {
     const info = this.#infos.get(targetId);
     if (info && this.#isPage(info) && !this.#pages.has(targetId)) {
-      await this.#connection.createSession(targetId);
+      const attaching = this.#attaching.get(targetId) ?? this.#connection.createSession(targetId);
+      this.#attaching.set(targetId, attaching);
+      await attaching.finally(() => this.#attaching.delete(targetId));
     }
     return this.#pages.get(targetId) ?? null;
   }

@@ -82,6 +82,24 @@ test.each<[string, Step[], Partial<RecordingPlayerOptions>, string[]]>([
   expect(await done()).toEqual(before.length > 1 ? ['one'] : []);
 });
 
+test('viewport and network are emulated, until the replay has ended', async () => {
+  const before = await page.evaluate('innerWidth');
+  const screen = {deviceScaleFactor: 2, isMobile: false, hasTouch: true, isLandscape: false};
+  const {events, ended} = play([
+    {type: 'setViewport', width: 432, height: 600, ...screen},
+    {type: 'waitForExpression', expression: 'innerWidth === 432 && devicePixelRatio === 2'},
+    {type: 'emulateNetworkConditions', download: 0, upload: 0, latency: 0},
+    {type: 'waitForExpression', expression: "fetch('next.html').then(() => false, () => true)"},
+    {type: 'emulateNetworkConditions', download: -1, upload: -1, latency: 0},
+    {type: 'waitForExpression', expression: "fetch('next.html').then(() => true, () => false)"},
+    {type: 'emulateNetworkConditions', download: 0, upload: 0, latency: 0},
+  ]);
+  await ended;
+  expect(events.at(-1)).toBe('Done');
+  await vi.waitUntil(async () => (await page.evaluate('innerWidth')) === before);
+  expect(await page.evaluate("fetch('next.html').then(({status}) => status)")).toBe(200);
+});
+
 test('steps fill fields of all kinds, scroll, and wait for what the page has', async () => {
   const change = (selector: string, value: string): Step => ({type: 'change', selectors: [selector], value});
   const {events, ended} = play([

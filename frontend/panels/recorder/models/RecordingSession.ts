@@ -44,6 +44,8 @@ export interface EventTypes {
 /** A page, popup or remote frame that is being recorded. */
 interface RecordedTarget {
   target: Target;
+  /** Not a frame of another one. */
+  isPage: boolean;
   client: InjectedClient;
   listeners: EventDescriptor[];
   isReady: Promise<void>;
@@ -162,13 +164,14 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     void target.model(AccessibilityModel)?.resumeModel();
     const recorded: RecordedTarget = {
       target,
+      isPage: target === this.#pageTarget || target.targetInfo()?.type === 'page',
       client,
       isReady: client.install(this.#source),
       historyEntries: [],
       listeners: [
         target.model(ResourceTreeModel)?.addEventListener('FrameNavigated', ({data}) => this.#onFrame(id, data)),
         target.model(ResourceTreeModel)?.addEventListener('DOMContentLoaded', () => {
-          this.#handleInTurn(() => this.#updateTitle(id, target));
+          this.#handleInTurn(() => this.#onContentLoaded(id, recorded));
         }),
         target.model(ChildTargetManager)?.addEventListener('TargetCreated', ({data}) => {
           this.#handleInTurn(() => this.#onTargetCreated(data));
@@ -268,8 +271,12 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     return true;
   }
 
-  /** The browser doesn't announce titles that come after the address. */
-  async #updateTitle(targetId: string, target: Target): Promise<void> {
+  /** The browser announces neither titles that come after the address nor pages that have the address of the last. */
+  async #onContentLoaded(targetId: string, recorded: RecordedTarget): Promise<void> {
+    const {target, isPage} = recorded;
+    if (isPage) {
+      await this.#followHistory(targetId, recorded);
+    }
     this.#flow.completeTitle(targetId, target.inspectedURL(), await titleOf(target));
   }
 
