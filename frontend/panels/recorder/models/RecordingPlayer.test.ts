@@ -34,7 +34,7 @@ beforeEach(async () => {
   registerModels();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   ({page} = await attachToPage(site));
-});
+}, 30_000);
 
 const click = (...selectors: string[]): ClickStep => ({type: 'click', selectors, offsetX: 3, offsetY: 3});
 const clicks = [click('text/One'), click('text/Two'), click('text/Three')];
