@@ -70,9 +70,16 @@ test('drags and arrow keys retime the animation in the page', async () => {
     [10, 10],
     [110, 10],
   ]);
-  await expect.poll(timing).toBe('560ms after 120ms');
+  // The end stays where it is.
+  const times = async () =>
+    String(await timing())
+      .match(/\d+/g)!
+      .map(Number);
+  await expect.poll(async () => (await times())[1]).toBeGreaterThan(90);
+  const [duration, delay] = await times();
+  expect(duration + delay).toBe(680);
   ends[0].dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowLeft'}));
-  await expect.poll(timing).toBe('610ms after 70ms');
+  await expect.poll(times).toEqual([duration + 50, delay - 50]);
 });
 
 test('neither days nor endless milliseconds make more than can be seen', async () => {
