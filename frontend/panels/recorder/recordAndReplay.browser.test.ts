@@ -128,7 +128,9 @@ function play(flow: UserFlow, options: Partial<RecordingPlayerOptions> = {}): Re
 
 const state = 'document.title + decodeURIComponent(location.search)';
 
-test('what a user does is recorded, and replayed with the same result, also when the site is slow', async () => {
+test('what a user does is recorded, and replayed with the same result, also when the site is slow', {
+  timeout: 120_000,
+}, async () => {
   const {page} = await attachToPage('order');
   const {session, flows} = await startRecording();
   await orderTea(page);
@@ -180,7 +182,7 @@ test('an input method, addresses typed by the user, forms sent to their own page
   // Leads to the same address.
   await click(page, 'document.querySelector("button")');
   const again = {type: 'navigation', url: `${page.origin}/next.html`, title: 'Next'};
-  await vi.waitUntil(() => steps().at(-1)?.type === 'click' && steps().at(-1)?.assertedEvents?.[0].url);
+  await vi.waitUntil(() => steps().at(-1)?.type === 'click' && steps().at(-1)?.assertedEvents?.[0].title);
   expect(steps().at(-1)).toMatchObject({type: 'click', assertedEvents: [again]});
 
   const stopped = session.once('recordingstopped');

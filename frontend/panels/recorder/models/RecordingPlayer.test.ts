@@ -123,12 +123,12 @@ test('steps fill fields of all kinds, scroll, and wait for what the page has', a
 });
 
 test.each<[Step, RegExp]>([
-  [click('#missing', 'aria/Gone'), /^Could not find element within 1000 ms: #missing, aria\/Gone$/],
-  [click('text/Never'), /^Could not find element within 1000 ms: text\/Never$/],
+  [click('#missing', 'aria/Gone'), /^Could not find element within 2500 ms: #missing, aria\/Gone$/],
+  [click('text/Never'), /^Could not find element within 2500 ms: text\/Never$/],
   [{type: 'change', selectors: ['select'], value: 'z'}, /Could not find option "z"/],
   [{...click('body'), frame: [4]}, /^Could not find frame 4$/],
   [{...click('body'), target: 'http://gone/'}, /^Target is not found for step: \{"type":"click"/],
-  [{...click('body'), assertedEvents: [{type: 'navigation'}]}, /^The page did not navigate within 1000 ms$/],
+  [{...click('body'), assertedEvents: [{type: 'navigation'}]}, /^The page did not navigate within 2500 ms$/],
   [{type: 'navigate', url: 'vavezo://settings/'}, /^Not allowed to replay on vavezo:\/\/ URLs$/],
   [{type: 'navigate', url: 'http://127.0.0.1:1/'}, /^Could not navigate to http:\/\/127.0.0.1:1\/: net::ERR/],
   [
@@ -136,7 +136,7 @@ test.each<[Step, RegExp]>([
     /^waitForElement timed out. The element\(s\) could not be found.$/,
   ],
 ])('a step that fails says why: %j', async (step, message) => {
-  const {events, ended} = play([{...step, timeout: 1000}, clicks[0]]);
+  const {events, ended} = play([{...step, timeout: 2500}, clicks[0]]);
   await ended;
   expect(events).toEqual(['Step', expect.stringMatching(/^Error: /)]);
   expect(events[1].slice('Error: '.length)).toMatch(message);

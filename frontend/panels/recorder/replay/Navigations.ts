@@ -47,15 +47,20 @@ export class Navigations {
 
   /** A document that is there but goes on loading at the end of the time counts, too. */
   async happened(count: number, limit: TimeLimit): Promise<void> {
+    if (!count) {
+      return;
+    }
     const message = () => `The page did not navigate within ${limit.milliseconds} ms`;
     await limit.race(
       this.#until(() => this.#count >= count),
       message,
     );
-    await Promise.race([
-      this.#until(() => !this.#isLoading),
-      limit.race(new Promise(() => {}), message).catch(() => {}),
-    ]);
+    await limit
+      .race(
+        this.#until(() => !this.#isLoading),
+        message,
+      )
+      .catch(() => {});
   }
 
   #until(test: () => boolean): Promise<void> {
