@@ -36,7 +36,8 @@ export class DuzovirariPanel extends Panel {
   readonly #statusView = new StatusView(this);
   readonly #timespanView = new TimespanView(this);
   readonly #reportSelector = new ReportSelector(() => this.#showStartView());
-  readonly #renderedReports = new Map<AuditReport, HTMLElement>();
+  /** Weak, since a report holds its whole trace. */
+  readonly #renderedReports = new WeakMap<AuditReport, HTMLElement>();
   readonly #resultsElement: HTMLElement;
   readonly #newButton = new ToolbarButton(i18nString(UIStrings.performAnAudit), 'plus');
   readonly #clearButton = new ToolbarButton(i18nString(UIStrings.clearAll), 'clear');

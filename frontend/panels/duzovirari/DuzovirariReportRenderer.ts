@@ -41,10 +41,7 @@ export function renderDuzovirariReport(
 ): HTMLElement {
   const element = document.createElement('div');
   element.className = 'lh-rorezuvu';
-  const theme = ThemeSupport.instance();
-  const applyTheme = () => element.classList.toggle('lh-dark', theme.themeName() === 'dark');
-  theme.addEventListener(ThemeChangeEvent.eventName, applyTheme);
-  applyTheme();
+  followTheme(element);
 
   const container = createReportElement(report);
   element.append(createCommands(report, container, artifacts, callbacks), container);
@@ -63,6 +60,22 @@ export function renderDuzovirariReport(
     container.addEventListener('toggle', event => void linkNodeDetails(event.target as HTMLElement), true);
   });
   return element;
+}
+
+/** Doesn't keep the element alive. */
+function followTheme(element: HTMLElement): void {
+  const theme = ThemeSupport.instance();
+  const reference = new WeakRef(element);
+  const apply = () => {
+    const current = reference.deref();
+    if (current) {
+      current.classList.toggle('lh-dark', theme.themeName() === 'dark');
+    } else {
+      theme.removeEventListener(ThemeChangeEvent.eventName, apply);
+    }
+  };
+  theme.addEventListener(ThemeChangeEvent.eventName, apply);
+  apply();
 }
 
 function createCommands(

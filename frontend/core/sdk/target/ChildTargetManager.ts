@@ -225,8 +225,9 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
     const connection = new ParallelConnection(router.connection(), sessionId);
     router.registerSession(target, sessionId, connection);
     connection.setOnDisconnect(() => {
-      router.unregisterSession(sessionId);
-      void targetAgent.invoke_detachFromTarget({sessionId});
+      // What is on its way until the target has detached has no receiver, which is no fault.
+      connection.setOnMessage(() => {});
+      void targetAgent.invoke_detachFromTarget({sessionId}).then(() => router.unregisterSession(sessionId));
     });
     return {connection, sessionId};
   }

@@ -8,6 +8,11 @@ const lowerCased = (headers: Protocol.Network.Headers): Record<string, string> =
 
 const placeOf = (url = '', line = 0, column = 0): Pick<Finding, 'source'> => (url ? {source: {url, line, column}} : {});
 
+/** Requests that may stay open for as long as the page does, or end in the session of a frame. */
+const NOT_AWAITED: ReadonlySet<string> = new Set(['Document', 'EventSource', 'Media', 'Ping', 'WebSocket']);
+/** A server that says nothing for so long, in milliseconds, is waiting for something to tell. */
+const STALLED_TIME = 5000;
+
 /** Writes down what a page requests and reports. */
 export class PageLog {
   readonly requests = new Map<string, RequestRecord>();
@@ -17,7 +22,8 @@ export class PageLog {
   document: RequestRecord | null = null;
   readonly #session: Session;
   readonly #stopListening: Array<() => void>;
-  readonly #open = new Set<string>();
+  /** When each open request was last heard of. */
+  readonly #open = new Map<string, number>();
   #lastChange = performance.now();
 
   constructor(session: Session) {
@@ -29,6 +35,11 @@ export class PageLog {
     this.#stopListening = [
       session.on('Network.requestWillBeSent', this.#requested),
       session.on('Network.responseReceived', this.#responded),
+      session.on('Network.dataReceived', ({requestId}: {requestId: string}) => {
+        if (this.#open.has(requestId)) {
+          this.#open.set(requestId, performance.now());
+        }
+      }),
       session.on('Network.loadingFinished', end),
       session.on('Network.loadingFailed', end),
       session.on<Protocol.Log.EntryAddedEvent>('Log.entryAdded', ({entry}) => {
@@ -78,7 +89,9 @@ export class PageLog {
 
   /** For how many milliseconds nothing has been requested or received. */
   quietTime(): number {
-    return this.#open.size ? 0 : performance.now() - this.#lastChange;
+    const now = performance.now();
+    const isLoading = [...this.#open.values()].some(time => now - time < STALLED_TIME);
+    return isLoading ? 0 : now - this.#lastChange;
   }
 
   stop(): void {
@@ -88,8 +101,10 @@ export class PageLog {
   }
 
   readonly #requested = ({requestId, request, type = 'Other'}: Protocol.Network.RequestWillBeSentEvent): void => {
-    this.#open.add(requestId);
     this.#lastChange = performance.now();
+    if (!NOT_AWAITED.has(type)) {
+      this.#open.set(requestId, this.#lastChange);
+    }
     this.requests.set(requestId, {url: request.url, type, status: 0, headers: {}});
   };
 
