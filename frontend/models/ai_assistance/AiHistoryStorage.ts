@@ -59,6 +59,11 @@ export class AiHistoryStorage {
     this.#known.add(conversationId);
   }
 
+  /** A chat that begins after `deleteAll` is a new one, also when it was opened before. */
+  begin(conversationId: string): void {
+    this.#deleted.delete(conversationId);
+  }
+
   /** False for a deleted chat, for which nothing is stored any more. */
   isKept(conversationId: string): boolean {
     return !this.#deleted.has(conversationId);

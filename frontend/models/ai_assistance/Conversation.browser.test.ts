@@ -77,8 +77,11 @@ test('a deleted chat stores nothing more, and takes only its own pictures along'
   const next = await reload();
   expect(next.getImageHistory().map(({id}) => id)).toEqual(['kept']);
 
-  const unsaved = live();
+  const [unsaved, open] = [live(), live()];
   await next.deleteAll();
+  unsaved.archiveConversation();
   await unsaved.addHistoryItem(question('unsaved'));
   expect([next.getHistory(), next.getImageHistory()]).toEqual([[], []]);
+  await open.addHistoryItem(question('new'));
+  expect(next.getHistory().map(({id}) => id)).toEqual([open.id]);
 });

@@ -44,8 +44,11 @@ export class Conversation {
 
   /** Items keep the order of the calls, also when nobody waits for them to be stored. */
   async addHistoryItem(item: AgentResponse): Promise<void> {
-    this.history.push(item);
     const storage = AiHistoryStorage.instance();
+    if (this.isEmpty && !this.#isReadOnly) {
+      storage.begin(this.id);
+    }
+    this.history.push(item);
     await storage.upsertHistoryEntry(this.serialize());
     // After the entry: so a chat that is deleted meanwhile takes its picture along.
     if (item.type === 'user-query' && item.imageId && item.imageInput && storage.isKept(this.id)) {

@@ -61,6 +61,12 @@ export function stringifyInPage(this: unknown): string {
   }
   const written = new Set<object>();
   return JSON.stringify(this, function replacer(this: unknown, key: string, value: unknown): unknown {
+    if (typeof value === 'object' && value !== null) {
+      if (written.has(value)) {
+        return '(cycle)';
+      }
+      written.add(value);
+    }
     if (value instanceof Element) {
       const name = value.tagName.toLowerCase();
       const id = value.id ? ` id="${value.id}"` : '';
@@ -69,12 +75,6 @@ export function stringifyInPage(this: unknown): string {
     }
     if (this instanceof CSSStyleDeclaration && !Number.isNaN(Number(key))) {
       return undefined;
-    }
-    if (typeof value === 'object' && value !== null) {
-      if (written.has(value)) {
-        return '(cycle)';
-      }
-      written.add(value);
     }
     return value;
   });

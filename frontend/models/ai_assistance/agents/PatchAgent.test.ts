@@ -36,15 +36,16 @@ test('a style change gets into the file that the service finds, and can be taken
   service.reply(
     call('listFiles'),
     call('searchInFiles', {query: '.B', caseSensitive: false}),
-    call('updateFiles', {files: ['/b.css']}),
+    call('updateFiles', {files: ['/b.css', '/c.css']}),
     {code: '.b { color: green }\n'},
+    '```css\n.c { color: green }\n```',
     call('updateFiles', {files: ['/x.css']}),
     'Done.',
   );
   const agent = new PatchAgent({vureClient: new VureClient()});
   const {responses, processedFiles} = await agent.applyChanges('.b {\n  color: green;\n}');
   expect(responses.at(-1)).toMatchObject({type: 'answer', text: 'Done.'});
-  expect(processedFiles).toEqual(['/b.css']);
+  expect(processedFiles).toEqual(['/b.css', '/c.css']);
   const outcomes = service.requests.flatMap(({current_message: {parts}}) =>
     'functionResponse' in parts[0] ? parts[0].functionResponse.response : [],
   );
@@ -59,6 +60,7 @@ test('a style change gets into the file that the service finds, and can be taken
 
   const file = fileOf('b');
   expect([file.workingCopy(), file.containsAiChanges()]).toEqual(['.b { color: green }\n', true]);
+  expect(fileOf('c').workingCopy()).toBe('.c { color: green }\n');
   agent.project.revert();
   expect([file.workingCopy(), file.isDirty()]).toEqual(['.b { color: red }\n', false]);
 });

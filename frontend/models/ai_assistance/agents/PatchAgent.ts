@@ -143,7 +143,9 @@ ${text}
         const error = `Updating file ${file} failed. Perhaps the file is too large. Try another file.`;
         return {success: false, error};
       }
-      await this.project.writeFile(file, last.text);
+      // Markdown loses the line break at the end of a file.
+      const isCut = text.endsWith('\n') && !last.text.endsWith('\n');
+      await this.project.writeFile(file, isCut ? `${last.text}\n` : last.text);
     }
     return {result: {success: true}};
   }

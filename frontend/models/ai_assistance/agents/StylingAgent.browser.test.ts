@@ -130,6 +130,7 @@ test('an element without a rule of its own is changed too, in one rule, until th
 test.each([
   ['at once', 'document.title = "changed"'],
   ['after waiting', 'await 0; document.title = "changed"'],
+  ['after it has returned', '(async () => ({then() { document.title = "changed"; }}))()'],
   ['when its result is awaited', 'const data = {then(f) { document.title = "changed"; f(1); }}'],
   ['when its result is written', 'const data = {toJSON() { document.title = "changed"; return 1; }}'],
   [

@@ -163,8 +163,8 @@ export class StylingAgent extends AiAgent<DOMNode> {
       return {error: errorObservation(PAUSED_MESSAGE)};
     }
     const scope = new StyleBindingScope(this.#changeManager, this.id, node);
-    await scope.install();
     try {
+      await scope.install();
       const {observation, sideEffect} = await this.generateObservation(action, node, {throwOnSideEffect: !approved});
       if (!sideEffect) {
         return {result: observation};
@@ -183,9 +183,9 @@ export class StylingAgent extends AiAgent<DOMNode> {
     node: DOMNode,
     {throwOnSideEffect}: {throwOnSideEffect: boolean},
   ): Promise<Observation> {
-    // The page can't check what runs after an `await`.
-    if (throwOnSideEffect && /\bawait\b/.test(action)) {
-      return {observation: 'The code awaits a result', sideEffect: true};
+    // The page can't check what runs after an `await`, or once an asynchronous function has returned.
+    if (throwOnSideEffect && /\b(async|await)\b/.test(action)) {
+      return {observation: 'A part of the code runs later', sideEffect: true};
     }
     let timer: ReturnType<typeof setTimeout> | undefined;
     try {

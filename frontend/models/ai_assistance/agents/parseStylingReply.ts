@@ -3,6 +3,9 @@ import type {ParsedResponse} from './AiAgent.ts';
 const CALL_MARKERS = ['THOUGHT:', 'ACTION', 'ANSWER:'];
 const MARKERS = [...CALL_MARKERS, 'OBSERVATION:', 'TITLE:', 'SUGGESTIONS:'];
 
+/** Begins or ends the code in markdown. */
+const FENCE_LINE = /^(js|```\w*)$/;
+
 const startsWithAny = (line: string, markers: string[]) => markers.some(marker => line.trim().startsWith(marker));
 
 /**
@@ -13,9 +16,9 @@ export function parseStylingReply(text: string): ParsedResponse {
   if (!text) {
     return {answer: ''};
   }
-  const lines = text.split('\n');
+  let lines = text.split('\n');
   if (!lines.some(line => startsWithAny(line, CALL_MARKERS))) {
-    return parseStylingReply(`ANSWER: ${text}`);
+    lines = `ANSWER: ${text}`.split('\n');
   }
 
   let title: string | undefined;
@@ -54,7 +57,7 @@ export function parseStylingReply(text: string): ParsedResponse {
       if (line.trim() === 'STOP') {
         break;
       }
-      if (line.trim() !== 'js') {
+      if (!FENCE_LINE.test(line.trim())) {
         code.push(line);
       }
     }
@@ -67,10 +70,11 @@ export function parseStylingReply(text: string): ParsedResponse {
   return thought && !answer ? {title, thought} : {answer: answer || text, suggestions};
 }
 
-/** Nothing when the text is no JSON. */
+/** Nothing when the text is no JSON list of texts. */
 export function parseSuggestions(text: string): string[] | undefined {
   try {
-    return JSON.parse(text);
+    const list: unknown = JSON.parse(text);
+    return Array.isArray(list) && list.every(item => typeof item === 'string') ? list : undefined;
   } catch {
     return undefined;
   }
