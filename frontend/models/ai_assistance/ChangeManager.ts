@@ -2,6 +2,7 @@ import type {EventTargetEvent} from '#core/common/EventTarget.ts';
 import {Mutex} from '#core/common/Mutex.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
+import {aiWorldOf, evaluate} from './aiWorld.ts';
 
 export interface StyleChange {
   /** The agent that made the change. */
@@ -55,7 +56,7 @@ export class ChangeManager {
         changes[index] = {...changes[index], groupId, styles: {...changes[index].styles, ...styles}};
       }
       const text = styleSheetTextOf(changes);
-      await setText(cssModel, id, text);
+      await setText(cssModel, frameId, id, text);
       this.#changes.set(id, changes);
       return text;
     });
@@ -77,10 +78,10 @@ export class ChangeManager {
   async stashChanges(): Promise<void> {
     await this.#mutex.run(() =>
       Promise.allSettled(
-        this.#allStyleSheets().map(({cssModel, id}) => {
+        this.#allStyleSheets().map(({cssModel, frameId, id}) => {
           this.#stash.set(id, this.#changes.get(id) ?? []);
           this.#changes.delete(id);
-          return setText(cssModel, id, '');
+          return setText(cssModel, frameId, id, '');
         }),
       ),
     );
@@ -143,14 +144,14 @@ export class ChangeManager {
   #forget(cssModel: CSSModel): Promise<void> {
     return this.#mutex.run(async () => {
       cssModel.removeEventListener('ModelDisposed', this.#onModelDisposed, this);
-      const ids = [...(this.#styleSheets.get(cssModel)?.values() ?? [])];
+      const styleSheets = [...(this.#styleSheets.get(cssModel) ?? [])];
       this.#styleSheets.delete(cssModel);
       const results = await Promise.allSettled(
-        ids.map(id => {
+        styleSheets.map(([frameId, id]) => {
           this.#changes.delete(id);
           this.#stash.delete(id);
           // A sheet goes with its document.
-          return cssModel.styleSheetHeaderForId(id) && setText(cssModel, id, '');
+          return cssModel.styleSheetHeaderForId(id) && setText(cssModel, frameId, id, '');
         }),
       );
       const failure = firstFailure(results);
@@ -161,9 +162,11 @@ export class ChangeManager {
   }
 }
 
-async function setText(cssModel: CSSModel, id: string, text: string): Promise<void> {
+async function setText(cssModel: CSSModel, frameId: string, id: string, text: string): Promise<void> {
   const error = await cssModel.setStyleSheetText(id, text, true);
   if (error) {
     throw new Error(error);
   }
+  const world = await aiWorldOf(cssModel.target(), frameId);
+  await evaluate(world, `globalThis.quenfold?.setShadowSheet(${JSON.stringify(text)})`);
 }

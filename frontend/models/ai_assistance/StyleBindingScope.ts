@@ -10,9 +10,9 @@ import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
+import {aiWorldOf, evaluate, frameOf} from './aiWorld.ts';
 import type {ChangeManager, StyleChange} from './ChangeManager.ts';
 import {AI_BINDING_NAME, AI_CLASS_PREFIX, defineStyleFunctions} from './pageScripts.ts';
-import {aiWorldOf, frameOf} from './runOnSelectedElement.ts';
 
 type StyledPlace = Pick<StyleChange, 'selector' | 'sourceLocation'>;
 
@@ -162,25 +162,4 @@ export class StyleBindingScope {
     const location = CSSWorkspaceBinding.instance().rawLocationToUILocation(new CSSLocation(header, line, column));
     return location?.linkText(true, true);
   }
-}
-
-async function evaluate(context: ExecutionContext, expression: string, returnByValue = true): Promise<RemoteObject> {
-  const options = {
-    expression,
-    replMode: true,
-    includeCommandLineAPI: false,
-    returnByValue,
-    silent: false,
-    generatePreview: false,
-    allowUnsafeEvalBlockedByCSP: true,
-    throwOnSideEffect: false,
-  };
-  const result = await context.evaluateGlobal(options, false, true);
-  if ('error' in result) {
-    throw new Error(result.error);
-  }
-  if (result.exceptionDetails) {
-    throw new Error(result.exceptionDetails.exception?.description ?? 'JS exception');
-  }
-  return result.object;
 }

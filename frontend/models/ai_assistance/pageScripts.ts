@@ -22,6 +22,8 @@ export function defineStyleFunctions(bindingName: string, classPrefix: string): 
     return;
   }
   const calls = new Map<number, StyleCall>();
+  // The sheet of the frame doesn't reach into shadow trees.
+  const shadowSheet = new CSSStyleSheet();
   let lastCall = 0;
   let lastClass = 0;
   const take = (id: number) => {
@@ -35,7 +37,16 @@ export function defineStyleFunctions(bindingName: string, classPrefix: string): 
       return JSON.stringify({className, styles});
     },
     getElement: (id: number) => calls.get(id)?.element,
-    respond: (id: number, _styleSheetText: string) => take(id)?.resolve(),
+    setShadowSheet: (text: string) => shadowSheet.replaceSync(text),
+    respond: (id: number, styleSheetText: string) => {
+      const call = take(id);
+      const root = call?.element.getRootNode();
+      if (root instanceof ShadowRoot && !root.adoptedStyleSheets.includes(shadowSheet)) {
+        shadowSheet.replaceSync(styleSheetText);
+        root.adoptedStyleSheets.push(shadowSheet);
+      }
+      call?.resolve();
+    },
     fail: (id: number, message: string) => take(id)?.reject(new Error(message)),
   };
   page.setElementStyles = (element: Element, styles: Record<string, string>) => {

@@ -41,7 +41,8 @@ afterEach(() => {
 
 const site = {
   'index.html': `<link rel="stylesheet" href="shop.css">
-    <main><p id="price" class="price">12 <b>€</b></p><span id="note">Soon</span></main>`,
+    <main><p id="price" class="price">12 <b>€</b></p><span id="note">Soon</span></main>
+    <div id="box"><template shadowrootmode="open"><i>Sale</i></template></div>`,
   'shop.css': 'main { color: blue }\np.price:visited, .price { color: red }',
 };
 
@@ -125,6 +126,18 @@ test('an element without a rule of its own is changed too, in one rule, until th
   expect(changeManager.formatChangesForPatching(agent.id)).toBe('span#note {\n  color: lime;\n  top: 0;\n}');
   await page.evaluate('location.reload()');
   await expect.poll(() => changeManager.formatChangesForPatching(agent.id)).toBe('');
+});
+
+test('an element in a shadow tree is changed, and changed back', async () => {
+  const {agent, node, page, changeManager} = await start('box.shadowRoot.firstChild');
+  const color = () => page.evaluate('getComputedStyle(box.shadowRoot.firstChild).color');
+  service = new AiService(action("await setElementStyles($0, {color: 'green'});"), 'ANSWER: Done.');
+  await ask(agent, node);
+  expect(await color()).toBe('rgb(0, 128, 0)');
+  await changeManager.stashChanges();
+  expect(await color()).toBe('rgb(0, 0, 0)');
+  await changeManager.popStashedChanges();
+  expect(await color()).toBe('rgb(0, 128, 0)');
 });
 
 test.each([

@@ -13,8 +13,15 @@ export class NodeContext extends AgentContext<DOMNode> {
   }
 
   getOrigin(): string {
-    const url = this.#node.ownerDocument?.documentURL;
-    return url === undefined ? 'detached' : ParsedURL.extractOrigin(url) || url;
+    let document = this.#node.ownerDocument;
+    if (!document) {
+      return 'detached';
+    }
+    // A document without an address of its own belongs to the page around it.
+    while (document.documentURL.startsWith('about:') && document.parentNode?.ownerDocument) {
+      document = document.parentNode.ownerDocument;
+    }
+    return ParsedURL.extractOrigin(document.documentURL) || document.documentURL;
   }
 
   getItem(): DOMNode {

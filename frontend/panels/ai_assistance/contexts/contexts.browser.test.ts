@@ -28,7 +28,7 @@ test('an element has the origin of its document, and a label without the marks o
     true,
     false,
   ]);
-  expect(inFrame.isOriginAllowed('https://else.where')).toBe(false);
+  expect(inFrame.getOrigin()).toBe(page.origin);
 });
 
 test('a call has the origin of its script, or one of its own', async () => {
