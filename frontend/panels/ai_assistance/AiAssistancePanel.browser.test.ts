@@ -80,7 +80,10 @@ async function startChat() {
 
 const input = () => page.getByRole('textbox');
 const button = (name: string) => page.getByRole('button', {name, exact: true});
-const ask = (question: string) => userEvent.type(input(), `${question}{Enter}`);
+async function ask(question: string): Promise<void> {
+  await userEvent.fill(input(), question);
+  await userEvent.keyboard('{Enter}');
+}
 const recolor = {
   functionCall: {
     name: 'gatherInformation',
