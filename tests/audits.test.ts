@@ -103,7 +103,9 @@ test('after a cancelled audit the debugger works, and so does the form', async (
 });
 
 test('a report is saved as JSON and HTML, either is loaded again, and its trace opens', async () => {
-  const {page, problems, start} = await openAudits('/');
+  const {page, problems, start} = await openAudits('/', {
+    'timeline.user-had-shortcuts-dialog-opened-once': true,
+  });
   await start.click();
   const scores = await scoresOf(page);
   const files: string[] = [];
