@@ -95,7 +95,11 @@ test('the trace of a real page is told as far as the service asks', async () => 
   expect(question).toMatch(/\n- The request was not redirected: PASSED\n.*\n\n# User request:\nSlow\?$/s);
   const {requests} = partOf(1).response.result;
   expect(requests.join()).toContain(`## Network request: ${url}\n- Start time: `);
-  expect(partOf(2).response.result.request).toMatch(/\nRedirects: no redirects\nStatus code: 200\n/);
+  const {request} = partOf(2).response.result;
+  expect(request).toMatch(/\nRedirects: no redirects\nStatus code: 200\n/);
+  const times = [...request.matchAll(/^- (?:Start time|.* at): ([\d.]+) ms$/gm)].map(([, time]) => Number(time));
+  expect(times).toHaveLength(5);
+  expect(times).toEqual(times.toSorted((one, other) => one - other));
   expect(partOf(3).response).toEqual({error: 'Request not found'});
   expect(partOf(4).response.result.activity).toMatch(/: http:\S+\/shop\.js\n.*\nNode: \d+ – Evaluate script\ndur: /s);
 

@@ -44,7 +44,7 @@ export class TraceRequestFormatter {
       ].join('\n');
     }
 
-    const {downloadStart, sendStartTime, finishTime} = data.syntheticData;
+    const {redirectionDuration, sendStartTime, finishTime} = data.syntheticData;
     const initiator = NetworkRequests.eventToInitiator.get(request);
     const redirects = data.redirects.map(({url, ts, dur}, index) =>
       [`#### Redirect ${index + 1}: ${url}`, `- Start time: ${sinceBase(ts)}`, `- Duration: ${formatMicro(dur)}`].join(
@@ -59,7 +59,7 @@ export class TraceRequestFormatter {
       heading,
       'Timings:',
       `- Start time: ${sinceBase(request.ts)}`,
-      `- Queued at: ${sinceBase(downloadStart)}`,
+      `- Queued at: ${sinceBase(request.ts + redirectionDuration)}`,
       `- Request sent at: ${sinceBase(sendStartTime)}`,
       `- Download complete at: ${sinceBase(finishTime)}`,
       `- Completed at: ${sinceBase(endOf(request))}`,
