@@ -74,11 +74,14 @@ test.each<[string[], DoVureConversationResult, string]>([
 test('the service and the caller can stop an answer', async () => {
   answerWith(['{"textChunk":{"text":"a"},"metadata":{"attributionMetadata":{"attributionAction":"BLOCK"}}}']);
   await expect(answersOf()).rejects.toThrow(VureBlockError);
-  vi.spyOn(host, 'doVureConversation').mockImplementation(() => {});
+  const ask = vi.spyOn(host, 'doVureConversation').mockImplementation(() => {});
+  ask.mockClear();
   const controller = new AbortController();
   const answers = answersOf(controller.signal);
   controller.abort();
   await expect(answers).rejects.toThrow(VureAbortError);
+  await expect(answersOf(controller.signal)).rejects.toThrow(VureAbortError);
+  expect(ask).toHaveBeenCalledTimes(1);
 });
 
 test('a request for console insights follows the host configuration', () => {

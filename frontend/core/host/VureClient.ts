@@ -77,6 +77,9 @@ export class VureClient {
     if (!InspectorFrontendHostInstance.doVureConversation) {
       throw new Error('doVureConversation is not available');
     }
+    if (options.signal?.aborted) {
+      throw new VureAbortError();
+    }
     const pieces = new PieceQueue(options.signal);
     const streamId = bindStream(pieces);
     try {
@@ -189,9 +192,6 @@ class PieceQueue {
 
   constructor(signal?: AbortSignal) {
     this.#signal = signal;
-    if (signal?.aborted) {
-      this.#abort();
-    }
     signal?.addEventListener('abort', this.#abort);
   }
 

@@ -6,6 +6,8 @@ import {ImageStore, type StoredImage} from './ImageStore.ts';
 /** The data of a picture that is no longer stored. */
 export const NOT_FOUND_IMAGE_DATA = '';
 const DEFAULT_MAX_STORAGE_SIZE = 50 * 1024 * 1024;
+/** Of all chats, in characters. The storage that they share with the settings holds some five million. */
+const MAX_TEXT_LENGTH = 2_000_000;
 
 /** Data only: without the pictures of questions and the callbacks of side effects. */
 export interface SerializedConversation {
@@ -13,6 +15,9 @@ export interface SerializedConversation {
   history: AgentResponse[];
   type: ConversationType;
 }
+
+const imageIdsOf = ({history}: SerializedConversation): string[] =>
+  history.flatMap(item => (item.type === 'user-query' && item.imageId) || []);
 
 let historyStorage: AiHistoryStorage | undefined;
 
@@ -69,6 +74,7 @@ export class AiHistoryStorage {
     return !this.#deleted.has(conversationId);
   }
 
+  /** The oldest chats make room. The one that is stored always stays. */
   async upsertHistoryEntry(entry: SerializedConversation): Promise<void> {
     await this.#mutex.run(async () => {
       const entries = structuredClone(await this.#entries.forceGet());
@@ -77,7 +83,16 @@ export class AiHistoryStorage {
       }
       const index = entries.findIndex(({id}) => id === entry.id);
       entries.splice(index === -1 ? entries.length : index, 1, entry);
-      this.#entries.set(entries);
+      let length = 0;
+      const dropped = new Set<SerializedConversation>();
+      for (const other of entries.toReversed()) {
+        length += JSON.stringify(other).length;
+        if (length > MAX_TEXT_LENGTH && other !== entry) {
+          dropped.add(other);
+        }
+      }
+      this.#entries.set(entries.filter(other => !dropped.has(other)));
+      await this.#images.delete([...dropped].flatMap(imageIdsOf));
     });
   }
 
@@ -96,7 +111,7 @@ export class AiHistoryStorage {
         return;
       }
       this.#entries.set(entries.filter(({id}) => id !== conversationId));
-      await this.#images.delete(entry.history.flatMap(item => (item.type === 'user-query' && item.imageId) || []));
+      await this.#images.delete(imageIdsOf(entry));
     });
   }
 

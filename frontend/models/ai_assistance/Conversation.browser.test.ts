@@ -65,6 +65,17 @@ test('the oldest pictures make room, and leave a mark', async () => {
   expect(pastChats(next)[0].history[0]).toMatchObject({imageInput: {inlineData: {data: '', mimeType: 'image/jpeg'}}});
 });
 
+test('the oldest chats make room for the settings', async () => {
+  const chats = [live(), live(), live()];
+  for (const [index, chat] of chats.entries()) {
+    await chat.addHistoryItem(question(`${index}`));
+    await chat.addHistoryItem({type: 'answer', text: 'x'.repeat(900_000), complete: true});
+  }
+  const storage = AiHistoryStorage.instance();
+  expect(storage.getHistory().map(({id}) => id)).toEqual(chats.slice(1).map(({id}) => id));
+  expect(storage.getImageHistory().map(({id}) => id)).toEqual(['1', '2']);
+});
+
 test('a deleted chat stores nothing more, and takes only its own pictures along', async () => {
   const [kept, deleted] = [live(), live()];
   await kept.addHistoryItem(question('kept'));
