@@ -54,7 +54,7 @@ import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
+import {getRegisteredViewExtensions, isViewRegistered} from '#ui/legacy/ViewRegistration.ts';
 import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {createSettings} from './createSettings.ts';
@@ -275,7 +275,10 @@ export class MainImpl {
       }),
     });
 
-    // Autofill.
+    // Autofill, where the page has the view that shows it.
+    if (isViewRegistered('autofill-view')) {
+      void import('#panels/autofill/AutofillManager.ts').then(({AutofillManager}) => AutofillManager.instance());
+    }
 
     // Live metrics and field data.
     // The mobile runtime has no view for them.

@@ -34,7 +34,8 @@ test('a turned layer lies where the page has it, is picked there, and can be rep
   const {snapshot} = (await box.snapshots()[0])!;
   expect(await snapshot.replay()).toMatch(/^data:image/);
 
-  const metrics = PerformanceMetricsModel.forTarget(target)!;
+  PerformanceMetricsModel.ensureRegistered();
+  const metrics = target.model(PerformanceMetricsModel)!;
   await metrics.enable();
   await page.evaluate('box.style.width = "10px", box.offsetWidth');
   expect((await metrics.requestMetrics()).metrics.get('LayoutCount')).toBe(0);

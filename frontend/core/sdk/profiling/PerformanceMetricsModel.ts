@@ -1,5 +1,5 @@
 import {SDKModel} from '#core/sdk/SDKModel.ts';
-import {Capability, type Target} from '#core/sdk/target/Target.ts';
+import {Capability} from '#core/sdk/target/Target.ts';
 
 /** The metrics that only grow, with the most that each can grow in a second. */
 const MAX_RATES = new Map([
@@ -17,10 +17,9 @@ export class PerformanceMetricsModel extends SDKModel {
   readonly #agent = this.target().performanceAgent();
   readonly #previous = new Map<string, {value: number; timestamp: number}>();
 
-  /** Null for a target that is no page. Registers the model, so that pages that never use it don't load it. */
-  static forTarget(target: Target): PerformanceMetricsModel | null {
+  /** To be called before the models are observed. */
+  static ensureRegistered(): void {
     SDKModel.register(PerformanceMetricsModel, {capabilities: Capability.DOM, autostart: false});
-    return target.model(PerformanceMetricsModel);
   }
 
   async enable(): Promise<void> {
