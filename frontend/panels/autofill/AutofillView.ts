@@ -7,6 +7,7 @@ import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {documentationAddress} from '#panels/settings/documentationAddress.ts';
+import type {AdornerData} from '#ui/components/adorners/Adorner.ts';
 import '#ui/components/adorners/Adorner.ts';
 import {scheduleRender} from '#ui/components/helpers/ScheduledRender.ts';
 import {checkboxStyles} from '#ui/components/input/inputStyles.ts';
@@ -14,7 +15,7 @@ import {WrappableComponent} from '#ui/components/legacy_wrapper/LegacyWrapper.ts
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import '#ui/legacy/components/data_grid/DataGridElement.ts';
 import '#ui/legacy/XLink.ts';
-import {html, live, nothing, render} from '#ui/lit/lit.ts';
+import {Directives, html, live, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AutofillManager, type FilledAddressForm, type Match} from './AutofillManager.ts';
 import styles from './autofillView.css?inline';
@@ -44,6 +45,12 @@ const STRATEGIES: Readonly<Record<string, {label: string; title: string}>> = {
   autocompleteAttribute: {label: UIStrings.attr, title: UIStrings.autocompleteAttribute},
   autofillInferred: {label: UIStrings.heur, title: UIStrings.inferredByHeuristics},
 };
+
+function adornerData(name: string, text: string): AdornerData {
+  const content = document.createElement('span');
+  content.textContent = text;
+  return {name, content};
+}
 
 const covers = ({startIndex, endIndex}: Match, position: number): boolean =>
   startIndex <= position && position < endIndex;
@@ -179,7 +186,8 @@ export class AutofillView extends WrappableComponent {
     };
     const adorner =
       strategy &&
-      html` <rorezuvu-adorner title=${i18nString(strategy.title)} .data=${{name: field.fillingStrategy}}><span>${i18nString(strategy.label)}</span></rorezuvu-adorner>`;
+      html` <rorezuvu-adorner title=${i18nString(strategy.title)}
+        .data=${Directives.guard(strategy, () => adornerData(field.fillingStrategy, i18nString(strategy.label)))}></rorezuvu-adorner>`;
     // The grid shows copies of the cells, which this element's sheet doesn't reach.
     return html`<tr style="font-family: var(--sys-font-mono); ${background}" @mouseenter=${enter} @mouseleave=${leave}>
       <td>${field.name || `#${field.id}`} (${field.htmlType})</td>
