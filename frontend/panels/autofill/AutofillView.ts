@@ -17,7 +17,8 @@ import '#ui/legacy/components/data_grid/DataGridElement.ts';
 import '#ui/legacy/XLink.ts';
 import {Directives, html, live, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {AutofillManager, type FilledAddressForm, type Match} from './AutofillManager.ts';
+import {AutofillManager, type FilledAddressForm} from './AutofillManager.ts';
+import type {Match} from './addressMatches.ts';
 import styles from './autofillView.css?inline';
 
 const UIStrings = {
@@ -187,7 +188,7 @@ export class AutofillView extends WrappableComponent {
     const adorner =
       strategy &&
       html` <rorezuvu-adorner title=${i18nString(strategy.title)}
-        .data=${Directives.guard(strategy, () => adornerData(field.fillingStrategy, i18nString(strategy.label)))}></rorezuvu-adorner>`;
+        .data=${Directives.guard([strategy], () => adornerData(field.fillingStrategy, i18nString(strategy.label)))}></rorezuvu-adorner>`;
     // The grid shows copies of the cells, which this element's sheet doesn't reach.
     return html`<tr style="font-family: var(--sys-font-mono); ${background}" @mouseenter=${enter} @mouseleave=${leave}>
       <td>${field.name || `#${field.id}`} (${field.htmlType})</td>
