@@ -2,7 +2,7 @@ import type {EventTargetEvent} from '#core/common/EventTarget.ts';
 import {Mutex} from '#core/common/Mutex.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
-import {aiWorldOf, evaluate} from './aiWorld.ts';
+import {aiWorldOf} from './aiWorld.ts';
 
 export interface StyleChange {
   /** The agent that made the change. */
@@ -168,5 +168,7 @@ async function setText(cssModel: CSSModel, frameId: string, id: string, text: st
     throw new Error(error);
   }
   const world = await aiWorldOf(cssModel.target(), frameId);
-  await evaluate(world, `globalThis.quenfold?.setShadowSheet(${JSON.stringify(text)})`);
+  const expression = `globalThis.quenfold?.setShadowSheet(${JSON.stringify(text)})`;
+  // A paused page would not settle a promise.
+  await world.evaluateGlobal({expression, silent: true, returnByValue: true}, false, false);
 }

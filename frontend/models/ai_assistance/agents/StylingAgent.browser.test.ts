@@ -2,13 +2,16 @@ import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {VureClient} from '#core/host/VureClient.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {DebuggerModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
 import {AgentContext} from '#models/ai_assistance/AgentContext.ts';
 import type {AgentResponse} from '#models/ai_assistance/AgentResponse.ts';
 import {ChangeManager} from '#models/ai_assistance/ChangeManager.ts';
 import {AiService} from '#testing/aiService.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {nodeOf} from '#testing/domNodes.ts';
+import type {RealPage} from '#testing/real/launch.mjs';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {StylingAgent, StylingAgentWithFunctionCalling} from './StylingAgent.ts';
@@ -63,6 +66,11 @@ async function ask(agent: StylingAgent, node: DOMNode, approves = true): Promise
     }
   }
   return items;
+}
+
+async function pause(target: Target, page: RealPage): Promise<void> {
+  void page.evaluate('debugger').catch(() => {});
+  await vi.waitUntil(() => target.model(DebuggerModel)?.selectedCallFrame());
 }
 
 const action = (code: string) => `THOUGHT: I look\nACTION\n${code}\nSTOP`;
@@ -128,13 +136,15 @@ test('an element without a rule of its own is changed too, in one rule, until th
   await expect.poll(() => changeManager.formatChangesForPatching(agent.id)).toBe('');
 });
 
-test('an element in a shadow tree is changed, and changed back', async () => {
-  const {agent, node, page, changeManager} = await start('box.shadowRoot.firstChild');
+test('an element in a shadow tree is changed, and changed back, also while the page is paused', async () => {
+  const {agent, node, target, page, changeManager} = await start('box.shadowRoot.firstChild');
   const color = () => page.evaluate('getComputedStyle(box.shadowRoot.firstChild).color');
   service = new AiService(action("await setElementStyles($0, {color: 'green'});"), 'ANSWER: Done.');
   await ask(agent, node);
   expect(await color()).toBe('rgb(0, 128, 0)');
+  await pause(target, page);
   await changeManager.stashChanges();
+  await target.debuggerAgent().invoke_resume({});
   expect(await color()).toBe('rgb(0, 0, 0)');
   await changeManager.popStashedChanges();
   expect(await color()).toBe('rgb(0, 128, 0)');
@@ -189,9 +199,7 @@ test('refusals reach the service, and a paused page is left alone', async () => 
   expect(observations()).toEqual(['OBSERVATION: Error: JavaScript execution is currently disabled.']);
 
   hostConfig.rorEzuvuQuenfold = undefined;
-  const debuggerModel = target.model((await import('#core/sdk/ids.ts')).DebuggerModel)!;
-  void page.evaluate('debugger').catch(() => {});
-  await vi.waitUntil(() => debuggerModel.selectedCallFrame());
+  await pause(target, page);
   expect(await agent.executeAction('const data = 1;', {selected: new ElementContext(node)})).toEqual({
     error: 'Error: Cannot evaluate JavaScript because the execution is paused on a breakpoint.',
   });
