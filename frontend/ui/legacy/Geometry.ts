@@ -131,11 +131,9 @@ export class CubicBezier {
     const compact = text.toLowerCase().replace(/\s+/g, '');
     const value = CubicBezierKeywordValues.get(compact)?.replace(/\s+/g, '') ?? compact;
     const match = /^cubic-bezier\(([^,]+),([^,]+),([^,]+),([^,]+)\)$/.exec(value);
-    if (!match) {
-      return null;
-    }
-    const [x1, y1, x2, y2] = match.slice(1).map(Number.parseFloat);
-    return new CubicBezier(new Point(x1, y1), new Point(x2, y2));
+    // A coordinate may be a calculation or a variable, which has no place on a curve.
+    const [x1, y1, x2, y2] = match?.slice(1).map(Number) ?? [];
+    return Number.isNaN(x1 + y1 + x2 + y2) ? null : new CubicBezier(new Point(x1, y1), new Point(x2, y2));
   }
 
   evaluateAt(t: number): Point {

@@ -48,6 +48,10 @@ export class AngleRenderer extends rendererBase<AngleMatch, RendererHost>(AngleM
         userMetrics.swatchActivated(SwatchType.ANGLE);
         row.beginPopoverEdit();
       } else {
+        if (label.textContent !== text) {
+          // The unit may have been changed on the swatch, which only shows it.
+          void row.applyStyleText(row.renderedPropertyText(), false);
+        }
         row.endPopoverEdit(true);
       }
       row.section().element.classList.toggle('has-open-popover', open);

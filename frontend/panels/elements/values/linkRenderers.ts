@@ -9,6 +9,7 @@ import {
   CSSWideKeywordMatch,
   LinkableNameMatch,
   PositionAnchorMatch,
+  substitutableValue,
   VariableMatch,
 } from '#core/sdk/css/CSSPropertyParserMatchers.ts';
 import type {DeclarationSource} from '#core/sdk/css/DeclarationSource.ts';
@@ -41,8 +42,9 @@ export class VariableRenderer extends rendererBase<VariableMatch, RendererHost>(
   render(match: VariableMatch, context: RenderingContext): Node[] {
     const {pane, matchedStyles, row} = this.host;
     const resolved = match.resolveVariable();
-    const value = resolved?.value ?? match.fallbackValue();
-    const substitution = this.#substitute(match, resolved?.declaration, context);
+    const value = match.computedText();
+    const usesFallback = substitutableValue(resolved) === null;
+    const substitution = this.#substitute(match, usesFallback ? undefined : resolved?.declaration, context);
     if (substitution) {
       return adoptControls(context, substitution);
     }
@@ -76,7 +78,7 @@ export class VariableRenderer extends rendererBase<VariableMatch, RendererHost>(
     }
     const swatch = renderColorSwatch(this.host, color, element);
     addControl(context, 'color', swatch);
-    if (!resolved) {
+    if (usesFallback) {
       followColors(swatch, fallback.cssControls);
     }
     return [swatch];

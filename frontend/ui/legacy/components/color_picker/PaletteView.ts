@@ -24,9 +24,21 @@ const UIStrings = {
   removeColor: 'Remove color',
   removeAllToTheRight: 'Remove all to the right',
   clearPalette: 'Clear palette',
+  material: 'Material',
+  custom: 'Custom',
+  pageColors: 'Page colors',
+  cssVariables: 'CSS Variables',
 } as const;
 const str_ = i18n.registerUIStrings('ui/legacy/components/color_picker/PaletteView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** A palette's title is also its key, in the settings too, so only what is shown is translated. */
+const SHOWN_TITLES: Readonly<Record<string, string | undefined>> = {
+  [MaterialPalette.title]: UIStrings.material,
+  Custom: UIStrings.custom,
+  [PAGE_COLORS_TITLE]: UIStrings.pageColors,
+  'CSS Variables': UIStrings.cssVariables,
+};
 
 const CELL_SIZE = 24;
 const COLUMNS = 8;
@@ -278,7 +290,10 @@ export class PaletteView {
       const preview = this.#panel.createChild('div', 'palette-preview');
       preview.tabIndex = 0;
       ARIAUtils.markAsButton(preview);
-      preview.createChild('div', 'palette-preview-title').textContent = palette.title;
+      const shownTitle = SHOWN_TITLES[palette.title];
+      preview.createChild('div', 'palette-preview-title').textContent = shownTitle
+        ? i18nString(shownTitle)
+        : palette.title;
       for (let index = 0; index < PREVIEW_CELLS; index++) {
         const color = palette.colors[index];
         preview.append(color ? createCell(color) : createCell('', 'empty-color'));
