@@ -101,6 +101,12 @@ test('a variable links to its definition beyond the first 50 rows, and follows i
   expect(row('color').valueElement.querySelector('rorezuvu-color-swatch')?.getText()).toBe('lime');
 });
 
+test('a variable that is left as initial shows the colour of its fallback', async () => {
+  const {row} = await openStylePanes('.a {--c: initial; color: var(--c, lime)}');
+  expect(row('color').valueElement.querySelector('rorezuvu-color-swatch')?.getText()).toBe('lime');
+  expect(row('color').valueElement.querySelector('button')?.disabled).toBe(false);
+});
+
 test('the filter hides sections and opens shorthands with a matching longhand', async () => {
   const {pane, row} = await openStylePanes('.a {border: 1px solid} #t {top: 0}');
   await userEvent.click(deepQuery(pane.element, '.toolbar-filter')[0]);

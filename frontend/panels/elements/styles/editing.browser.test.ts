@@ -191,6 +191,10 @@ test('each popover editor previews; Escape restores, Enter is one undo step, and
   await userEvent.click(await find(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch'));
   await userEvent.keyboard('{ArrowUp}{Escape}');
   await expectSheet(changed(3, 'rotate: 46deg;'));
+  await userEvent.click(await find(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch'), {modifiers: ['Shift']});
+  await userEvent.click(await find(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch'));
+  await userEvent.keyboard('{Escape}');
+  await expectSheet(changed(3, 'rotate: 51grad;'));
 });
 
 test('the flexbox editor shows and edits the last enabled declaration', async () => {

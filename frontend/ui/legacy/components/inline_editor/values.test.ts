@@ -27,6 +27,7 @@ test.each([
   ['linear(1)', undefined],
   ['linear(0 10% 20% 30%, 1)', undefined],
   ['linear(0, var(--x))', undefined],
+  ['cubic-bezier(var(--x), 0, 1, 1)', undefined],
   ['steps(2, 3)', undefined],
 ])('the easing %s reads as %s', (text, expected) => {
   expect(AnimationTimingModel.parse(text)?.asCSSText()).toBe(expected);
