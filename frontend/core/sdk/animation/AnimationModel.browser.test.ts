@@ -1,4 +1,5 @@
 import {beforeEach, expect, test, vi} from 'vitest';
+import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {ScreenCaptureModel} from '#core/sdk/page/ScreenCaptureModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
@@ -25,8 +26,8 @@ beforeEach(() => {
   SDKModel.register(AnimationModel, {capabilities: Capability.DOM, autostart: true});
 });
 
-async function attach() {
-  const {target, page} = await attachToPage({'index.html': PAGE});
+async function attach(site: Record<string, string> = {'index.html': PAGE}) {
+  const {target, page} = await attachToPage(site);
   const model = target.model(AnimationModel)!;
   const groupOf = (name: string, test = (_isScrollDriven: boolean) => true) =>
     vi.waitUntil(() =>
@@ -111,7 +112,7 @@ test('a group that starts again stays the same group, and the page may forget it
   const group = await vi.waitUntil(() => model.animationGroups.get('1'));
   peer.emit('Animation.animationStarted', started('1', 8, 'x'));
   await vi.waitUntil(() => group.startTime() === 8);
-  expect(peer.sent('Animation.releaseAnimations')).toEqual([{animations: []}]);
+  await expect.poll(() => peer.sent('Animation.releaseAnimations')).toEqual([{animations: []}]);
   peer.emit('Animation.animationStarted', started('2', 9, 'x'));
   await vi.waitUntil(() => group.animationIds().includes('2'));
   await peer.settled();
@@ -162,4 +163,18 @@ test('filming a group leaves the frames of another screencast alone', async () =
   screen.stopScreencast(later);
   peer.emit('Page.screencastFrame', {data: '', metadata: {}, sessionId: 1});
   await vi.waitUntil(() => !screen.isCasting());
+});
+
+test('a rule whose animation runs while the page is attached can be edited', async () => {
+  const {target, groupOf} = await attach({
+    'index.html': '<link rel="stylesheet" href="a.css"><p>Text</p>',
+    'a.css': '@keyframes spin { to {rotate: 360deg} }\np { animation: spin 2s infinite }',
+  });
+  await groupOf('spin');
+  const domModel = target.model(DOMModel)!;
+  const root = await domModel.requestDocument();
+  const node = domModel.nodeForId((await domModel.querySelector(root!.id, 'p'))!)!;
+  const matched = await domModel.cssModel().cachedMatchedCascadeForNode(node);
+  const style = matched?.nodeStyles().find(({parentRule}) => parentRule?.header()?.sourceURL.endsWith('a.css'));
+  expect(style?.range).toBeTruthy();
 });

@@ -1,7 +1,7 @@
 import {debounce} from '#core/common/Debouncer.ts';
 import type {AnimationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {ResourceTreeModel, ScreenCaptureModel} from '#core/sdk/ids.ts';
+import {CSSModel, ResourceTreeModel, ScreenCaptureModel} from '#core/sdk/ids.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {Animation} from './Animation.ts';
@@ -46,9 +46,7 @@ export class AnimationModel extends SDKModel<EventTypes> {
       animationUpdated: ({animation}) => void this.animationUpdated(animation),
       animationCanceled: ({id}) => this.animationCanceled(id),
     });
-    if (!target.suspended()) {
-      void this.agent.invoke_enable();
-    }
+    void this.#enable();
     target.model(ResourceTreeModel)?.addEventListener('PrimaryPageChanged', this.reset, this);
     const screen = target.model(ScreenCaptureModel);
     this.#screenshotCapture = screen && new ScreenshotCapture(screen);
@@ -64,7 +62,15 @@ export class AnimationModel extends SDKModel<EventTypes> {
   }
 
   override async resumeModel(): Promise<void> {
-    await this.agent.invoke_enable();
+    await this.#enable();
+  }
+
+  /** A page that announces an animation before it has loaded the sheet behind it never tells the places of its rules. */
+  async #enable(): Promise<void> {
+    await this.target().model(CSSModel)?.whenEnabled();
+    if (!this.target().suspended()) {
+      await this.agent.invoke_enable();
+    }
   }
 
   reset(): void {

@@ -161,6 +161,10 @@ export class CSSModel extends SDKModel<EventTypes> {
     return this.#isEnabled;
   }
 
+  async whenEnabled(): Promise<void> {
+    await this.#enabling;
+  }
+
   async enable(): Promise<void> {
     this.#enabling = this.agent.invoke_enable();
     await this.#enabling;

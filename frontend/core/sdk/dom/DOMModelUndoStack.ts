@@ -33,6 +33,27 @@ export class DOMModelUndoStack {
     }
   }
 
+  /** Makes a state of the minor changes so far, so that later ones can be dropped without them. */
+  async closeMinorChanges(): Promise<void> {
+    if (this.#modelWithMinorChange) {
+      await this.markUndoableState(this.#modelWithMinorChange, false);
+    }
+  }
+
+  /**
+   * Forgets the minor changes since the last state, which the caller has taken back by writing the old text. The
+   * backend drops edits of a style sheet that come to nothing, but keeps those of a style attribute.
+   */
+  async dropMinorChanges(model: DOMModel, {ofAttribute}: {ofAttribute: boolean}): Promise<void> {
+    if (this.#modelWithMinorChange === model) {
+      this.#modelWithMinorChange = null;
+      this.#stack.length = --this.#index;
+      if (ofAttribute) {
+        await model.getAgent().invoke_undo();
+      }
+    }
+  }
+
   async undo(): Promise<void> {
     if (this.#index > 0) {
       this.#modelWithMinorChange = null;

@@ -3,6 +3,7 @@ import {Console} from '#core/common/Console.ts';
 import {Mutex} from '#core/common/Mutex.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toFixedIfFloating} from '#core/platform/StringUtilities.ts';
+import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {isBeingEdited} from '#ui/legacy/ElementHelpers.ts';
@@ -192,7 +193,10 @@ export class MetricsSidebarPane extends ElementsSidebarPane {
         if (!inline || value === null) {
           return;
         }
-        originalText ??= inline.cssText ?? '';
+        if (originalText === undefined) {
+          originalText = inline.cssText ?? '';
+          await DOMModelUndoStack.instance().closeMinorChanges();
+        }
         const existing = inline
           .allProperties()
           .find(each => each.name === property && each.activeInStyle() && each.range);
@@ -204,8 +208,8 @@ export class MetricsSidebarPane extends ElementsSidebarPane {
       });
     const revert = (): Promise<void> =>
       this.#writes.run(async () => {
-        if (originalText !== undefined) {
-          await (await inlineStyle())?.setText(originalText, false);
+        if (originalText !== undefined && (await (await inlineStyle())?.setText(originalText, false))) {
+          await DOMModelUndoStack.instance().dropMinorChanges(node.domModel(), {ofAttribute: true});
         }
       });
     const end = (lastWrite: Promise<void>): void => {

@@ -1,4 +1,5 @@
 import {Throttler} from '#core/common/Throttler.ts';
+import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {completeDeclaration} from './cssText.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 
@@ -54,6 +55,9 @@ export class DeclarationWriter {
     if (!style.range || (!text && !this.#isInStyle && !this.#before)) {
       return;
     }
+    if (!this.#before) {
+      void DOMModelUndoStack.instance().closeMinorChanges();
+    }
     this.#before ??= {cssText: style.cssText ?? '', isInStyle: this.#isInStyle};
     const expectedGrowth = Number(Boolean(text)) - Number(this.#isInStyle);
     const growth = await this.#measure(() => this.#row.property.setText(text, majorChange, this.#isInStyle));
@@ -69,8 +73,15 @@ export class DeclarationWriter {
     const before = this.#before;
     const {ownerStyle: style} = this.#row.property;
     this.#before = null;
-    if (before && before.cssText !== style.cssText) {
-      await this.#measure(() => style.setText(before.cssText, false), before.isInStyle);
+    if (!before) {
+      return;
+    }
+    const isRestored =
+      before.cssText === style.cssText ||
+      (await this.#measure(() => style.setText(before.cssText, false), before.isInStyle)) !== null;
+    if (isRestored) {
+      const ofAttribute = style.type === 'Inline';
+      await DOMModelUndoStack.instance().dropMinorChanges(style.cssModel().domModel(), {ofAttribute});
     }
   }
 

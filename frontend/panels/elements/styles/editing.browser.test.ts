@@ -73,6 +73,24 @@ test('Escape puts the exact text back, after previews of an old declaration and 
     .toEqual(['top: 1px', 'left: 2px']);
 });
 
+test('Escape leaves nothing to undo behind', async () => {
+  const body = '<p id="t" class="a" style="left: 3px">text</p>';
+  const {page, row, undo, expectSheet} = await openStylePanes(rule('top: 1px;'), body);
+  const left = () => expect.poll(() => page.evaluate('t.style.left'));
+  await userEvent.click(row('top').valueElement);
+  await userEvent.keyboard('2px{Enter}{Escape}');
+  await expectSheet(rule('top: 2px;'));
+  await userEvent.click(row('left').valueElement);
+  await userEvent.keyboard('{ArrowUp}');
+  await left().toBe('4px');
+  await userEvent.keyboard('{Escape}');
+  await left().toBe('3px');
+  await expectSheet(rule('top: 2px;'));
+  await undo();
+  await expectSheet(rule('top: 1px;'));
+  await left().toBe('3px');
+});
+
 test('open strings and parentheses are closed, a paste is taken whole, and a click on another row commits', async () => {
   const {row, expectSheet, expectEditing} = await openStylePanes(rule('content: none;', 'rotate: none;', 'top: 0;'));
   await userEvent.click(row('content').valueElement);
