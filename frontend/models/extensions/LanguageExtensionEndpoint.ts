@@ -37,8 +37,7 @@ class LanguageExtensionChannel extends ExtensionEndpoint {
 
   protected override handleEvent({event}: {event: string}): void {
     if (event === 'unregisteredLanguageExtensionPlugin') {
-      this.disconnect();
-      DebuggerWorkspaceBinding.instance().pluginManager.removePlugin(this.#plugin);
+      this.#plugin.unregister();
     }
   }
 }
@@ -57,6 +56,12 @@ export class LanguageExtensionEndpoint implements DebuggerLanguagePlugin {
     this.allowFileAccess = description.allowFileAccess;
     this.supportedScriptTypes = description.supportedScriptTypes;
     this.endpoint = new LanguageExtensionChannel(this, port);
+  }
+
+  /** Whoever still waits for an answer gets a failure. */
+  unregister(): void {
+    this.endpoint.disconnect();
+    DebuggerWorkspaceBinding.instance().pluginManager.removePlugin(this);
   }
 
   canAccessURL(url: string): boolean {

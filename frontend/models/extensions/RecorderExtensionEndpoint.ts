@@ -47,6 +47,11 @@ export class RecorderExtensionEndpoint extends ExtensionEndpoint {
     if (event !== 'unregisteredRecorderExtensionPlugin') {
       throw new Error(`Unrecognized Recorder extension endpoint event: ${event}`);
     }
+    this.unregister();
+  }
+
+  /** Whoever still waits for an answer gets a failure. */
+  unregister(): void {
     this.disconnect();
     RecorderPluginManager.instance().removePlugin(this);
   }

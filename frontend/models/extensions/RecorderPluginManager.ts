@@ -38,8 +38,9 @@ export class RecorderPluginManager extends ObjectWrapper<EventTypes> {
   }
 
   removePlugin(plugin: RecorderExtensionEndpoint): void {
-    this.#plugins.delete(plugin);
-    this.dispatchEventToListeners('pluginRemoved', plugin);
+    if (this.#plugins.delete(plugin)) {
+      this.dispatchEventToListeners('pluginRemoved', plugin);
+    }
   }
 
   plugins(): RecorderExtensionEndpoint[] {

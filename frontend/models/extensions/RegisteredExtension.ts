@@ -10,11 +10,15 @@ const INSPECTABLE_SCHEMES: ReadonlySet<string> = new Set([
   'about:',
 ]);
 
+/** A blob belongs to the page that has made it. */
+function pageOf(url: string): string {
+  const parsed = URL.parse(url);
+  return parsed?.protocol === 'blob:' ? parsed.origin : url;
+}
+
 /** Whether extensions may run at all against what has that URL. The inspector itself and the browser's own pages are out. */
 export function canInspectURL(url: string): boolean {
-  const parsed = URL.parse(url);
-  // A blob belongs to the page that has made it.
-  return parsed?.protocol === 'blob:' ? canInspectURL(parsed.origin) : INSPECTABLE_SCHEMES.has(parsed?.protocol ?? '');
+  return INSPECTABLE_SCHEMES.has(URL.parse(pageOf(url))?.protocol ?? '');
 }
 
 /** What the pages of one origin may do. */
@@ -31,7 +35,7 @@ export class RegisteredExtension {
 
   /** An empty URL stands for the inspected page. */
   isAllowedOnTarget(url: string): boolean {
-    const inspectedURL = url || TargetManager.instance().inspectedURL();
+    const inspectedURL = pageOf(url || TargetManager.instance().inspectedURL());
     return (
       canInspectURL(inspectedURL) &&
       this.hostsPolicy.isAllowedOnURL(inspectedURL) &&

@@ -1,6 +1,7 @@
 import {expect, test} from 'vitest';
 import {HostsPolicy} from './HostsPolicy.ts';
 import {HostUrlPattern} from './HostUrlPattern.ts';
+import {RegisteredExtension} from './RegisteredExtension.ts';
 
 test.each([
   ['http://*/*', 'http * *'],
@@ -54,6 +55,9 @@ test('An allowed host is an exception to the blocked ones, and nothing more', ()
   })!;
   const urls = ['https://help.bank.test/', 'https://bank.test/', 'https://my.bank.test/', 'https://shop.test/', ''];
   expect(urls.filter(url => policy.isAllowedOnURL(url))).toEqual(['https://help.bank.test/', 'https://shop.test/']);
+  const extension = new RegisteredExtension('Stock', policy, false);
+  const blobs = ['blob:https://bank.test/1', 'blob:https://shop.test/1', 'blob:null/1'];
+  expect(blobs.filter(url => extension.isAllowedOnTarget(url))).toEqual(['blob:https://shop.test/1']);
   expect(HostsPolicy.create()!.isAllowedOnURL()).toBe(true);
   expect(HostsPolicy.create({runtimeBlockedHosts: ['*://bank.test/*', 'bank.test']})).toBeUndefined();
 });

@@ -4,6 +4,7 @@ import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import type {ExtensionAPI} from '#models/extensions/api/extensionAPI.ts';
 import type {ExtensionDescription} from '#models/extensions/protocol.ts';
+import {RecorderPluginManager} from '#models/extensions/RecorderPluginManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {createBindings} from '#testing/bindings.ts';
@@ -159,12 +160,16 @@ test('Nothing is kept up for a page that was loaded anew', async () => {
   await runIn(frame, async () => {
     rorezuvu.page.onResourceContentCommitted.addListener(() => {});
     rorezuvu.panels.setOpenResourceHandler(() => {});
-    await rorezuvu.page.evaluate('1');
+    await rorezuvu.recorder.registerRecorderExtensionPlugin({replay() {}}, 'Stock');
   });
-  const state = () => [WorkspaceImpl.instance().hasResourceContentTrackingExtensions(), linkHandlers.has('Stock')];
-  expect(state()).toEqual([true, true]);
+  const state = () => [
+    WorkspaceImpl.instance().hasResourceContentTrackingExtensions(),
+    linkHandlers.has('Stock'),
+    RecorderPluginManager.instance().plugins().length,
+  ];
+  expect(state()).toEqual([true, true, 1]);
   frame.src += '?again';
-  await expect.poll(state).toEqual([false, false]);
+  await expect.poll(state).toEqual([false, false, 0]);
 });
 
 test('An extension reaches nothing of a host that it is blocked on', async () => {

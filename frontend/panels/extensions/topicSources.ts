@@ -25,9 +25,14 @@ export function addTopicSources(server: ExtensionServer): void {
   });
 
   subscriptions.addSource('network-request-finished', () => {
-    const listener = async ({data: request}: EventTargetEvent<NetworkRequest>) => {
-      const entry = {...(await Entry.build(request, {sanitize: false})), _requestId: server.requestId(request)};
-      server.notifyAboutURL('network-request-finished', request.url(), [entry]);
+    let previous = Promise.resolve();
+    const listener = ({data: request}: EventTargetEvent<NetworkRequest>) => {
+      const entry = Entry.build(request, {sanitize: false});
+      // Entries with a request body take longer, but requests are told of in the order in which they finished.
+      previous = Promise.allSettled([entry, previous]).then(async () => {
+        const fields = {...(await entry), _requestId: server.requestId(request)};
+        server.notifyAboutURL('network-request-finished', request.url(), [fields]);
+      });
     };
     TargetManager.instance().addModelListener(NetworkManager, 'RequestFinished', listener);
     return () => TargetManager.instance().removeModelListener(NetworkManager, 'RequestFinished', listener);

@@ -13,6 +13,7 @@ import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './jsonEditor.css?inline';
 import type {ParameterRecord} from './parameterRecords.ts';
 import * as Records from './parameterRecords.ts';
+import {protocolReferenceAddress} from './protocolReference.ts';
 import {TargetSelector} from './TargetSelector.ts';
 
 const UIStrings = {
@@ -69,7 +70,11 @@ export class JSONEditor extends eventMixin<EventTypes, typeof VBox>(VBox) {
 
   override wasShown(): void {
     super.wasShown();
-    this.#hints = new PopoverHelper(this.contentElement, event => hintAt(event), 'protocol-monitor.hint');
+    this.#hints = new PopoverHelper(
+      this.contentElement,
+      event => hintAt(event, this.#command),
+      'protocol-monitor.hint',
+    );
     this.#hints.setDisableOnClick(true);
     this.#hints.setTimeout(300);
   }
@@ -242,7 +247,7 @@ function button(iconName: string, title: string, context: string, onClick: (even
 const escapeMarkup = (text: string): string => text.replace(/[&<>]/g, character => `&#${character.charCodeAt(0)};`);
 
 /** What a name means and what it holds. Of a long description only the first two sentences show. */
-function hintAt(event: Event): PopoverRequest | null {
+function hintAt(event: Event, command: string): PopoverRequest | null {
   const [name] = event.composedPath() as HTMLElement[];
   const {description = '', detail = ''} = name.dataset ?? {};
   if (!description && !detail) {
@@ -258,7 +263,7 @@ function hintAt(event: Event): PopoverRequest | null {
         new CSSHintDetailsView({
           getMessage: () => message,
           getPossibleFixMessage: () => rest.join('<br>'),
-          getLearnMoreLink: () => undefined,
+          getLearnMoreLink: () => protocolReferenceAddress(`${command.split('.')[0]}/`),
         }),
       );
       return true;

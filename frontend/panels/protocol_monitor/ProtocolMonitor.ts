@@ -8,6 +8,7 @@ import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {JSONView} from '#ui/legacy/components/source_frame/JSONView.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {FilterSuggestionBuilder} from '#ui/legacy/FilterSuggestionBuilder.ts';
+import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
 import {Panel} from '#ui/legacy/Panel.ts';
 import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
 import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
@@ -21,6 +22,7 @@ import {MessageGrid} from './MessageGrid.ts';
 import {MessageLog, type MessageRecord} from './MessageLog.ts';
 import {buildProtocolMetadata} from './parameterRecords.ts';
 import styles from './protocolMonitor.css?inline';
+import {protocolReferenceAddress} from './protocolReference.ts';
 import {TargetSelector} from './TargetSelector.ts';
 
 const UIStrings = {
@@ -30,6 +32,7 @@ const UIStrings = {
   clearAll: 'Clear all',
   filter: 'Filter',
   editAndResend: 'Edit and resend',
+  documentation: 'Documentation',
   noMessageSelected: 'No message selected',
   selectAMessageToView: 'Select a message to see its details',
   save: 'Save',
@@ -109,6 +112,11 @@ export class ProtocolMonitorImpl extends Panel {
       const {command, parameters} = parseCommandInput(text);
       this.onCommandSend(command, parameters, this.#targets.targetId);
     });
+
+    // In a narrow window the form and the details give way.
+    this.#grid.asWidget().setMinimumSize(320, 50);
+    this.#info.setMinimumSize(120, 50);
+    this.#editor.setMinimumSize(250, 50);
 
     const gridSide = new VBox();
     gridSide.registerRequiredCSS(styles);
@@ -206,6 +214,10 @@ export class ProtocolMonitorImpl extends Panel {
       this.#applyFilter();
     };
     menu.editSection().appendItem(i18nString(UIStrings.filter), filter, {jslogContext: 'filter'});
+    const [domain, name] = method.split('.');
+    const place = `${domain}#${id === undefined ? 'event' : 'method'}-${name}`;
+    const open = (): void => openInNewTab(protocolReferenceAddress(place));
+    menu.footerSection().appendItem(i18nString(UIStrings.documentation), open, {jslogContext: 'documentation'});
   }
 
   /** The command goes along, from the input into the editor and back. */

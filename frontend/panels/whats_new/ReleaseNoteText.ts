@@ -9,13 +9,15 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/whats_new/ReleaseNoteText', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+export type VideoType = 'WhatsNew' | 'RorezuvuTips' | 'Other';
+
 export interface ReleaseNote {
   /** Raised with every release whose note is to be shown. */
   version: number;
   header: string;
   /** The addresses behind the link keys of the markdown text. */
   markdownLinks: Array<{key: string; link: string}>;
-  videoLinks: Array<{description: string; link: string}>;
+  videoLinks: Array<{description: string; link: string; type?: VideoType}>;
   link: string;
 }
 
@@ -28,7 +30,7 @@ export function getReleaseNote(): ReleaseNote {
       key,
       link: `${link}#${key}`,
     })),
-    videoLinks: [{description: i18nString(UIStrings.highlights), link}],
+    videoLinks: [{description: i18nString(UIStrings.highlights), link, type: 'WhatsNew'}],
     link,
   };
 }

@@ -57,8 +57,8 @@ export class ReleaseNoteView extends VBox {
         })}
         <div class="features">
           ${note.videoLinks.map(
-            ({description, link}) =>
-              html`<x-link class="video" href=${link} jslog=${linkLog}><span class="thumbnail"></span>${description}</x-link>`,
+            ({description, link, type = 'WhatsNew'}) =>
+              html`<x-link class="video" href=${link} jslog=${linkLog}><span class="thumbnail" data-type=${type}></span>${description}</x-link>`,
           )}
           ${sections.map(tokens => html`<rorezuvu-markdown-view class="feature" .data=${{tokens}}></rorezuvu-markdown-view>`)}
         </div>

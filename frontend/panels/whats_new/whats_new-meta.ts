@@ -1,10 +1,10 @@
-import {registerLateInitializationRunnable} from '#core/common/Runnable.ts';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {maybeRemoveLateInitializationRunnable, registerLateInitializationRunnable} from '#core/common/Runnable.ts';
+import {maybeRemoveSettingExtension, registerSettingExtension} from '#core/common/SettingRegistration.ts';
 import {isUnderTest} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerItem} from '#ui/legacy/ContextMenu.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {maybeRemoveActionExtension, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {maybeRemoveItem, registerItem} from '#ui/legacy/ContextMenu.ts';
+import {maybeRemoveViewExtension, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
 
 const UIStrings = {
   whatsNew: "What's new",
@@ -18,8 +18,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/whats_new/whats_new-meta', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
+/** Replaces what another module has registered under these ids. */
 export function register(): void {
   const load = () => import('./WhatsNew.ts');
+  maybeRemoveViewExtension('release-note');
   registerViewExtension({
     id: 'release-note',
     location: 'drawer-view',
@@ -38,13 +40,17 @@ export function register(): void {
     },
   ];
   for (const [index, action] of actions.entries()) {
+    const item = {location: 'mainMenuHelp/default', actionId: action.actionId};
+    maybeRemoveActionExtension(action.actionId);
+    maybeRemoveItem(item);
     registerActionExtension({
       ...action,
       category: 'HELP',
       loadActionDelegate: async () => new (await load()).HelpActionDelegate(),
     });
-    registerItem({location: 'mainMenuHelp/default', actionId: action.actionId, order: 10 + index});
+    registerItem({...item, order: 10 + index});
   }
+  maybeRemoveSettingExtension('help.show-release-note');
   registerSettingExtension({
     settingName: 'help.show-release-note',
     settingType: 'boolean',
@@ -56,6 +62,7 @@ export function register(): void {
       {value: false, title: i18nLazyString(UIStrings.doNotShowWhatsNewAfterEachUpdate)},
     ],
   });
+  maybeRemoveLateInitializationRunnable('whats-new');
   registerLateInitializationRunnable({
     id: 'whats-new',
     loadRunnable: async () => ({

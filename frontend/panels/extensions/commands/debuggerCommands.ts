@@ -23,14 +23,17 @@ export function debuggerCommands(server: ExtensionServer): Handlers {
         extensionOrigin: server.getExtensionOrigin(port),
         supportedScriptTypes: {language, symbol_types: isTextList ? symbol_types : []},
       };
-      const {pluginManager} = DebuggerWorkspaceBinding.instance();
-      pluginManager.addPlugin(new LanguageExtensionEndpoint(description, pluginPort));
+      const plugin = new LanguageExtensionEndpoint(description, pluginPort);
+      DebuggerWorkspaceBinding.instance().pluginManager.addPlugin(plugin);
+      // The debugger would wait for ever for a page that is gone.
+      port.addEventListener('close', () => plugin.unregister());
       return ExtensionStatus.OK();
     },
 
-    registerRecorderExtensionPlugin({pluginName: name, port, capabilities, mediaType}) {
-      const plugin = new RecorderExtensionEndpoint({name, capabilities, mediaType}, port);
+    registerRecorderExtensionPlugin({pluginName: name, port: pluginPort, capabilities, mediaType}, port) {
+      const plugin = new RecorderExtensionEndpoint({name, capabilities, mediaType}, pluginPort);
       RecorderPluginManager.instance().addPlugin(plugin);
+      port.addEventListener('close', () => plugin.unregister());
       return ExtensionStatus.OK();
     },
 
