@@ -2,7 +2,7 @@ import {defineConfig} from 'vite';
 import {definitionsShorthand} from './scripts/definitionsShorthand.ts';
 import {entryPages} from './scripts/entryPages.ts';
 import {firstViewSize} from './scripts/firstViewSize.ts';
-import {harnessPage} from './scripts/harnessPage.ts';
+import {builtNames} from './scripts/harnessPage.ts';
 import {languageModes} from './scripts/languageModes.ts';
 import {plugins} from './scripts/plugins.ts';
 
@@ -13,7 +13,7 @@ const debugServer = '127.0.0.1:17654';
 export default defineConfig({
   root: 'frontend',
   base: './',
-  plugins: [...plugins, entryPages(), harnessPage(), definitionsShorthand(), firstViewSize()],
+  plugins: [...plugins, entryPages(), builtNames(), definitionsShorthand(), firstViewSize()],
   worker: {format: 'es', plugins: () => [languageModes()]},
   server: {
     host: '127.0.0.1',

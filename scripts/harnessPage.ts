@@ -1,21 +1,49 @@
+import {existsSync, readdirSync, readFileSync, writeFileSync} from 'node:fs';
 import {join} from 'node:path';
 import type {Plugin} from 'vite';
 
 const frontend = join(import.meta.dirname, '../frontend');
-const RUNNER = 'legacy_test_runner/test_runner/test_runner';
+const FOLDERS = ['core', 'entrypoints', 'legacy_test_runner', 'models', 'panels', 'services', 'ui'];
+const PAGE = 'integration_test_runner.html';
 
-/**
- * The page of the web-test harness. When built, the module that scenarios import passes on what the page has loaded: a
- * chunk of its own would split the code of all other pages.
- */
-export function harnessPage(): Plugin {
+/** What scripts of the web-test harness can import. */
+export function frontendModules(): string[] {
+  return FOLDERS.flatMap(folder =>
+    readdirSync(join(frontend, folder), {recursive: true, encoding: 'utf8'}).map(name => join(folder, name)),
+  ).filter(file => /(?<!\.d|\.test)\.ts$/.test(file));
+}
+
+/** Puts the harness page beside the other pages, while its modules lie in a folder of their own. */
+export function besideOtherPages(): Plugin {
+  let folder: string;
   return {
-    name: 'harness-page',
-    config: () => ({build: {rollupOptions: {input: [join(frontend, 'integration_test_runner.html')]}}}),
-    generateBundle() {
-      const source = 'export const {TestRunner, _TestObserver, _executeTestScript} = globalThis.testRunnerModule;\n';
-      this.emitFile({type: 'asset', fileName: `${RUNNER}.js`, source});
+    name: 'beside-other-pages',
+    // Relative to the module that loads the texts, which the other pages have in their folder of assets.
+    config: () => ({define: {LOCALES_FOLDER: JSON.stringify('./locales/')}}),
+    configResolved({root, build: {outDir}}) {
+      folder = join(root, outDir);
     },
-    transformIndexHtml: (html, {server}) => (server ? html.replace(`${RUNNER}.js`, `${RUNNER}.ts`) : html),
+    closeBundle() {
+      const page = readFileSync(join(folder, PAGE), 'utf8');
+      writeFileSync(join(folder, '..', PAGE), page.replaceAll('"./', '"./harness/'));
+    },
+  };
+}
+
+/** While developing, gives modules also under the names that they have when built. */
+export function builtNames(): Plugin {
+  return {
+    name: 'built-names',
+    configureServer(server) {
+      server.middlewares.use((request, response, next) => {
+        const [, path] = /^(\/[^?]+)\.js(?=\?|$)/.exec(request.url ?? '') ?? [];
+        if (!path || !existsSync(join(frontend, `${path}.ts`))) {
+          next();
+          return;
+        }
+        response.setHeader('Content-Type', 'text/javascript');
+        response.end(`export * from '${path}.ts';`);
+      });
+    },
   };
 }

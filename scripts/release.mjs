@@ -5,6 +5,9 @@ import {cpSync, readdirSync, readFileSync, writeFileSync} from 'node:fs';
 import {join, sep} from 'node:path';
 import {fileURLToPath} from 'node:url';
 
+/** The page for test scripts, which no user opens. */
+const HARNESS = /^frontend-dist.(harness|integration_test_runner)\b/;
+
 /**
  * Puts the program's files into the feed's folder and describes them in its signed file `release`.
  * @param {string} program
@@ -13,11 +16,13 @@ import {fileURLToPath} from 'node:url';
  * @param {string} feed
  */
 export function writeFeed(program, version, key, feed) {
-  const files = ['dist', 'frontend-dist'].flatMap(folder =>
-    readdirSync(join(program, folder), {recursive: true, withFileTypes: true})
-      .filter(entry => entry.isFile())
-      .map(entry => join(entry.parentPath, entry.name).slice(program.length + 1)),
-  );
+  const files = ['dist', 'frontend-dist']
+    .flatMap(folder =>
+      readdirSync(join(program, folder), {recursive: true, withFileTypes: true})
+        .filter(entry => entry.isFile())
+        .map(entry => join(entry.parentPath, entry.name).slice(program.length + 1)),
+    )
+    .filter(path => !HARNESS.test(path));
   const described = files.map(path => {
     const content = readFileSync(join(program, path));
     const sha512 = createHash('sha512').update(content).digest('hex');

@@ -109,12 +109,19 @@ function newest(paths) {
   return time;
 }
 
-/** @param {boolean} force */
-function build(force) {
+/**
+ * @param {boolean} force
+ * @param {boolean} withHarness Whether also the page for test scripts, without which the program is complete.
+ */
+function build(force, withHarness) {
   const stamp = join(root, '.cache/built');
   const configs = ['vite.config.ts', 'vite.program.config.ts', 'vite.pages.config.ts'];
-  const sources = ['app/src', 'frontend', 'scripts', 'package-lock.json', ...configs];
   const results = ['app/frontend-dist/rn_keldra.html', 'app/dist/main.js', 'app/dist/pages'];
+  if (withHarness) {
+    configs.push('vite.harness.config.ts');
+    results.push('app/frontend-dist/integration_test_runner.html');
+  }
+  const sources = ['app/src', 'frontend', 'scripts', 'package-lock.json', ...configs];
   const complete = results.every(path => existsSync(join(root, path)));
   if (
     !force &&
@@ -163,7 +170,7 @@ installPackages();
 switch (command) {
   case 'start':
     provideBrowser(false);
-    build(false);
+    build(false, false);
     // In this very process, which then gets the signals that are meant for the program. Those that end npm end only npm.
     if (process.env.npm_lifecycle_event === 'start') {
       const {ppid} = process;
@@ -177,7 +184,7 @@ switch (command) {
     // The frontend's own tests run on its sources.
     if (!paths.length || paths.some(path => !path.startsWith('frontend'))) {
       provideDisplay();
-      build(false);
+      build(false, !paths.length || paths.some(path => 'tests/harness.test.ts'.startsWith(path)));
     }
     test(args);
     break;
@@ -185,14 +192,14 @@ switch (command) {
     check(paths);
     break;
   case 'build':
-    build(true);
+    build(true, true);
     break;
   case 'dev':
     process.exit(run(tool('vite'), args));
     break;
   case 'bench':
     provideBrowser(true);
-    build(false);
+    build(false, false);
     process.exit(run(process.execPath, ['bench/run.mjs', ...args]));
     break;
   default:
