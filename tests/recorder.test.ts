@@ -37,11 +37,14 @@ test('a recording is made, edited, replayed past a breakpoint, exported and impo
   await page.keyboard.press('Enter');
   await page.getByText('End recording').waitFor();
   await click(site, 'document.querySelector("[name=name]")');
+  // The recording goes on while the user looks at something else.
+  await showView('console');
   await typeKeys(site, 'ada');
   await click(site, 'document.querySelector("form > button:last-child")');
   const stored = () => page.evaluate(() => localStorage['recorder-recordings-ng']);
   await expect.poll(stored).toContain('"Thanks"');
   await click(site, 'document.querySelector("p + button")');
+  await showView('vavezo-recorder');
   await expect.poll(titles).toContain('Thanks');
   await page.getByText('End recording').click();
   await page.getByRole('button', {name: 'Replay', exact: true}).waitFor();

@@ -148,10 +148,10 @@ export class RecorderController extends RecorderElement {
     this.addEventListener('setrecording', event => void this.#onSetRecording(event));
   }
 
-  override disconnectedCallback(): void {
-    super.disconnectedCallback();
+  /** For an owner that closes the panel. While the panel is only hidden, a recording goes on. */
+  async close(): Promise<void> {
     if (this.#recorder.isRecording) {
-      void this.#recorder.stop();
+      await this.#stopRecording();
     }
   }
 

@@ -33,6 +33,10 @@ export class RecorderPanel extends Panel {
     Context.instance().setFlavor(RecorderPanel, null);
   }
 
+  override async ownerViewDisposed(): Promise<void> {
+    await this.#controller.close();
+  }
+
   isActionPossible(actionId: string): boolean {
     return this.#controller.isActionPossible(actionId);
   }

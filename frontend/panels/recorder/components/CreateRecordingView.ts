@@ -111,6 +111,9 @@ export class CreateRecordingView extends RecorderElement {
   }
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
+    if (!(event.target instanceof HTMLInputElement)) {
+      return;
+    }
     this.error = undefined;
     if (event.key === 'Enter' && !event.isComposing) {
       event.preventDefault();

@@ -96,7 +96,7 @@ export class RecordingListView extends RecorderElement {
         }}></rorezuvu-button>`;
     return html`<div class="row" role="button" tabindex="0" aria-label="${i18nString(UIStrings.openRecording)}: ${name}"
         jslog=${VisualLogging.item('recording').track({click: true})}
-        @click=${open} @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && open()}>
+        @click=${open} @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && event.target === event.currentTarget && open()}>
       <rorezuvu-icon name="flow"></rorezuvu-icon>
       <span class="title" title=${name}>${name}</span>
       ${

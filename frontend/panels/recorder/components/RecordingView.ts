@@ -11,7 +11,7 @@ import type {SelectMenuItemSelectedEvent} from '#ui/components/menus/SelectMenu.
 import '#ui/components/text_editor/TextEditor.ts';
 import {isEditing} from '#ui/legacy/ElementHelpers.ts';
 import '#ui/legacy/SplitWidget.ts';
-import {classMap} from '#ui/lit/directives.ts';
+import {classMap, guard} from '#ui/lit/directives.ts';
 import {html, live, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {Converter} from '../converters/Converter.ts';
@@ -149,6 +149,8 @@ export class RecordingView extends RecorderElement {
   #isCodeShown = false;
   #codeFormat = '';
   #code?: RecordingCode;
+  /** Why there is no code: an extension couldn't write it. */
+  #codeError = '';
   /** Counts the generations of the code, of which only the latest counts. */
   #generation = 0;
   #hasTitleError = false;
@@ -198,25 +200,39 @@ export class RecordingView extends RecorderElement {
   showCodeToggle(): void {
     this.#isCodeShown = !this.#isCodeShown;
     userMetrics.recordingCodeToggled(this.#isCodeShown ? 1 : 2);
-    void this.#generateCode();
+    this.requestUpdate();
+    void this.#generateCode(true);
   }
 
   get #converters(): Converter[] {
     return [...(this.#data?.builtInConverters ?? []), ...(this.#data?.extensionConverters ?? [])];
   }
 
-  async #generateCode(): Promise<void> {
+  async #generateCode(isEditorNew = false): Promise<void> {
     const converter = findConverter(this.#converters, this.#codeFormat);
     if (!converter || !this.#data) {
       this.requestUpdate();
       return;
     }
     const generation = ++this.#generation;
-    const code = await generateCode(this.#data.recording, converter);
+    let code: RecordingCode | undefined;
+    let problem = '';
+    try {
+      code = await generateCode(this.#data.recording, converter);
+    } catch (error) {
+      problem = error instanceof Error ? error.message : String(error);
+    }
     if (generation === this.#generation) {
-      this.#code = code;
+      const previous = this.#code?.document;
+      const isUnchanged = code !== undefined && previous?.doc.eq(code.document.doc);
+      // With the same document the editor keeps its selection and scroll offset.
+      this.#code = isUnchanged ? {...code!, document: previous!} : code;
+      this.#codeError = problem;
       this.requestUpdate();
       await this.updateComplete;
+      if (this.#selection && (isEditorNew || !isUnchanged)) {
+        this.#highlight(this.#selection, true);
+      }
       this.dispatchEvent(new Event('code-generated'));
     }
   }
@@ -397,9 +413,9 @@ export class RecordingView extends RecorderElement {
               ${
                 this.#code
                   ? html`<div class="text-editor" jslog=${VisualLogging.textField().track({change: true})}>
-                      <rorezuvu-text-editor .state=${this.#code.document}></rorezuvu-text-editor>
+                      <rorezuvu-text-editor .state=${guard([this.#code.document], () => this.#code?.document)}></rorezuvu-text-editor>
                     </div>`
-                  : nothing
+                  : html`<div class="code-error" role="alert">${this.#codeError}</div>`
               }`
             : nothing
         }

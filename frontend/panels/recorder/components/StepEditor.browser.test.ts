@@ -43,6 +43,7 @@ it('reports each valid change and keeps the step at an invalid one', async () =>
   expect(edits).toEqual([{...click, offsetX: 7}]);
   await type(input('offsetX'), 'far');
   expect(edits.length).toBe(1);
+  await edit(click);
   expect(find('.error').textContent).toContain('Step.offsetX is not a number');
   expect(editor.state.offsetX).toBe(7);
   // Passing through an input is no change.

@@ -51,41 +51,8 @@ const Edit = {
   OTHER: 10,
 } as const;
 
-/** The rows between type and timeout, in their order. What is no list has one input. */
-const ROWS: readonly Attribute[] = [
-  'target',
-  'frame',
-  'selectors',
-  'deviceType',
-  'button',
-  'url',
-  'x',
-  'y',
-  'offsetX',
-  'offsetY',
-  'value',
-  'key',
-  'operator',
-  'count',
-  'expression',
-  'duration',
-  'assertedEvents',
-  'timeout',
-  'width',
-  'height',
-  'deviceScaleFactor',
-  'isMobile',
-  'hasTouch',
-  'isLandscape',
-  'download',
-  'upload',
-  'latency',
-  'name',
-  'parameters',
-  'visible',
-  'properties',
-  'attributes',
-];
+/** The rows below the type, in their order. What is no list has one input. */
+const ROWS = (Object.keys(defaultValues) as Attribute[]).filter(attribute => attribute !== 'type');
 
 const MIME_TYPES: Partial<Record<Attribute, string>> = {expression: 'text/javascript', properties: 'application/json'};
 
@@ -133,6 +100,7 @@ export class StepEditor extends RecorderElement {
   declare error?: string;
   declare isTypeEditable: boolean;
   declare disabled: boolean;
+  #step?: Step;
 
   constructor() {
     super();
@@ -141,9 +109,13 @@ export class StepEditor extends RecorderElement {
     this.disabled = false;
   }
 
+  /** Setting the same step again, as every drawing of the recording does, leaves the form as it is. */
   set step(step: Step) {
-    this.state = fromStep(step);
-    this.error = undefined;
+    if (step !== this.#step) {
+      this.#step = step;
+      this.state = fromStep(step);
+      this.error = undefined;
+    }
   }
 
   protected override createRenderRoot(): HTMLElement | DocumentFragment {

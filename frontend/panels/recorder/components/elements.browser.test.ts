@@ -16,6 +16,7 @@ import type {Step, UserFlow} from '../models/Schema.ts';
 import {buildSections} from '../models/Section.ts';
 import type {ControlButton} from './ControlButton.ts';
 import {CreateRecordingView, type RecordingStartedEvent} from './CreateRecordingView.ts';
+import {RecordingListView} from './RecordingListView.ts';
 import {RecordingView, type RecordingViewData} from './RecordingView.ts';
 import {ReplaySection, type StartReplayEvent} from './ReplaySection.ts';
 import type {SelectButton} from './SelectButton.ts';
@@ -160,6 +161,43 @@ it('copies in the format that was chosen last, also that of an extension', async
   rightClick(target()).choose('Dedezuduz');
   await vi.waitFor(() => expect(copy.mock.lastCall![0]).toContain('.click('));
   view.remove();
+});
+
+it('shows the code of the selected step, also after an update, and why there is none', async () => {
+  const plugin = {getName: () => 'Cypher', getMediaType: () => '', stringify: () => Promise.reject(new Error('Gone'))};
+  const change = {extensionConverters: [new ExtensionConverter(0, plugin as never)]};
+  const view = await showRecording(change);
+  const selected = () => {
+    const {state} = view.renderRoot.querySelector('rorezuvu-text-editor') ?? {};
+    return state?.sliceDoc(state.selection.main.from, state.selection.main.to);
+  };
+  view.renderRoot.querySelectorAll('rorezuvu-step-view')[2].click();
+  view.showCodeToggle();
+  await expect.poll(selected).toContain('"keyUp"');
+  for (const title of ['Buy', 'Sell']) {
+    const generated = new Promise(resolve => view.addEventListener('code-generated', resolve, {once: true}));
+    view.data = viewData({...change, recording: {...recording, title}});
+    await generated;
+    expect(selected()).toContain('"keyUp"');
+  }
+  settings.preferredCopyFormat = 'extension_0';
+  view.data = viewData(change);
+  await expect.poll(() => view.renderRoot.querySelector('.code-error')?.textContent).toBe('Gone');
+  view.remove();
+});
+
+it('does only what the focused button says', async () => {
+  const list = new RecordingListView();
+  list.recordings = [{storageName: 'a', name: 'Buy'}];
+  await show(list);
+  const events: string[] = [];
+  for (const type of ['openrecording', 'playrecording', 'deleterecording']) {
+    list.addEventListener(type, () => events.push(type));
+  }
+  list.renderRoot.querySelector<HTMLElement>('.row')!.focus();
+  await userEvent.keyboard('{Enter}{Tab}{Enter}{Tab}{Enter}');
+  expect(events).toEqual(['openrecording', 'playrecording', 'deleterecording']);
+  list.remove();
 });
 
 it('sends a title or time limit only when it is valid', async () => {

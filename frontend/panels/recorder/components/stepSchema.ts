@@ -77,7 +77,10 @@ export const attributesByType: Readonly<Record<StepType, AttributeSets>> = {
   waitForExpression: {required: ['expression'], optional: IN_FRAME},
 };
 
-/** What a new attribute, element or row begins with, and what an empty input hints at. */
+/**
+ * What a new attribute, element or row begins with, and what an empty input hints at. The editor shows its rows in this
+ * order.
+ */
 export const defaultValues = {
   type: 'click',
   target: 'main',
