@@ -135,6 +135,20 @@ test('a snapshot that is deleted while it is taken leaves nothing of itself in t
   expect(problems).toEqual([]);
 });
 
+test("what a page's script holds is found by way of its window, and apart from the engine's own objects", async () => {
+  const site = await workbench.openSite({'index.html': '<script>class Leak {} var leak = new Leak()</script>'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, panel);
+  await button(page, 'Take snapshot').click();
+  await classRows(page).filter({hasText: '(system)×'}).waitFor();
+  await page.getByRole('textbox', {name: 'Filter by class'}).fill('leak');
+  await expect.poll(() => textsOf(classRows(page))).toEqual([expect.stringMatching(/^Leak 2 /)]);
+  await classRows(page).click();
+  await page.keyboard.press('ArrowRight');
+  await classRows(page).filter({hasText: '@'}).click();
+  await expect.poll(async () => (await textsOf(retainerRows(page)))[0]).toMatch(/^leak in Window .* 1 /);
+  expect(problems).toEqual([]);
+});
+
 test('a timeline names the allocating function, live and from its file', async () => {
   const {node, page, problems} = await openOnNode({settings: {'record-allocation-stacks': true}});
   const intervalClosed = vi.fn();

@@ -30,6 +30,8 @@ export class HeapSnapshot {
   readonly rootNodeOrdinal = 0;
   /** The edges of node k lie from entry k up to entry k + 1. Filled by `buildEdgeIndexes`. */
   readonly firstEdgeIndexes: Uint32Array;
+  /** Edges of other nodes that stand for edges which the root lacks. They lead to user roots. */
+  impliedRootEdges: readonly number[] = [];
 
   readonly nodeFieldCount: number;
   readonly nodeTypeOffset: number;
@@ -156,6 +158,10 @@ export class HeapSnapshot {
     return this.#nodeField(ordinal, this.nodeTypeOffset);
   }
 
+  setNodeType(ordinal: number, type: number): void {
+    this.nodes.setValue(ordinal * this.nodeFieldCount + this.nodeTypeOffset, type);
+  }
+
   nodeId(ordinal: number): number {
     return this.#nodeField(ordinal, this.nodeIdOffset);
   }
@@ -233,9 +239,13 @@ export class HeapSnapshot {
     return this.isSynthetic(ordinal) && this.rawName(ordinal) === '(Document DOM trees)';
   }
 
+  impliedRoots(): number[] {
+    return this.impliedRootEdges.map(edge => this.edgeTarget(edge));
+  }
+
   /** The root's children that belong to the app rather than to the engine. */
   userRoots(): number[] {
-    const roots = new Set<number>();
+    const roots = new Set(this.impliedRoots());
     this.iterateFilteredChildren(
       this.rootNodeOrdinal,
       () => true,

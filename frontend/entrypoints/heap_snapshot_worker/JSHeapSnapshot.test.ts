@@ -174,6 +174,25 @@ describe('dominators', () => {
   });
 });
 
+it('finds user roots and internals also where the engine has no edges to the ones and calls the others native', async () => {
+  const {snapshot, index, node} = await build({
+    root: {edges: [['element', 1, 'gc']]},
+    gc: {type: 'synthetic', edges: ['context', 'held']},
+    context: {type: 'native', name: 'system / NativeContext / site', edges: [['internal', 'global_object', 'global']]},
+    proxy: {type: 'native', name: 'Window / site', edges: [['shortcut', 'global_object', 'global']]},
+    global: {size: 1, edges: ['proxy', 'owner']},
+    owner: {size: 1, edges: ['held', ['internal', 'properties', 'part'], 'bytes']},
+    held: {size: 10},
+    part: {type: 'native', name: 'system / PropertyArray', size: 100},
+    bytes: {type: 'native', name: 'system / JSArrayBufferData', size: 1000},
+  });
+  expect(node('owner')).toMatchObject({distance: 2, selfSize: 101, retainedSize: 1111, canBeQueried: true});
+  expect(['root', 'global'].map(key => node(key).retainedSize)).toEqual([1112, 1112]);
+  expect(snapshot.getStatistics()).toMatchObject({native: {total: 1000}, v8heap: {total: 112}});
+  const contained = snapshot.createEdgesProvider(index('root')).serializeItemsRange(0, 9);
+  expect(contained.items.map(edge => edge.node.name)).toEqual(['gc', 'global']);
+});
+
 it('charges a WeakMap value to its key, and drops both retainers when the key is ignored', async () => {
   const entry = ' / part of key (key @9) -> value (value @11) pair in WeakMap (table @5)';
   const {snapshot, index, node} = await build({

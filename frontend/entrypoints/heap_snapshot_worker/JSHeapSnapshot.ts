@@ -18,6 +18,7 @@ import {buildAggregates, calculateDiffForClass, classKey, listForDiff} from './a
 import {HeapSnapshotEdge, HeapSnapshotNode, HeapSnapshotRetainerEdge} from './cursors.ts';
 import {calculateDistances} from './distances.ts';
 import type {ProblemReport, Retention} from './dominators.ts';
+import {findEdgesToGlobals, hideEngineObjects} from './engineVersions.ts';
 import {initEssentialEdges} from './essentialEdges.ts';
 import {createFilter, search} from './filters.ts';
 import {HeapSnapshot} from './HeapSnapshot.ts';
@@ -68,9 +69,11 @@ export class JSHeapSnapshot extends HeapSnapshot {
     try {
       progress.updateStatus('Building edge indexes…');
       this.buildEdgeIndexes();
+      hideEngineObjects(this);
 
       progress.updateStatus('Building retainers…');
       const edgeToNodeOrdinals = this.#edgeTargets();
+      this.impliedRootEdges = findEdgesToGlobals(this);
       const firstEdgeIndexes = this.firstEdgeIndexes.slice();
       const shape = {edgeToNodeOrdinals, firstEdgeIndexes, nodeCount, edgeFieldsCount, nodeFieldCount};
       send({step: 1, args: shape}, edgeToNodeOrdinals.buffer, firstEdgeIndexes.buffer);
@@ -84,6 +87,7 @@ export class JSHeapSnapshot extends HeapSnapshot {
       const {essentialEdges, weakEdges} = initEssentialEdges(this, this.flags);
       const edgeKinds = {
         rootNodeOrdinal,
+        impliedRoots: this.impliedRoots(),
         essentialEdgesBuffer: essentialEdges.buffer,
         weakEdgesBuffer: weakEdges.buffer,
       };
@@ -260,8 +264,14 @@ export class JSHeapSnapshot extends HeapSnapshot {
 
   createEdgesProvider(nodeIndex: number): HeapSnapshotEdgesProvider {
     const ordinal = nodeIndex / this.nodeFieldCount;
+    const further = ordinal === this.rootNodeOrdinal ? this.impliedRootEdges : [];
     return new HeapSnapshotEdgesProvider(
-      {begin: this.firstEdgeIndexes[ordinal], end: this.firstEdgeIndexes[ordinal + 1], step: this.edgeFieldsCount},
+      {
+        begin: this.firstEdgeIndexes[ordinal],
+        end: this.firstEdgeIndexes[ordinal + 1],
+        step: this.edgeFieldsCount,
+        further,
+      },
       () => new HeapSnapshotEdge(this),
       edge => !edge.isInvisible(),
     );

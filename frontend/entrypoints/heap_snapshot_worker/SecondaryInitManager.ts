@@ -11,6 +11,7 @@ import {
 
 interface EdgeKinds {
   rootNodeOrdinal: number;
+  impliedRoots: readonly number[];
   essentialEdgesBuffer: ArrayBuffer;
   weakEdgesBuffer: ArrayBuffer;
 }
@@ -45,12 +46,13 @@ export class SecondaryInitManager {
   async #compute(): Promise<void> {
     const shape = await this.#shape.promise;
     const retainers = buildRetainers(shape);
-    const {rootNodeOrdinal, essentialEdgesBuffer, weakEdgesBuffer} = await this.#edgeKinds.promise;
+    const {rootNodeOrdinal, impliedRoots, essentialEdgesBuffer, weakEdgesBuffer} = await this.#edgeKinds.promise;
     const dominators = await calculateDominatorsAndRetainedSizes(
       {
         ...shape,
         ...retainers,
         rootNodeOrdinal,
+        impliedRoots,
         essentialEdges: createBitVector(essentialEdgesBuffer),
         weakEdges: createBitVector(weakEdgesBuffer),
         reportProblem: problemReport => this.#send({problemReport}),

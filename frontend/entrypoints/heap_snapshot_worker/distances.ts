@@ -41,7 +41,7 @@ function createDistanceFilter(snapshot: HeapSnapshot): EdgeFilter {
   const halfReachedEntries = new Set<string>();
   return (ordinal, edge) => {
     const type = snapshot.nodeType(ordinal);
-    if (type === snapshot.nodeHiddenType && snapshot.rawName(ordinal) === 'system / NativeContext') {
+    if (type === snapshot.nodeHiddenType && snapshot.rawName(ordinal).startsWith('system / NativeContext')) {
       if (snapshot.edgeName(edge) === 'sloppy_function_map') {
         return false;
       }

@@ -39,6 +39,8 @@ export type ProblemReport = Array<string | number>;
 
 export interface DominatorInput extends GraphShape, Retainers {
   rootNodeOrdinal: number;
+  /** Nodes that the root holds without an edge to them. */
+  impliedRoots: readonly number[];
   essentialEdges: BitVector;
   weakEdges: BitVector;
   reportProblem(report: ProblemReport): void;
@@ -138,6 +140,11 @@ function numberVertices(input: DominatorInput): SpanningTree {
   };
 
   walk(root, 0);
+  for (const ordinal of input.impliedRoots) {
+    if (!numberOfVertex[ordinal + 1]) {
+      walk(ordinal + 1, root);
+    }
+  }
   if (count < nodeCount) {
     const heading = `Heap snapshot: ${nodeCount - count} nodes are unreachable from the root.`;
     adoptUnreached([heading, 'The following nodes have only weak retainers:'], vertex => {
@@ -174,6 +181,7 @@ function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array 
   // While a vertex waits in a bucket, its entry links to the next one there.
   const dom = new Uint32Array(nodeCount + 1);
   const chain: number[] = [];
+  const heldByRoot = new Set(input.impliedRoots);
 
   const evaluate = (vertex: number): number => {
     if (!ancestor[vertex]) {
@@ -205,7 +213,7 @@ function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array 
         }
       }
     }
-    if (!isRetained) {
+    if (!isRetained || heldByRoot.has(vertex - 1)) {
       semi[vertex] = semi[root];
     }
     const above = parent[vertex];

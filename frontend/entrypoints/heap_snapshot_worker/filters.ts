@@ -64,8 +64,11 @@ function createNamedFilter(snapshot: JSHeapSnapshot, name: string): NodePredicat
 /** Accepts what is reachable now, but would not be without the edges that `isCut` names. */
 function lostWithout(snapshot: JSHeapSnapshot, isCut: EdgeFilter): NodePredicate {
   const distances = new Int32Array(snapshot.nodeCount).fill(noDistance);
-  distances[snapshot.rootNodeOrdinal] = 0;
-  bfs(snapshot, [snapshot.rootNodeOrdinal], distances, (ordinal, edge) => !isCut(ordinal, edge));
+  const start = [snapshot.rootNodeOrdinal, ...snapshot.impliedRoots()];
+  for (const ordinal of start) {
+    distances[ordinal] = 0;
+  }
+  bfs(snapshot, start, distances, (ordinal, edge) => !isCut(ordinal, edge));
   return ordinal => distances[ordinal] === noDistance && snapshot.nodeDistances[ordinal] !== noDistance;
 }
 

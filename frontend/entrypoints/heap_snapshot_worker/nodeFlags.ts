@@ -74,15 +74,20 @@ export function calculateFlags(snapshot: HeapSnapshot): Uint8Array {
   const spread = (flag: number, startsAt: (rootEdge: number) => boolean, skippedTypes: number[]) => {
     const isSkipped = Uint8Array.from(snapshot.edgeTypes, (_, type) => Number(skippedTypes.includes(type)));
     let size = 0;
+    const reach = (target: number) => {
+      if (!(flags[target] & flag)) {
+        flags[target] |= flag;
+        stack[size++] = target;
+      }
+    };
+    snapshot.impliedRoots().forEach(reach);
     for (
       let edge = firstEdgeIndexes[rootNodeOrdinal];
       edge < firstEdgeIndexes[rootNodeOrdinal + 1];
       edge += edgeFieldsCount
     ) {
-      const target = snapshot.edgeTarget(edge);
-      if (startsAt(edge) && !(flags[target] & flag)) {
-        flags[target] |= flag;
-        stack[size++] = target;
+      if (startsAt(edge)) {
+        reach(snapshot.edgeTarget(edge));
       }
     }
     while (size) {
@@ -92,10 +97,8 @@ export function calculateFlags(snapshot: HeapSnapshot): Uint8Array {
         edge < end;
         edge += edgeFieldsCount
       ) {
-        const target = snapshot.edgeTarget(edge);
-        if (!isSkipped[snapshot.edgeType(edge)] && !(flags[target] & flag)) {
-          flags[target] |= flag;
-          stack[size++] = target;
+        if (!isSkipped[snapshot.edgeType(edge)]) {
+          reach(snapshot.edgeTarget(edge));
         }
       }
     }

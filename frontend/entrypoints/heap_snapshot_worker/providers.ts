@@ -128,9 +128,9 @@ export class HeapSnapshotNodesProvider extends HeapSnapshotItemProvider<Node, He
 
 /** The edges or the retainers of a node. */
 export class HeapSnapshotEdgesProvider extends HeapSnapshotItemProvider<Edge, HeapSnapshotEdge> {
-  /** The items are the indexes from `begin` up to `end`, in steps, at which the filter accepts the cursor. */
+  /** The items are the indexes from `begin` up to `end`, in steps, that pass the filter, and the `further` ones. */
   constructor(
-    {begin, end, step}: {begin: number; end: number; step: number},
+    {begin, end, step, further = []}: {begin: number; end: number; step: number; further?: readonly number[]},
     createCursor: () => HeapSnapshotEdge,
     filter: (edge: HeapSnapshotEdge) => boolean,
   ) {
@@ -141,6 +141,7 @@ export class HeapSnapshotEdgesProvider extends HeapSnapshotItemProvider<Edge, He
           yield index;
         }
       }
+      yield* further;
     }, createCursor);
   }
 

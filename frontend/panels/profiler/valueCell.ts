@@ -1,5 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {DataGridNode} from '#ui/legacy/components/data_grid/DataGridNode.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {
   genericStringsTwoPlaceholders: '{PH1}, {PH2}',
@@ -17,6 +18,7 @@ export function createValueCell(
 ): HTMLElement {
   const cell = row.createTD(columnId);
   cell.classList.add('numeric-column');
+  cell.setAttribute('jslog', `${VisualLogging.tableCell('numeric-column').track({click: true})}`);
   const box = cell.createChild('div');
   box.createChild('span').textContent = value;
   if (percent !== undefined) {

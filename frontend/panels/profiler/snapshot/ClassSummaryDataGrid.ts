@@ -146,9 +146,7 @@ export class ClassSummaryDataGrid extends ClassDataGrid<ClassDataGridNode> {
     if (!classRow) {
       return null;
     }
-    if (!this.passesFilters(classRow)) {
-      this.resetNameFilter();
-    }
+    this.resetNameFilter();
     const row = await classRow.populateNodeBySnapshotObjectId(id);
     if (row && reveal === this.#lastReveal) {
       this.ensureRowAttached(row);

@@ -16,6 +16,7 @@ import {
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {RetainersDataGrid} from './ContainmentTreeDataGrid.ts';
 import {inBackground} from './HeapSnapshotWorkerProxy.ts';
 import {describeInternalObject} from './objectDescriptions.ts';
@@ -132,6 +133,7 @@ export abstract class HeapObjectDataGridNode extends SnapshotDataGridNode {
     const isWindow = type === 'object' && name.startsWith('Window');
     const [text, style] = presentValue(type, isWindow ? shortenWindowURL(name) : name);
     const cell = this.createTD('object');
+    cell.setAttribute('jslog', `${VisualLogging.tableCell('object-column').track({click: true})}`);
     const container = cell.createChild('div', 'source-code event-properties');
     this.prefixObjectCell(container);
     container.createChild('span', `value object-value-${style}`).textContent = text;
