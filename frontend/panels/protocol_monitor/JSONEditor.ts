@@ -259,13 +259,13 @@ function hintAt(event: Event, command: string): PopoverRequest | null {
     show: async popover => {
       const {CSSHintDetailsView} = await import('#panels/elements/components/CSSHintDetailsView.ts');
       const [message, ...rest] = [heading, more, detail].filter(Boolean).map(escapeMarkup);
-      popover.contentElement.append(
-        new CSSHintDetailsView({
-          getMessage: () => message,
-          getPossibleFixMessage: () => rest.join('<br>'),
-          getLearnMoreLink: () => protocolReferenceAddress(`${command.split('.')[0]}/`),
-        }),
-      );
+      const hint = new CSSHintDetailsView({
+        getMessage: () => message,
+        getPossibleFixMessage: () => rest.join('<br>'),
+        getLearnMoreLink: () => protocolReferenceAddress(`${command.split('.')[0]}/`),
+      });
+      hint.style.margin = 'var(--sys-size-4) var(--sys-size-5)';
+      popover.contentElement.append(hint);
       return true;
     },
   };
