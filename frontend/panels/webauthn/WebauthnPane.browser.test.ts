@@ -1,0 +1,60 @@
+import {expect, onTestFinished, test} from 'vitest';
+import {page} from 'vitest/browser';
+import {Settings} from '#core/common/Settings.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {ProtocolFailure, type ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {setUpPage} from '#testing/page.ts';
+import {createTarget} from '#testing/targets.ts';
+import type {SavedAuthenticator} from './authenticatorOptions.ts';
+import {WebauthnPaneImpl} from './WebauthnPane.ts';
+
+const saved = (): SavedAuthenticator[] => Settings.instance().createSetting('webauthn-authenticators', []).get();
+const sections = () => page.getByRole('heading', {name: /^Authenticator/}).elements().length;
+
+async function showPane(): Promise<ProtocolPeer> {
+  setUpPage();
+  registerModels();
+  const {peer} = createTarget();
+  let lastId = 0;
+  peer.on('WebAuthn.addVirtualAuthenticator', () => ({authenticatorId: `id-${++lastId}`}));
+  const pane = new WebauthnPaneImpl();
+  pane.markAsRoot();
+  pane.show(document.body);
+  onTestFinished(() => pane.detach());
+  await page.getByText('Enable virtual authenticator environment').click();
+  return peer;
+}
+
+const add = () => page.getByRole('button', {name: 'Add authenticator'}).click();
+
+test('one authenticator at most answers for the user', async () => {
+  const peer = await showPane();
+  await add();
+  await add();
+  await expect.poll(() => saved().map(({active}) => active)).toEqual([false, true]);
+  await page.getByRole('button', {name: 'Remove'}).last().click();
+  await expect.poll(() => saved()).toMatchObject([{authenticatorId: 'id-1', active: true}]);
+  expect(peer.sent('WebAuthn.setAutomaticPresenceSimulation')).toEqual([
+    {authenticatorId: 'id-1', enabled: false},
+    {authenticatorId: 'id-1', enabled: true},
+  ]);
+
+  // They are made anew each time.
+  const toggle = page.getByText('Enable virtual authenticator environment');
+  await toggle.click();
+  await page.getByText('No authenticator set up').click();
+  await toggle.click();
+  await expect.poll(() => saved()).toMatchObject([{authenticatorId: 'id-3', active: true, transport: 'usb'}]);
+});
+
+test('a refused authenticator is reported, leaves no section, and what was stored stays', async () => {
+  const peer = await showPane();
+  await add();
+  await expect.poll(() => saved().length).toBe(1);
+  peer.on('WebAuthn.addVirtualAuthenticator', () => {
+    throw new ProtocolFailure('no');
+  });
+  await add();
+  await page.getByText('The browser did not create the authenticator.').click();
+  expect([saved().length, sections()]).toEqual([1, 1]);
+});
