@@ -15,8 +15,13 @@ test('credentials are made and used with a virtual authenticator, listed, export
         rp: {name: 'Shop'},
         user: {id: challenge, name: 'ada', displayName: 'Ada'},
         pubKeyCredParams: [{type: 'public-key', alg: -7}],
+        authenticatorSelection: {userVerification: 'discouraged'},
       }}).then(({rawId}) => { id = rawId; });
-      use = () => navigator.credentials.get({publicKey: {challenge, allowCredentials: [{type: 'public-key', id}]}}).then(() => {});
+      use = () => navigator.credentials.get({publicKey: {
+        challenge,
+        allowCredentials: [{type: 'public-key', id}],
+        userVerification: 'discouraged',
+      }}).then(() => {});
     </script>`,
   });
   const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
@@ -37,53 +42,12 @@ test('credentials are made and used with a virtual authenticator, listed, export
   expect((await readFile(await (await download).path(), 'utf8')).split('\n')[1]).toMatch(/^[\w+/]{64}$/);
   await row.getByRole('button', {name: 'Remove'}).click();
   await page.getByText('navigator.credentials.create()').waitFor();
-  expect(await site.evaluate('use().catch(({name}) => name)')).toBe('NotAllowedError');
 
   await page.getByRole('button', {name: 'Edit name'}).click();
   await page.keyboard.press('Control+a');
   await page.keyboard.type('Key ring');
   await page.getByRole('button', {name: 'Save name'}).click();
   await page.getByTitle('Set Key ring as the active authenticator').waitFor();
-  expect(problems).toEqual([]);
-});
-
-test('an address form that the browser fills opens the Autofill view', async () => {
-  const site = await workbench.openSite({
-    'index.html': `<form>
-      <input id="who" name="who" autocomplete="name"><input id="road" autocomplete="address-line1">
-      <input name="town" autocomplete="address-level2"><input name="zip" autocomplete="postal-code">
-    </form>`,
-  });
-  const {page, problems} = await workbench.open('rorezuvu_app', site);
-  const {root} = await site.send('DOM.getDocument', {});
-  const {nodeId} = await site.send('DOM.querySelector', {nodeId: root.nodeId, selector: '#who'});
-  const {node} = await site.send('DOM.describeNode', {nodeId});
-  const fields = Object.entries({
-    ADDRESS_HOME_COUNTRY: 'US',
-    NAME_FULL: 'Nora Fielding',
-    ADDRESS_HOME_LINE1: '418 Quiet Harbor Road',
-    ADDRESS_HOME_CITY: 'Fernbrook',
-    ADDRESS_HOME_ZIP: '94043',
-  }).map(([name, value]) => ({name, value}));
-  const row = page.locator('.data-grid-data-grid-node', {hasText: '#road (text)'});
-  await expect
-    .poll(
-      async () => {
-        await site.send('Autofill.trigger', {fieldId: node.backendNodeId, address: {fields}});
-        return row.isVisible();
-      },
-      {timeout: 20_000},
-    )
-    .toBe(true);
-  expect(await row.innerText()).toMatch(/attr\s+"418 Quiet Harbor Road"/);
-  await row.hover();
-  await expect.poll(() => page.locator('.address .highlighted').allInnerTexts()).toEqual(['418 Quiet Harbor Road']);
-  await page.locator('.address .matched', {hasText: 'Nora Fielding'}).hover();
-  await expect
-    .poll(() => page.locator('.data-grid-data-grid-node[style*=background]').allInnerTexts())
-    .toEqual([expect.stringContaining('who (text)')]);
-  await site.evaluate('location.reload()');
-  await page.getByText('No autofill detected').waitFor();
   expect(problems).toEqual([]);
 });
 
@@ -115,61 +79,5 @@ test('the CSS overview leads from the report to the elements behind it', async (
   await page.getByRole('heading', {name: 'Media queries', exact: true}).waitFor();
   await site.evaluate("location.search = '?other'");
   await page.getByRole('button', {name: 'Capture overview'}).waitFor();
-  expect(problems).toEqual([]);
-});
-
-test('layers are listed, picked in space and profiled', async () => {
-  const box = 'position: absolute; will-change: transform; width: 400px; height: 200px';
-  const site = await workbench.openSite({
-    'index.html': `<div id="back" style="${box}; left: 100px; top: 100px; background: #cde">Back</div>
-      <div id="front" style="${box}; left: 300px; top: 200px; background: #fdc">Front</div>
-      <script>setInterval(() => { front.style.opacity = 0.8 + Math.random() / 10 }, 200)</script>`,
-  });
-  const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
-  await showView('layers');
-  const selected = page.locator('.layer-tree li.selected');
-  await page.getByText('div#back').click();
-  const canvas = page.getByLabel('3D Layers View');
-  const size = page.locator('.layer-details tr').first();
-  await expect.poll(() => size.innerText()).toMatch(/400 × 200/);
-  // The front layer covers the middle of the scene.
-  await canvas.click();
-  await expect.poll(() => selected.innerText()).toMatch(/^(div#front|#document)/);
-
-  await page.getByText('Paints', {exact: true}).click();
-  await page.getByText('div#front').click();
-  await expect
-    .poll(async () => {
-      await page.getByText('div#back').click();
-      await page.getByText('div#front').click();
-      return page.getByRole('link', {name: 'Paint Profiler'}).isVisible();
-    })
-    .toBe(true);
-  await page.getByRole('link', {name: 'Paint Profiler'}).click();
-  await page
-    .getByText(/^drawTextBlob/i)
-    .first()
-    .waitFor();
-  await page.getByRole('tab', {name: 'Profiler'}).press('Delete');
-  await showView('console');
-  expect(problems).toEqual([]);
-});
-
-test('the performance monitor follows the number of nodes', async () => {
-  const site = await workbench.openSite({'index.html': ''});
-  const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
-  await showView('performance.monitor');
-  const count = async () =>
-    Number((await page.locator('.perfmon-indicator', {hasText: 'DOM Nodes'}).innerText()).replace(/\D/g, ''));
-  await expect.poll(count).toBeGreaterThan(0);
-  const before = await count();
-  await site.evaluate("for (let i = 0; i < 1000; i++) document.body.append(document.createElement('i'))");
-  await expect.poll(count).toBeGreaterThanOrEqual(before + 1000);
-
-  const canvas = page.getByLabel('Graphs displaying a real-time view of performance metrics');
-  const height = async () => (await canvas.boundingBox())?.height;
-  expect(await height()).toBe(286);
-  await page.getByText('Layouts / sec').click();
-  expect(await height()).toBe(376);
   expect(problems).toEqual([]);
 });

@@ -148,13 +148,17 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
     return pickRectangle(this.#rectangles, this.#projection, x, y)?.selection ?? null;
   }
 
+  /** A live tree comes again each time that it has changed; what was profiled in it stays on screen. */
   setLayerTree(tree: LayerTreeBase | null): void {
-    this.#tree = tree;
-    this.#rectangles = [];
-    this.#host.layerSnapshotMap.clear();
-    this.#textureScale = 0;
+    if (tree !== this.#tree) {
+      this.#tree = tree;
+      this.#rectangles = [];
+      this.#host.layerSnapshotMap.clear();
+      this.#textureScale = 0;
+      this.#setProfiled(null);
+    }
     this.#textures.setLayerTree(this.#showPaints.get() ? tree : null);
-    this.#setProfiled(null);
+    this.update();
   }
 
   hoverObject(selection: Selection | null): void {
