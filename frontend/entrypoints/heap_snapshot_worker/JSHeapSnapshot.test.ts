@@ -174,21 +174,22 @@ describe('dominators', () => {
   });
 });
 
-it('finds user roots and internals also where the engine has no edges to the ones and calls the others native', async () => {
-  const {snapshot, index, node} = await build({
+it('reads user roots and internals also as newer engines describe them', async () => {
+  const {snapshot, index, node, classes} = await build({
     root: {edges: [['element', 1, 'gc']]},
     gc: {type: 'synthetic', edges: ['context', 'held']},
     context: {type: 'native', name: 'system / NativeContext / site', edges: [['internal', 'global_object', 'global']]},
     proxy: {type: 'native', name: 'Window / site', edges: [['shortcut', 'global_object', 'global']]},
     global: {size: 1, edges: ['proxy', 'owner']},
     owner: {size: 1, edges: ['held', ['internal', 'properties', 'part'], 'bytes']},
-    held: {size: 10},
+    held: {name: 'system / Context / scope @457', size: 10},
     part: {type: 'native', name: 'system / PropertyArray', size: 100},
     bytes: {type: 'native', name: 'system / JSArrayBufferData', size: 1000},
   });
   expect(node('owner')).toMatchObject({distance: 2, selfSize: 101, retainedSize: 1111, canBeQueried: true});
   expect(['root', 'global'].map(key => node(key).retainedSize)).toEqual([1112, 1112]);
   expect(snapshot.getStatistics()).toMatchObject({native: {total: 1000}, v8heap: {total: 112}});
+  expect(classes()).toMatchObject({'system / Context': 1});
   const contained = snapshot.createEdgesProvider(index('root')).serializeItemsRange(0, 9);
   expect(contained.items.map(edge => edge.node.name)).toEqual(['gc', 'global']);
 });

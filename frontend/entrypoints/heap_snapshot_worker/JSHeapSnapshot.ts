@@ -18,7 +18,7 @@ import {buildAggregates, calculateDiffForClass, classKey, listForDiff} from './a
 import {HeapSnapshotEdge, HeapSnapshotNode, HeapSnapshotRetainerEdge} from './cursors.ts';
 import {calculateDistances} from './distances.ts';
 import type {ProblemReport, Retention} from './dominators.ts';
-import {findEdgesToGlobals, hideEngineObjects} from './engineVersions.ts';
+import {findEdgesToGlobals, unifyEngineObjects} from './engineVersions.ts';
 import {initEssentialEdges} from './essentialEdges.ts';
 import {createFilter, search} from './filters.ts';
 import {HeapSnapshot} from './HeapSnapshot.ts';
@@ -69,7 +69,7 @@ export class JSHeapSnapshot extends HeapSnapshot {
     try {
       progress.updateStatus('Building edge indexes…');
       this.buildEdgeIndexes();
-      hideEngineObjects(this);
+      unifyEngineObjects(this);
 
       progress.updateStatus('Building retainers…');
       const edgeToNodeOrdinals = this.#edgeTargets();

@@ -4,14 +4,24 @@ import type {HeapSnapshot} from './HeapSnapshot.ts';
 /** What the engine allocates outside its heap is native in every version. */
 const OUTSIDE_THE_HEAP = new Set(['system / JSArrayBufferData', 'system / ExternalStringData']);
 
-/** Newer engines call their internal objects native, like those of the browser. They become hidden nodes. */
-export function hideEngineObjects(snapshot: HeapSnapshot): void {
+const CONTEXT = 'system / Context';
+
+/**
+ * Newer engines call their internal objects native, like those of the browser; they become hidden nodes. And they give
+ * every context a name of its own, by which each would be a class.
+ */
+export function unifyEngineObjects(snapshot: HeapSnapshot): void {
+  let contextName: number | undefined;
   for (let ordinal = 0; ordinal < snapshot.nodeCount; ordinal++) {
-    if (snapshot.nodeType(ordinal) === snapshot.nodeNativeType) {
+    const type = snapshot.nodeType(ordinal);
+    if (type === snapshot.nodeNativeType) {
       const name = snapshot.rawName(ordinal);
       if (name.startsWith('system / ') && !OUTSIDE_THE_HEAP.has(name)) {
         snapshot.setNodeType(ordinal, snapshot.nodeHiddenType);
       }
+    } else if (type === snapshot.nodeObjectType && snapshot.rawName(ordinal).startsWith(`${CONTEXT} / `)) {
+      contextName ??= snapshot.addString(CONTEXT);
+      snapshot.setNodeNameIndex(ordinal, contextName);
     }
   }
 }

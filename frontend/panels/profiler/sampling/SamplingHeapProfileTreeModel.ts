@@ -28,7 +28,9 @@ export function isSamplingProfile(content: unknown): content is SamplingHeapProf
 
 class SamplingHeapProfileNode extends ProfileNode {
   constructor({callFrame, id, selfSize}: ProtocolNode) {
-    super(callFrame);
+    // The engine gives -1 for a place that it doesn't know, and files may leave it out.
+    const [lineNumber, columnNumber] = [callFrame.lineNumber, callFrame.columnNumber].map(n => Math.max(0, n || 0));
+    super({...callFrame, lineNumber, columnNumber});
     this.id = id;
     this.self = selfSize;
   }
