@@ -92,6 +92,7 @@ async function orderTea(page: RealPage): Promise<void> {
   await vi.waitUntil(() => TargetManager.instance().targetById(popup.targetId));
   await new Promise(r => setTimeout(r, 300));
   await click(help, 'document.querySelector("button")');
+  await type(help, 'y');
   help.close();
   await click(page, 'document.querySelector("form > button:last-child")');
 }
@@ -136,7 +137,7 @@ test('what a user does is recorded, and replayed with the same result, also when
   await orderTea(page);
   await vi.waitUntil(() => JSON.stringify(session.cloneUserFlow()).includes('"Thanks"'));
   await click(page, 'document.querySelector("button")');
-  await vi.waitUntil(() => session.cloneUserFlow().steps.length === 17);
+  await vi.waitUntil(() => session.cloneUserFlow().steps.length === 19);
   await session.stop();
   const flow = flows.at(-1)!;
   expect(flow).toEqual(session.cloneUserFlow());
@@ -153,7 +154,8 @@ test('what a user does is recorded, and replayed with the same result, also when
 
 test('an input method, addresses typed by the user, forms sent to their own page, and the keys that end a recording', async () => {
   const {page} = await attachToPage({
-    'index.html': '<title>First</title><input autofocus><a href="next.html" target="_blank">New window</a>',
+    'index.html':
+      '<title>First</title><ul><li contenteditable></li></ul><a href="next.html" target="_blank">New window</a>',
     'next.html': '<title>Next</title><form method="post"><button>Again</button></form>',
   });
   vi.spyOn(ShortcutRegistry.instance(), 'shortcutsForAction').mockReturnValue([
@@ -161,7 +163,7 @@ test('an input method, addresses typed by the user, forms sent to their own page
   ]);
   const {session} = await startRecording();
   const steps = () => session.cloneUserFlow().steps.slice(2);
-  await click(page, 'document.querySelector("input")');
+  await click(page, 'document.querySelector("li")');
   const composing = {key: 'Process', code: 'KeyN', windowsVirtualKeyCode: 229};
   await page.send('Input.dispatchKeyEvent', {type: 'rawKeyDown', ...composing});
   await page.send('Input.imeSetComposition', {text: 'n', selectionStart: 1, selectionEnd: 1});

@@ -37,7 +37,7 @@ export const DedezuduzConnectionHelper = {
 /** A tab announces its page soon after it was attached to. */
 function firstPage(browser: Browser): Promise<Page> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => settle(() => reject(new Error('The target has no page'))), PAGE_TIME_LIMIT);
+    const timer = setTimeout(() => settle(() => reject(new Error('could not find main page!'))), PAGE_TIME_LIMIT);
     const settle = (action: () => void) => {
       clearTimeout(timer);
       stopListening();

@@ -36,19 +36,23 @@ test('the first click in any frame is picked, not passed on, and ends it', async
   const install = vi.spyOn(InjectedClient.prototype, 'install');
   const remove = vi.spyOn(InjectedClient.prototype, 'remove');
   const picker = new SelectorPicker(owner);
-  await picker.toggle();
-  expect(picker.active).toBe(true);
-  await Promise.all(install.mock.results.map(({value}) => value));
+  // Off and on again, before the first has left the page.
+  for (const isActive of [true, false, true]) {
+    await picker.toggle();
+    expect(picker.active).toBe(isActive);
+  }
+  await vi.waitUntil(() => install.mock.calls.length === 2);
+  await Promise.all([...install.mock.results, ...remove.mock.results].map(({value}) => value));
   await click();
   expect(await picked).toMatchObject({offsetX: 10, offsetY: 20, target: 'main', frame: [0]});
   expect((await picked).selectors[0]).toEqual(["[data-own='buy']"]);
   expect(await page.evaluate('frames[0].document.title')).toBe('');
 
-  await vi.waitUntil(() => !picker.active);
+  await vi.waitUntil(() => !picker.active && remove.mock.calls.length === 2);
   await Promise.all(remove.mock.results.map(({value}) => value));
   await click();
   expect(await page.evaluate('frames[0].document.title')).toBe('clicked');
-  expect(owner.requestUpdate).toHaveBeenCalledTimes(2);
+  expect(owner.requestUpdate).toHaveBeenCalledTimes(4);
 });
 
 test('without an answer about the attribute it can be started again', async () => {

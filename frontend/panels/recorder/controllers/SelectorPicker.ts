@@ -8,6 +8,7 @@ import {frameOfBindingCall, getTargetFrameContext, type TargetFrameContext} from
 import {accessibilityFunctions} from '../util/accessibilityFunctions.ts';
 import {InjectedClient} from '../util/InjectedClient.ts';
 import {InjectedScript} from '../util/InjectedScript.ts';
+import {isDebugBuild} from '../util/isDebugBuild.ts';
 
 const ATTRIBUTE_PATIENCE = 1000;
 
@@ -39,6 +40,20 @@ export class RequestSelectorAttributeEvent extends Event {
 /** Dispatches the events and shows whether the picker is active. */
 export interface PickerOwner extends EventTarget {
   requestUpdate(): void;
+}
+
+const lastWork = new WeakMap<Target, Promise<void>>();
+
+/** The picker that was switched off must have left the target before the next one comes. */
+function inTurn(target: Target, work: () => Promise<void>): void {
+  const last = lastWork.get(target);
+  // A new target starts its scripts as soon as this returns, so nothing may delay its first client.
+  const current = last ? last.then(work) : work();
+  // Errors come from targets that have gone.
+  lastWork.set(
+    target,
+    current.catch(() => {}),
+  );
 }
 
 /** Lets the user click an element in the page, in any of its frames. The first click ends it everywhere. */
@@ -74,7 +89,7 @@ export class SelectorPicker {
         },
       );
       const attributeArgument = attribute ? JSON.stringify(attribute) : undefined;
-      this.#source = `${client};RorEzuvuRecorder.startSelectorPicker(${accessibilityFunctions}, ${attributeArgument}, false);`;
+      this.#source = `${client};RorEzuvuRecorder.startSelectorPicker(${accessibilityFunctions}, ${attributeArgument}, ${isDebugBuild});`;
       TargetManager.instance().observeTargets(this);
       this.#owner.requestUpdate();
     });
@@ -105,17 +120,25 @@ export class SelectorPicker {
     if (target.type() === Type.FRAME) {
       const client = new InjectedClient(target, ['captureSelectors'], event => this.#onPicked(target, event));
       this.#clients.set(target, client);
-      void client.install(this.#source);
+      const source = this.#source;
+      inTurn(target, () => client.install(source));
     }
   }
 
   targetRemoved(target: Target): void {
-    void this.#clients.get(target)?.remove('RorEzuvuRecorder.stopSelectorPicker()');
-    this.#clients.delete(target);
+    const client = this.#clients.get(target);
+    if (client) {
+      this.#clients.delete(target);
+      inTurn(target, () => client.remove('RorEzuvuRecorder.stopSelectorPicker()'));
+    }
   }
 
   #onPicked(target: Target, event: Protocol.Runtime.BindingCalledEvent): void {
-    const context = getTargetFrameContext(target, frameOfBindingCall(target, event));
+    const frame = frameOfBindingCall(target, event);
+    if (!frame) {
+      throw new Error('Frame is not found');
+    }
+    const context = getTargetFrameContext(target, frame);
     this.#owner.dispatchEvent(new SelectorPickedEvent({...JSON.parse(event.payload), ...context}));
     void this.stop();
   }

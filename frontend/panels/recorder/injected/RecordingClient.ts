@@ -1,4 +1,4 @@
-import type {PointerButton, PointerDeviceType} from '../models/Schema.ts';
+import type {PointerButton, PointerDeviceType, Selector} from '../models/Schema.ts';
 import {clickTarget, offsetWithin} from './clicks.ts';
 import {ClientLogger} from './Logger.ts';
 import type {SetupOptions, StepMessage, StopShortcut} from './messages.ts';
@@ -119,6 +119,16 @@ export class RecordingClient {
     return this.#computer.getTextSelector(element);
   }
 
+  /** In a list, each selector is looked up in the shadow roots, or else inside the elements, that the one before found. */
+  queryCSSSelectorAllForTesting(selector: Selector): Element[] {
+    const parts = [selector].flat();
+    let found: Element[] = parts.length ? [document.documentElement] : [];
+    for (const part of parts) {
+      found = found.flatMap(scope => [...(scope.shadowRoot ?? scope).querySelectorAll(part)]);
+    }
+    return found;
+  }
+
   #updateInputTarget(event: Event): void {
     const [target] = event.composedPath();
     if (!(target instanceof Element)) {
@@ -161,7 +171,9 @@ export class RecordingClient {
     if (element instanceof HTMLInputElement && ['checkbox', 'radio'].includes(element.type)) {
       return;
     }
-    const value = element && 'value' in element ? String(element.value) : (element?.textContent ?? '');
+    // The value of an editable list item is its number.
+    const hasText = element && 'value' in element && typeof element.value === 'string';
+    const value = hasText ? (element.value as string) : (element?.textContent ?? '');
     this.#send({type: 'change', selectors, value});
   }
 

@@ -99,6 +99,12 @@ function setValue(element: HTMLInputElement | HTMLSelectElement, value: string):
   element.dispatchEvent(new Event('change', {bubbles: true}));
 }
 
+const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password', 'number'];
+
+/** Otherwise, as with a slider or when the page moves the focus on, the text would go into another field. */
+const takesTyping = (field: HTMLInputElement) =>
+  typedFields.includes(field.type) && (field.getRootNode() as Document | ShadowRoot).activeElement === field;
+
 const client = {
   /** The selectors compete: the first element that is ready wins. */
   findElement: (selectors: Selector[], readiness: Readiness, timeout: number): Promise<Element | null> =>
@@ -143,12 +149,16 @@ const client = {
       setValue(element, value);
       return;
     }
+    if (element instanceof HTMLInputElement && !takesTyping(element)) {
+      setValue(element, value);
+      return;
+    }
     if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
       element.select();
     } else {
       getSelection()?.selectAllChildren(element);
     }
-    // As if typed, so that the page hears of it in the usual way. Fields without a text, as for dates, refuse.
+    // As if typed, so that the page hears of it in the usual way.
     const typed = value ? document.execCommand('insertText', false, value) : document.execCommand('delete');
     if (!typed && element instanceof HTMLInputElement && element.value !== value) {
       setValue(element, value);

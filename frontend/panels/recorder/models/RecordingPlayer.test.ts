@@ -19,6 +19,7 @@ const site = {
     <button onclick="note('one')">One</button> <button onclick="note('two')">Two</button>
     <button onclick="note('three')">Three</button> <button disabled>Never</button>
     <input type="date" onchange="note(value)"> <input name="text" value="old" onchange="note(value)">
+    <input type="range" min="0" max="9" onchange="note(value)">
     <div contenteditable onblur="note(textContent)">Old</div>
     <select onchange="note(value)"><option>a</option></select>
     <div id="scroller" style="height: 20px; overflow: auto"><p style="height: 500px"></p></div>
@@ -105,10 +106,13 @@ test('steps fill fields of all kinds, scroll, and wait for what the page has', a
   const {events, ended} = play([
     change('[type=date]', '2024-02-29'),
     change('[name=text]', '你好'),
+    change('[type=range]', '7'),
     change('[contenteditable]', 'New'),
     change('select', 'late'),
     {type: 'scroll', selectors: ['#scroller'], y: 120},
-    {type: 'waitForExpression', expression: 'done.length === 4'},
+    {type: 'waitForExpression', expression: 'done.length === 5'},
+    // Fails at first.
+    {type: 'waitForExpression', expression: '(window.tries = (window.tries ?? 0) + 1) > 2 || notYetThere'},
     {type: 'waitForElement', selectors: ['.item'], operator: '==', count: 2},
     {type: 'waitForElement', selectors: ['open-panel'], properties: {state: {open: true}}},
     {type: 'waitForElement', selectors: ['#missing'], visible: false},
@@ -118,8 +122,15 @@ test('steps fill fields of all kinds, scroll, and wait for what the page has', a
   await page.evaluate("void setTimeout(() => document.querySelector('select').add(new Option('late')), 100)");
   await ended;
   expect(events.at(-1)).toBe('Done');
-  expect(await done()).toEqual(['2024-02-29', '你好', 'New', 'late']);
+  expect(await done()).toEqual(['2024-02-29', '你好', '7', 'New', 'late']);
   expect(await page.evaluate('[scroller.scrollTop, location.hash]')).toEqual([120, '#part']);
+});
+
+test('a dialog of the page fails the step, but not the end of the replay', async () => {
+  await page.evaluate("void (document.querySelector('a').onclick = () => alert('Sure?'))");
+  const {events, ended} = play([{...click('text/Next'), timeout: 1000}]);
+  await ended;
+  expect(events).toEqual(['Step', 'Error: The step "click" did not finish within 1000 ms']);
 });
 
 test.each<[Step, RegExp]>([

@@ -8,6 +8,7 @@ import {DedezuduzConnectionHelper} from '#services/dedezuduz/DedezuduzConnection
 import type {Page} from '#services/dedezuduz/Page.ts';
 import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
 import {StepRunner} from '../replay/StepRunner.ts';
+import {TimeLimit} from '../replay/TimeLimit.ts';
 import {type Step, StepType, type UserFlow} from './Schema.ts';
 
 export const ReplaySpeed = Object.freeze({
@@ -19,6 +20,9 @@ export const ReplaySpeed = Object.freeze({
 export type ReplaySpeed = (typeof ReplaySpeed)[keyof typeof ReplaySpeed];
 
 const pauseBeforeStep: Record<ReplaySpeed, number> = {normal: 0, slow: 500, very_slow: 1000, extremely_slow: 2000};
+
+/** The end of the connection restores what a page has not answered by then, as while it shows a dialog. */
+const RESTORE_PATIENCE = 2000;
 
 /** Milliseconds that a step may take when neither it nor the recording says. */
 export const defaultTimeout = 5000;
@@ -99,9 +103,11 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
 
   /** Leaves nothing of the replay in the pages. Failures are only logged. */
   static async disconnectDedezuduz(browser: Browser): Promise<void> {
+    const limit = new TimeLimit(RESTORE_PATIENCE, new AbortController().signal);
     const restored = browser
       .pages()
-      .flatMap(page => page.sessions().flatMap(session => restore(session, session === page.session)));
+      .flatMap(page => page.sessions().flatMap(session => restore(session, session === page.session)))
+      .map(answer => limit.race(answer, () => 'The page does not answer'));
     for (const result of await Promise.allSettled(restored)) {
       if (result.status === 'rejected') {
         console.error('Error disconnecting Dedezuduz', result.reason.message);

@@ -16,6 +16,7 @@ import type {StepMessage, StopShortcut} from '../injected/messages.ts';
 import {accessibilityFunctions} from '../util/accessibilityFunctions.ts';
 import {InjectedClient} from '../util/InjectedClient.ts';
 import {InjectedScript} from '../util/InjectedScript.ts';
+import {isDebugBuild} from '../util/isDebugBuild.ts';
 import {navigateStep, RecordedFlow} from './RecordedFlow.ts';
 import type {Selector, SelectorType, Step, UserFlow} from './Schema.ts';
 import {createEmulateNetworkConditionsStep, createViewportStep} from './SchemaUtils.ts';
@@ -117,19 +118,20 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     const client = await InjectedScript.get();
     this.#source = `${client};RorEzuvuRecorder.startRecording(${accessibilityFunctions}, ${this.#clientOptions()});`;
     const targetId = await this.#pageTarget.model(ChildTargetManager)?.getParentTargetId();
-    const history = await this.#appendFirstSteps();
     this.#networkManager.addEventListener('ConditionsChanged', this.#appendNetworkStep, this);
+    const history = await this.#appendFirstSteps();
     await this.#pageTarget.pageAgent().invoke_bringToFront();
     const recorded = this.#record(targetId || this.#pageTarget.id(), this.#pageTarget);
     Object.assign(recorded, history);
     await recorded.isReady;
     TargetManager.instance().observeTargets(this);
+    await Promise.all([...this.#targets.values()].map(({isReady}) => isReady));
   }
 
   #clientOptions(): string {
     const {selectorTypesToRecord, selectorAttribute} = this.#options;
     return `{
-      debug: false,
+      debug: ${isDebugBuild},
       allowUntrustedEvents: ${Settings.instance().moduleSettings.has('untrusted-recorder-events')},
       selectorTypesToRecord: ${JSON.stringify(selectorTypesToRecord)},
       selectorAttribute: ${selectorAttribute ? formatAsJSLiteral(selectorAttribute) : undefined},
@@ -171,16 +173,16 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
       listeners: [
         target.model(ResourceTreeModel)?.addEventListener('FrameNavigated', ({data}) => this.#onFrame(id, data)),
         target.model(ResourceTreeModel)?.addEventListener('DOMContentLoaded', () => {
-          this.#handleInTurn(() => this.#onContentLoaded(id, recorded));
+          this.#handleInTurn('contentLoaded', () => this.#onContentLoaded(id, recorded));
         }),
         target.model(ChildTargetManager)?.addEventListener('TargetCreated', ({data}) => {
-          this.#handleInTurn(() => this.#onTargetCreated(data));
+          this.#handleInTurn('targetCreated', () => this.#onTargetCreated(data));
         }),
         target.model(ChildTargetManager)?.addEventListener('TargetInfoChanged', ({data}) => {
-          this.#handleInTurn(() => this.#onTargetInfoChanged(data));
+          this.#handleInTurn('targetInfoChanged', () => this.#onTargetInfoChanged(data));
         }),
         target.model(ChildTargetManager)?.addEventListener('TargetDestroyed', ({data}) => {
-          this.#handleInTurn(() => this.#flow.cancelNavigation(data));
+          this.#handleInTurn('targetClosed', () => this.#flow.cancelNavigation(data));
         }),
       ].filter(listener => listener !== undefined),
     };
@@ -207,16 +209,20 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     }
   }
 
-  #handleInTurn(handle: () => void | Promise<void>): void {
+  #handleInTurn(event: string, handle: () => void | Promise<void>): void {
     void this.#eventLock.run(async () => {
       if (this.#state === 'stopped') {
         return;
       }
+      const start = performance.now();
       try {
         await handle();
       } catch (error) {
         const {message, stack} = error as Error;
         console.error('Error happened while processing recording events: ', message, stack);
+      }
+      if (isDebugBuild) {
+        console.log(`Processing ${event}: ${performance.now() - start} ms`);
       }
     });
   }
@@ -302,6 +308,9 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
       return;
     }
     const frame = frameOfBindingCall(recorded.target, event);
+    if (!frame) {
+      throw new Error('Could not find frame.');
+    }
     const context = getTargetFrameContext(recorded.target, frame);
     const message: StepMessage = JSON.parse(event.payload);
     if (message.type === 'beforeUnload') {

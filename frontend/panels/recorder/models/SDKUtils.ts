@@ -12,13 +12,16 @@ export interface TargetFrameContext {
 }
 
 export async function evaluateInAllFrames(worldName: string, target: Target, expression: string): Promise<void> {
-  const contexts = target.model(RuntimeModel)?.executionContexts() ?? [];
+  const contexts = contextsOf(target);
   for (const {id: frameId} of target.model(ResourceTreeModel)?.frames() ?? []) {
     if (contexts.some(context => context.frameId === frameId)) {
       const {executionContextId} = await target.pageAgent().invoke_createIsolatedWorld({frameId, worldName});
-      await target
-        .runtimeAgent()
-        .invoke_evaluate({expression, includeCommandLineAPI: true, contextId: executionContextId});
+      // Without a context, as of a frame that has just gone, it would run among the page's own scripts.
+      if (executionContextId) {
+        await target
+          .runtimeAgent()
+          .invoke_evaluate({expression, includeCommandLineAPI: true, contextId: executionContextId});
+      }
     }
   }
 }
@@ -38,17 +41,23 @@ export function getTargetFrameContext(target: Target, frame: ResourceTreeFrame):
   return {target: getTargetName(target), frame: path};
 }
 
-/** Ids of execution contexts are only unique within a target. */
-export function findFrameIdByExecutionContext(target: Target, contextId: number): string | undefined {
-  return target
-    .model(RuntimeModel)
-    ?.executionContexts()
-    .find(({id}) => id === contextId)?.frameId;
+const contextsOf = (target: Target) => target.model(RuntimeModel)?.executionContexts() ?? [];
+
+/** Ids of execution contexts are only unique within a target: where the target is known, ask for it alone. */
+export function findFrameIdByExecutionContext(targets: readonly Target[], contextId: number): string | undefined {
+  return targets.flatMap(contextsOf).find(({id, frameId}) => id === contextId && frameId)?.frameId;
 }
 
-/** The frame from which a binding was called. */
-export function frameOfBindingCall(target: Target, event: Protocol.Runtime.BindingCalledEvent): ResourceTreeFrame {
-  const frameId = findFrameIdByExecutionContext(target, event.executionContextId);
+export function findTargetByExecutionContext(targets: readonly Target[], contextId: number): Target | undefined {
+  return targets.find(target => contextsOf(target).some(({id}) => id === contextId));
+}
+
+/** The frame from which a binding was called. Null when it has gone meanwhile. */
+export function frameOfBindingCall(
+  target: Target,
+  event: Protocol.Runtime.BindingCalledEvent,
+): ResourceTreeFrame | null {
+  const frameId = findFrameIdByExecutionContext([target], event.executionContextId);
   if (!frameId) {
     throw new Error(`No execution context found for the binding call + ${JSON.stringify(event)}`);
   }
@@ -56,11 +65,7 @@ export function frameOfBindingCall(target: Target, event: Protocol.Runtime.Bindi
   if (!resourceTree) {
     throw new Error(`ResourceTreeModel instance is missing for the target: ${target.id()}`);
   }
-  const frame = resourceTree.frameForId(frameId);
-  if (!frame) {
-    throw new Error('Could not find frame.');
-  }
-  return frame;
+  return resourceTree.frameForId(frameId);
 }
 
 export const isFrameTargetInfo = ({type}: Protocol.Target.TargetInfo): boolean => type === 'page' || type === 'iframe';

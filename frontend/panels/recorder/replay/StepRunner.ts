@@ -11,6 +11,7 @@ import {
   type SetViewportStep,
   type Step,
   StepType,
+  type WaitForExpressionStep,
 } from '../models/Schema.ts';
 import {maxTimeout} from '../models/SchemaUtils.ts';
 import {ActingFrame, type Handle} from './ActingFrame.ts';
@@ -67,7 +68,7 @@ export class StepRunner {
     if (isInspector && (step.type === StepType.SetViewport || step.type === StepType.Navigate)) {
       return;
     }
-    if (step.type === StepType.Navigate && URL.canParse(step.url) && !allowedSchemes.test(step.url)) {
+    if (step.type === StepType.Navigate && URL.canParse(step.url) && !allowedSchemes.test(step.url.trim())) {
       throw new StepError('Not allowed to replay on vavezo:// URLs');
     }
     const target = await this.#findTarget(step, new TimeLimit(timeout, this.#signal));
@@ -201,7 +202,7 @@ export class StepRunner {
       }
       case StepType.KeyDown:
       case StepType.KeyUp: {
-        const {input} = this.#page;
+        const {input} = page;
         await inTime(step.type === StepType.KeyDown ? input.keyDown(step.key) : input.keyUp(step.key));
         return inTime(new Promise(resolve => setTimeout(resolve, PAUSE_AFTER_KEY)));
       }
@@ -229,18 +230,31 @@ export class StepRunner {
         return;
       }
       case StepType.WaitForExpression:
-        await this.#within(
-          frame,
-          limit,
-          () => frame.isTrue(step.expression),
-          () => `waitForExpression timed out. The expression did not become true within ${limit.milliseconds} ms.`,
-        );
-        return;
+        return this.#waitForExpression(step, frame, limit);
       case StepType.CustomStep:
         return;
       default:
         throw new StepError(`Unknown step: ${JSON.stringify(step satisfies never)}`);
     }
+  }
+
+  /** An expression may fail for as long as the page has not got to what it names. */
+  async #waitForExpression({expression}: WaitForExpressionStep, frame: ActingFrame, limit: TimeLimit): Promise<void> {
+    let lastError = '';
+    const attempt = async () => {
+      try {
+        return await frame.isTrue(expression);
+      } catch (error) {
+        if (!(error instanceof StepError) || error.message.startsWith('SyntaxError')) {
+          throw error;
+        }
+        lastError = ` ${error.message}`;
+        return false;
+      }
+    };
+    const message = () =>
+      `waitForExpression timed out. The expression did not become true within ${limit.milliseconds} ms.${lastError}`;
+    await this.#within(frame, limit, attempt, message);
   }
 
   async #click(step: ClickStep | DoubleClickStep, frame: ActingFrame, limit: TimeLimit): Promise<void> {

@@ -17,7 +17,8 @@ export function cssPart(node: Node, attributes: readonly string[]): string {
       return selector;
     }
   }
-  const tag = node.tagName.toLowerCase();
+  // SVG has names with capitals, which selectors must keep.
+  const tag = node.localName;
   const parent = node.parentNode;
   if (['body', 'head', 'html'].includes(tag) || !parent) {
     return tag;
@@ -25,14 +26,17 @@ export function cssPart(node: Node, attributes: readonly string[]): string {
 
   const siblings = [...parent.children];
   const others = siblings.filter(sibling => sibling !== node);
-  const sameTag = (sibling: Element) => sibling.tagName.toLowerCase() === tag;
+  const sameTag = (sibling: Element) => sibling.localName === tag;
   if (!others.some(sameTag)) {
     return tag;
   }
   if (node instanceof HTMLInputElement) {
     const {type} = node;
-    if (!others.some(sibling => sibling instanceof HTMLInputElement && sibling.type === type)) {
-      return `${tag}[type='${CSS.escape(type)}']`;
+    const selector = `${tag}[type='${CSS.escape(type)}']`;
+    const isOnlyOne = !others.some(sibling => sibling instanceof HTMLInputElement && sibling.type === type);
+    // A text field may have its type without the attribute.
+    if (isOnlyOne && node.matches(selector)) {
+      return selector;
     }
   }
   const ownClass = [...node.classList].find(name => !others.some(sibling => sibling.classList.contains(name)));

@@ -21,7 +21,7 @@ function literal(text: string): string {
 }
 
 function stepOf(element: Element, attributes: readonly string[]): XPathStep {
-  for (const name of [...attributes, 'id']) {
+  for (const name of attributes) {
     const value = element.getAttribute(name);
     if (value) {
       return {value: `//*[@${name}=${literal(value)}]`, optimized: true};
@@ -34,11 +34,7 @@ function stepOf(element: Element, attributes: readonly string[]): XPathStep {
   return {value: similar.length > 1 ? `${name}[${similar.indexOf(element) + 1}]` : name, optimized: false};
 }
 
-/** Null inside a shadow root, which XPath doesn't enter, and when another element has the same id or test attribute. */
-export function computeXPath(element: Element, attributes: readonly string[]): string | null {
-  if (element.getRootNode() !== element.ownerDocument) {
-    return null;
-  }
+function pathTo(element: Element, attributes: readonly string[]): string {
   const steps: XPathStep[] = [];
   for (let node: Element | null = element; node; node = node.parentElement) {
     const step = stepOf(node, attributes);
@@ -47,7 +43,18 @@ export function computeXPath(element: Element, attributes: readonly string[]): s
       break;
     }
   }
-  const path = (steps[0].optimized ? '' : '/') + steps.map(({value}) => value).join('/');
-  const found = document.evaluate(path, document, null, XPathResult.FIRST_ORDERED_NODE_TYPE).singleNodeValue;
-  return found === element ? path : null;
+  return (steps[0].optimized ? '' : '/') + steps.map(({value}) => value).join('/');
+}
+
+const findsFirst = (path: string, element: Element) =>
+  document.evaluate(path, document, null, XPathResult.FIRST_ORDERED_NODE_TYPE).singleNodeValue === element;
+
+/** Null inside a shadow root, which XPath doesn't enter. */
+export function computeXPath(element: Element, attributes: readonly string[]): string | null {
+  if (element.getRootNode() !== element.ownerDocument) {
+    return null;
+  }
+  // Elements may share an id or test attribute. All but the first of them are told by their places.
+  const paths = [pathTo(element, [...attributes, 'id']), pathTo(element, [])];
+  return paths.find(path => findsFirst(path, element)) ?? null;
 }

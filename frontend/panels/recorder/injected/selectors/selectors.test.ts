@@ -10,12 +10,12 @@ const site = {
     <main id="main">
       <p data-testid="save">One</p><p data-testid="save" data-own="mine">Two</p>
       <ul><li>Tea</li><li>Tea</li><li class="new">Tea</li></ul>
-      <form><input type="text"><input type="password" value="geheim"><input type="checkbox"></form>
+      <form><input><input type="password" value="geheim"><input type="checkbox"></form>
       <section aria-label="Shop"><button>Buy</button></section><section aria-label="Help"><button>Buy</button></section>
       <div><b id="twice">a</b><b id="twice">b</b></div>
       <p>${LONG} of the north</p><p>${LONG} of the south</p>
       <em title='say "x"' id='say "it&apos;s"'>quoted</em>
-      <svg width="9" height="9"><path d="M0 0h9v9z"></path></svg>
+      <svg width="9" height="9"><path d="M0 0h9v9z"></path><foreignObject></foreignObject></svg>
       <my-card></my-card>
     </main>
     <script>
@@ -61,8 +61,15 @@ test('elements get lasting selectors of each kind, and each of them finds the el
       ['text/One'],
     ],
     // Others before it have the same attribute, or the same id.
-    [find('p', 1), ['p:nth-of-type(2)'], ['pierce/p:nth-of-type(2)'], ['text/Two']],
-    [find('b', 1), ['b:nth-of-type(2)'], ['pierce/b:nth-of-type(2)']],
+    [find('p', 1), ['p:nth-of-type(2)'], ['xpath//html/body/main/p[2]'], ['pierce/p:nth-of-type(2)'], ['text/Two']],
+    [find('b', 1), ['b:nth-of-type(2)'], ['xpath//html/body/main/div/b[2]'], ['pierce/b:nth-of-type(2)']],
+    [
+      find('foreignObject'),
+      ['aria/[role="image"]', 'aria/[role="group"]'],
+      ['foreignObject'],
+      ['xpath///*[@id="main"]/*[local-name()="svg"]/*[local-name()="foreignObject"]'],
+      ['pierce/foreignObject'],
+    ],
     [find('li', 1), ['li:nth-of-type(2)'], ['xpath///*[@id="main"]/ul/li[2]'], ['pierce/li:nth-of-type(2)']],
     [find('li', 2), ['li.new'], ['xpath///*[@id="main"]/ul/li[3]'], ['pierce/li.new']],
     // Nothing of the password in it.
@@ -73,6 +80,7 @@ test('elements get lasting selectors of each kind, and each of them finds the el
       ['xpath///*[@id="main"]/form'],
       ['pierce/form'],
     ],
+    [find('input'), ['input:nth-of-type(1)'], ['xpath///*[@id="main"]/form/input[1]'], ['pierce/input:nth-of-type(1)']],
     [
       find('button', 1),
       ['aria/Help', 'aria/Buy'],
