@@ -165,7 +165,8 @@ export class DeclarationEditor {
     if (typed.includes(';') || removesNode) {
       return;
     }
-    if (/:\s*\S/.test(text)) {
+    // An emptied value has no effect, as it will have none once it is committed.
+    if (!this.#isName || /:\s*\S/.test(text)) {
       void row.applyStyleText(text, false);
     } else if (row.writer.isDirty()) {
       void row.writer.restore();

@@ -8,6 +8,8 @@ export class SectionBlock {
   readonly sections: StylePropertiesSection[] = [];
   /** Holds the title and the sections. */
   readonly element = document.createElement('div');
+  /** A layer stands below the title of an earlier block, which stays for as long as any of its layers does. */
+  isLayer = false;
   readonly #title: HTMLElement | null = null;
   #icon: Icon | null = null;
   #expanded = true;
@@ -68,10 +70,10 @@ export class SectionBlock {
     }
   }
 
-  /** Tells how many sections pass the filter. */
-  updateFilter(): number {
+  /** Tells how many sections pass the filter. `countInLayers` have passed in the layers of this block. */
+  updateFilter(countInLayers: number): number {
     const count = this.sections.filter(section => section.updateFilter()).length;
-    this.#title?.classList.toggle('hidden', count === 0 && this.sections.length > 0);
+    this.#title?.classList.toggle('hidden', count + countInLayers === 0);
     return count;
   }
 }

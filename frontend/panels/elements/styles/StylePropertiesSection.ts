@@ -1,4 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {isEnterOrSpaceKey, keyIsArrowKey} from '#core/platform/KeyboardUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {CSSMatchedStyles} from '#core/sdk/css/CSSMatchedStyles.ts';
@@ -11,7 +12,6 @@ import {TextRange} from '#models/text_utils/TextRange.ts';
 import {FontEditorSectionManager} from '#panels/elements/values/FontEditorSectionManager.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {isEditing} from '#ui/legacy/ElementHelpers.ts';
 import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
 import {TreeElement} from '#ui/legacy/TreeElement.ts';
 import {TreeOutline} from '#ui/legacy/TreeOutline.ts';
@@ -39,6 +39,7 @@ const str_ = i18n.registerUIStrings('panels/elements/styles/StylePropertiesSecti
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const MAX_ROWS = 50;
+const ROW_CONTROLS = 'input, button:enabled, [tabindex]:not(li, button, input)';
 
 /** What all sections of one node have in common. */
 export interface SectionContext {
@@ -479,7 +480,7 @@ export class StylePropertiesSection {
   // Keyboard and pointer
 
   #onKeyDown(event: KeyboardEvent): void {
-    if (isEditing() || !this.editable || event.altKey || event.ctrlKey || event.metaKey) {
+    if (this.parentPane.isEditingStyle || !this.editable || event.altKey || event.ctrlKey || event.metaKey) {
       return;
     }
     if (keyIsArrowKey(event.key)) {
@@ -498,9 +499,13 @@ export class StylePropertiesSection {
 
   /** Left and right step through the links and controls of the rows; up and down are left to the pane. */
   #ruleNavigation(event: KeyboardEvent): void {
-    const stops = [
-      ...this.propertiesTreeOutline.element.querySelectorAll<HTMLElement>('li [tabindex], li rorezuvu-button'),
-    ];
+    const tree = this.propertiesTreeOutline.element;
+    const stops: HTMLElement[] = [];
+    for (let node = tree.traverseNextNode(tree); node; node = node.traverseNextNode(tree)) {
+      if (node instanceof HTMLElement && node.matches(ROW_CONTROLS) && node.checkVisibility()) {
+        stops.push(node);
+      }
+    }
     if (event.shiftKey || !stops.length) {
       return;
     }
@@ -508,7 +513,7 @@ export class StylePropertiesSection {
       this.element.focus();
       return;
     }
-    const index = stops.indexOf(event.target as HTMLElement);
+    const index = stops.indexOf(deepActiveElement(document) as HTMLElement);
     (stops[index + (event.key === 'ArrowRight' ? 1 : -1)] ?? this.element).focus();
     event.consume(true);
   }

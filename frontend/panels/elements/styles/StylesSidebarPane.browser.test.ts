@@ -107,6 +107,26 @@ test('a variable that is left as initial shows the colour of its fallback', asyn
   expect(row('color').valueElement.querySelector('button')?.disabled).toBe(false);
 });
 
+test('a title stands above rules that are all in layers, and goes with them', async () => {
+  const {pane} = await openStylePanes('@layer a { body {color: red} .a::before {content: ""} p {top: 0} }');
+  const titles = () =>
+    deepQuery(pane.element, '.sidebar-separator:not(.hidden)').map(title =>
+      title.deepTextContent().replaceAll('\u00A0', ' '),
+    );
+  pane.allSections();
+  const inherited = ['Inherited from body', 'Layer a'];
+  expect(titles()).toEqual([
+    'Layer a',
+    'Layer user agent stylesheet',
+    ...inherited,
+    'Pseudo ::before element',
+    'Layer a',
+  ]);
+  await userEvent.click(deepQuery(pane.element, '.toolbar-filter')[0]);
+  await userEvent.keyboard('red');
+  await expect.poll(titles).toEqual(inherited);
+});
+
 test('the filter hides sections and opens shorthands with a matching longhand', async () => {
   const {pane, row} = await openStylePanes('.a {border: 1px solid} #t {top: 0}');
   await userEvent.click(deepQuery(pane.element, '.toolbar-filter')[0]);

@@ -435,7 +435,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     const version = this.#version;
     const spinnerTimer = this.#initialUpdateCompleted
       ? undefined
-      : window.setTimeout(() => this.#container.append(new Spinner()), 200);
+      : window.setTimeout(() => this.#container.replaceChildren(new Spinner()), 200);
     let context: SectionContext | null = null;
     try {
       context = await this.#fetchContext();
@@ -480,7 +480,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       block.insert(section);
       lines += section.rows().length + 2;
       if (!block.element.parentNode) {
-        this.#container.append(block.element);
+        // The blocks before it that are still missing have a title only: all their rules are in layers.
+        const upToHere = plan.blocks.slice(0, plan.blocks.indexOf(block) + 1).map(({element}) => element);
+        this.#container.append(...upToHere.filter(element => !element.parentNode));
       }
     });
     this.#container.replaceChildren();
@@ -578,7 +580,13 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   #updateFilter(): void {
     this.#remainingSections?.runNow();
-    const visible = this.#blocks.reduce((count, block) => count + block.updateFilter(), 0);
+    let visible = 0;
+    let visibleInLayers = 0;
+    for (const block of this.#blocks.toReversed()) {
+      const count = block.updateFilter(visibleInLayers);
+      visibleInLayers = block.isLayer ? visibleInLayers + count : 0;
+      visible += count;
+    }
     this.#noMatches.classList.toggle('hidden', visible > 0);
   }
 

@@ -1,5 +1,6 @@
 import {expect, onTestFinished, test, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
+import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
 
@@ -60,8 +61,12 @@ test('Escape puts the exact text back, after previews of an old declaration and 
 
   section('.a').element.focus();
   await userEvent.keyboard('order:7');
-  await expect.poll(() => page.evaluate('getComputedStyle(t).order')).toBe('7');
-  await userEvent.keyboard('{Escape}');
+  const order = () => expect.poll(() => page.evaluate('getComputedStyle(t).order'));
+  await order().toBe('7');
+  await userEvent.keyboard('{Backspace}');
+  await order().toBe('0');
+  // The first closes the list of values.
+  await userEvent.keyboard('{Escape}{Escape}');
   await expectSheet(css);
   await expectEditing(undefined);
   await expect
@@ -239,4 +244,18 @@ test('the font editor converts units by the page, and adds and removes declarati
   await userEvent.selectOptions(await control('font-size unit'), 'em');
   await userEvent.selectOptions(await control('Font family'), 'Times New Roman');
   await expectSheet(parent + rule('font-size: 2.5em;', 'font-family: "Times New Roman";'));
+});
+
+test('arrow keys step through the controls of a section and on to the next section', async () => {
+  const {section} = await openStylePanes(rule('order: var(--o);', '--o: 1;'), '<p id="t" class="a" style="top: 0">');
+  const focused = () => deepActiveElement(document);
+  section('element.style').element.focus();
+  await userEvent.keyboard('{ArrowRight}');
+  expect(focused()).toBe(section('element.style').element.querySelector('input'));
+  await userEvent.keyboard('{ArrowDown}');
+  expect(focused()).toBe(section('.a').element);
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}');
+  expect(focused()?.textContent).toBe('--o');
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}');
+  expect(focused()).toBe(section('.a').element);
 });

@@ -147,6 +147,7 @@ function layerPath({layers}: CSSStyleRule): string {
 function createLayerBlock(rule: CSSStyleRule, pane: StylesSidebarPane): SectionBlock {
   const path = layerPath(rule);
   const block = new SectionBlock([`${i18nString(UIStrings.layer)}\u00A0`], 'layer');
+  block.isLayer = true;
   const title = block.titleElement()!;
   title.classList.add('layer-separator');
   if (!path) {
