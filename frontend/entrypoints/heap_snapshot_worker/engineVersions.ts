@@ -5,6 +5,7 @@ import type {HeapSnapshot} from './HeapSnapshot.ts';
 const OUTSIDE_THE_HEAP = new Set(['system / JSArrayBufferData', 'system / ExternalStringData']);
 
 const CONTEXT = 'system / Context';
+const NAMED_CONTEXT = `${CONTEXT} / `;
 
 /**
  * Newer engines call their internal objects native, like those of the browser; they become hidden nodes. And they give
@@ -19,7 +20,7 @@ export function unifyEngineObjects(snapshot: HeapSnapshot): void {
       if (name.startsWith('system / ') && !OUTSIDE_THE_HEAP.has(name)) {
         snapshot.setNodeType(ordinal, snapshot.nodeHiddenType);
       }
-    } else if (type === snapshot.nodeObjectType && snapshot.rawName(ordinal).startsWith(`${CONTEXT} / `)) {
+    } else if (type === snapshot.nodeObjectType && snapshot.rawName(ordinal).startsWith(NAMED_CONTEXT)) {
       contextName ??= snapshot.addString(CONTEXT);
       snapshot.setNodeNameIndex(ordinal, contextName);
     }
