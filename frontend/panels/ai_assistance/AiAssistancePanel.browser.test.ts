@@ -151,9 +151,10 @@ it('keeps origins apart, and can be stopped', async () => {
 
 it('shows past chats after a reload, until they are deleted', async () => {
   await startChat();
-  service.reply('Because of tea.');
+  const suggestions = ['tea', 'coffee', 'milk'].map(drink => `What would change if this were the color of ${drink}?`);
+  service.reply(`Because of tea.\n\nSUGGESTIONS: ${JSON.stringify(suggestions)}`);
   await ask('Why is it green?');
-  await expect.element(button('Good response')).toBeVisible();
+  await expect.element(button('Scroll to next suggestions')).toBeVisible();
   await showPanel();
   await userEvent.click(button('History'));
   await userEvent.click(page.getByText('Why is it green?'));

@@ -353,9 +353,10 @@ export class AiAssistancePanel extends Panel {
     if (!model) {
       throw new Error('Could not find model');
     }
+    const previous = this.#imageInput;
     const spinnerTimer = setTimeout(() => this.#setImageInput({isLoading: true}), SCREENSHOT_SPINNER_DELAY);
     const data = await model.captureScreenshot('jpeg', 100, 'fromViewport').finally(() => clearTimeout(spinnerTimer));
-    this.#setImageInput(data ? {isLoading: false, data} : undefined);
+    this.#setImageInput(data ? {isLoading: false, data} : previous);
     await this.#focusTextInput();
   }
 

@@ -2,17 +2,16 @@ import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import linkStyles from '#ui/components/helpers/link.css?inline';
 import {Directives, html, render, type TemplateResult} from '#ui/lit/lit.ts';
-import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ChatViewProps} from './ChatViewProps.ts';
 import styles from './chatView.css?inline';
 import {renderInputForm, renderReadOnlyBar} from './renderChatInput.ts';
 import {renderMessages} from './renderChatMessages.ts';
 import {
+  renderDisclaimer,
   renderEmptyConversation,
   renderExploreView,
   renderMissingConsent,
   renderUnavailability,
-  showAiSettings,
 } from './renderChatStates.ts';
 
 /** Everything below the assistant's toolbar. It knows only its scroll offset; all else comes with `props`. */
@@ -121,13 +120,7 @@ export class ChatView extends HTMLElement {
           ${this.#renderContent(props)}
           ${props.isReadOnly ? renderReadOnlyBar(props) : renderInputForm(props, this.#submit)}
         </main>
-        <footer class="disclaimer" jslog=${VisualLogging.section('footer')}>
-          <p>
-            ${props.disclaimerText}
-            <button class="link" role="link" jslog=${VisualLogging.link('open-ai-settings').track({click: true})}
-              @click=${showAiSettings}>Learn about AI in RorEzuvu</button>
-          </p>
-        </footer>
+        ${renderDisclaimer(props.disclaimerText)}
       </div>`,
       this.#shadow,
     );

@@ -24,6 +24,7 @@ const UIStrings = {
   /** @example {AI assistance in Settings} PH1 */
   turnOnForStylesRequestsPerformanceAndFiles:
     'Turn on {PH1} to get help with styles, network requests, performance, and files',
+  learnAbout: 'Learn about AI in RorEzuvu',
   notAvailableInIncognitoMode: 'AI assistance is not available in Incognito mode or Guest mode',
 } as const;
 const str_ = i18n.registerUIStrings('panels/ai_assistance/components/renderChatStates', UIStrings);
@@ -104,6 +105,17 @@ export function renderUnavailability(availability: AccessPrecondition): Template
       ? i18nString(UIStrings.offline)
       : i18nString(UIStrings.notLoggedIn, {PH1: AI_OPERATOR}),
   );
+}
+
+/** What the assistant sends and to whom, for a chat that is about to send it. */
+export function renderDisclaimer(text: string): TemplateResult {
+  return html`<footer class="disclaimer" jslog=${VisualLogging.section('footer')}>
+    <p>
+      ${text}
+      <button class="link" role="link" jslog=${VisualLogging.link('open-ai-settings').track({click: true})}
+        @click=${showAiSettings}>${i18nString(UIStrings.learnAbout)}</button>
+    </p>
+  </footer>`;
 }
 
 /** Shown while nothing is selected that one could talk about. */

@@ -116,8 +116,13 @@ it('leads from a number to the page that it stands for', async () => {
       },
     },
   });
-  await userEvent.click(page.getByRole('button', {name: '[1]'}));
-  await expect.poll(() => deepActiveElement(document)?.textContent).toBe('https://a.test/tea');
+  const follow = async (): Promise<void> => {
+    await userEvent.click(page.getByRole('button', {name: '[1]'}));
+    await expect.poll(() => deepActiveElement(document)?.textContent).toBe('https://a.test/tea');
+  };
+  await follow();
+  await userEvent.click(page.getByText('Sources and related content'));
+  await follow();
   await expect.element(page.getByRole('link', {name: 'https://a.test/ice'})).toBeVisible();
 });
 

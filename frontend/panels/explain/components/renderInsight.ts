@@ -11,7 +11,7 @@ import '#ui/components/spinners/Spinner.ts';
 import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import '#ui/legacy/XLink.ts';
-import {html, i18nTemplate, nothing, type TemplateResult} from '#ui/lit/lit.ts';
+import {html, i18nTemplate, live, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ConsoleInsightState, Insight} from './ConsoleInsightState.ts';
 import './ConsoleInsightSourcesList.ts';
@@ -181,7 +181,7 @@ function renderReferences({metadata, directCitationUrls}: Insight, view: Insight
   const link = (url: string, index?: number): TemplateResult =>
     html`<li><x-link class="link" href=${url} data-index=${index ?? nothing}
       jslog=${VisualLogging.link('references.console-insights').track({click: true})}>${url}</x-link></li>`;
-  return html`<details class="references" .open=${view.areReferencesOpen}
+  return html`<details class="references" .open=${live(view.areReferencesOpen)}
       jslog=${VisualLogging.expand('references').track({click: true})}
       @toggle=${(event: Event) => view.onReferencesToggled((event.target as HTMLDetailsElement).open)}>
     <summary>${i18nString(UIStrings.references)}</summary>
