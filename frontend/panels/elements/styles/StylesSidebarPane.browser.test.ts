@@ -101,9 +101,12 @@ test('a variable links to its definition beyond the first 50 rows, and follows i
   expect(row('color').valueElement.querySelector('rorezuvu-color-swatch')?.getText()).toBe('lime');
 });
 
-test('a variable that is left as initial shows the colour of its fallback', async () => {
-  const {row} = await openStylePanes('.a {--c: initial; color: var(--c, lime)}');
-  expect(row('color').valueElement.querySelector('rorezuvu-color-swatch')?.getText()).toBe('lime');
+test('a keyword, and a variable that is left as initial, show the colour that applies', async () => {
+  const {row} = await openStylePanes(
+    'body {--b: blue; outline-color: var(--b)} .a {--c: initial; color: var(--c, lime); outline-color: inherit}',
+  );
+  const swatch = (name: string) => row(name).valueElement.querySelector('rorezuvu-color-swatch');
+  expect([swatch('color')?.getText(), swatch('outline-color')?.getText()]).toEqual(['lime', 'blue']);
   expect(row('color').valueElement.querySelector('button')?.disabled).toBe(false);
 });
 

@@ -109,7 +109,7 @@ export class VariableRenderer extends rendererBase<VariableMatch, RendererHost>(
 }
 
 export class CSSWideKeywordRenderer extends rendererBase<CSSWideKeywordMatch, RendererHost>(CSSWideKeywordMatch) {
-  render(match: CSSWideKeywordMatch, context: RenderingContext): Node[] {
+  render(match: CSSWideKeywordMatch): Node[] {
     const source = match.resolveProperty();
     if (!source) {
       return [document.createTextNode(match.text)];
@@ -121,7 +121,9 @@ export class CSSWideKeywordRenderer extends rendererBase<CSSWideKeywordMatch, Re
       onLinkActivate: () => this.host.pane.jumpToDeclaration(source),
     });
     const takesColor = source.name.startsWith('--') || cssMetadata().isColorAwareProperty(source.name);
-    const color = takesColor ? Color.parse(context.matchedResult.getComputedText(match.node)) : null;
+    const {matchedStyles, computedStyles} = this.host;
+    const value = takesColor ? source.declaration.parseValue(matchedStyles, computedStyles) : null;
+    const color = value && Color.parse(value.getComputedPropertyValueText());
     return [color ? renderColorSwatch(this.host, color, link) : link];
   }
 }
