@@ -77,7 +77,7 @@ async function orderTea(page: RealPage): Promise<void> {
   await page.send('Input.insertText', {text: '请不要加糖'});
   await page.evaluate('document.querySelector("select").focus()');
   await type(page, 'g');
-  await click(page, 'document.querySelector("[name=gift]")');
+  await click(page, 'document.querySelector("[name=gift]").parentElement');
   await click(page, 'size', 2);
   await click(page, 'document.querySelector("tea-cups").shadowRoot.querySelector("button:last-child")');
   await click(page, 'frames[0].document.querySelector("input")');

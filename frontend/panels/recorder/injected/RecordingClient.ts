@@ -54,6 +54,7 @@ export class RecordingClient {
   /** Codes of pressed keys that went to an input method. */
   readonly #composingKeys = new Set<string>();
   #lastPointerDown = 0;
+  #lastClick = 0;
 
   readonly #listeners: {[type: string]: (event: never) => void} = {
     keydown: (event: KeyboardEvent) => this.#onKeyDown(event),
@@ -178,6 +179,11 @@ export class RecordingClient {
   }
 
   #onClick(event: MouseEvent): void {
+    if (event.timeStamp === this.#lastClick) {
+      // After a click on a label the browser repeats it on the label's field. A replay would switch a checkbox twice.
+      return;
+    }
+    this.#lastClick = event.timeStamp;
     const element = clickTarget(event);
     this.#clickTarget.update(element);
     let deviceType: PointerDeviceType | undefined;
