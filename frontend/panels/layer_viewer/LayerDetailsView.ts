@@ -65,6 +65,7 @@ export class LayerDetailsView extends eventMixin<PaintProfilerEvents, typeof VBo
   readonly #empty = new EmptyWidget(i18nString(UIStrings.noLayerSelected), i18nString(UIStrings.selectALayer));
   readonly #content: HTMLElement;
   #selection: Selection | null = null;
+  #reasons: {layer: Layer; texts: string[]} | null = null;
 
   constructor(host: LayerViewHost) {
     super(true);
@@ -88,22 +89,34 @@ export class LayerDetailsView extends eventMixin<PaintProfilerEvents, typeof VBo
     this.update();
   }
 
+  layerSnapshotChanged(): void {
+    this.#render();
+  }
+
   update(): void {
+    this.#render();
+    const layer = this.#selection?.layer;
+    if (layer && this.isShowing()) {
+      void layer.requestCompositingReasons().then(texts => {
+        if (layer === this.#selection?.layer) {
+          this.#reasons = {layer, texts};
+          this.#render();
+        }
+      });
+    }
+  }
+
+  #render(): void {
     const selection = this.#selection;
     if (!selection) {
       render(nothing, this.#content);
       this.#empty.show(this.contentElement);
-    } else if (this.isShowing()) {
-      this.#empty.detach();
-      this.#render(selection, null);
-      void selection.layer
-        .requestCompositingReasons()
-        .then(reasons => selection === this.#selection && this.#render(selection, reasons));
+      return;
     }
-  }
-
-  #render(selection: Selection, reasons: string[] | null): void {
+    this.#empty.detach();
     const {layer} = selection;
+    // Those of the last answer stay until the next: a layer may be painted many times a second.
+    const reasons = this.#reasons?.layer === layer ? this.#reasons.texts : null;
     const row = (title: string, value: unknown) => html`<tr><td>${i18nString(title)}</td><td>${value}</td></tr>`;
     const regions = layer.scrollRects().map(
       ({type, rect}, scrollRectIndex) => html`${scrollRectIndex ? ', ' : ''}<span
@@ -111,7 +124,7 @@ export class LayerDetailsView extends eventMixin<PaintProfilerEvents, typeof VBo
         jslog=${VisualLogging.action('layers.select-object').track({click: true})}
         @click=${() => this.#host.selectObject({layer, scrollRectIndex})}>${i18nString(UIStrings[type])} ${rectText(rect)}</span>`,
     );
-    const painted = selection.snapshot ? selection : this.#host.layerSnapshotMap.get(layer);
+    const painted = selection.snapshot ? selection : this.#host.layerSnapshotMap().get(layer);
     const link =
       painted &&
       html`<button class="link" role="link"

@@ -35,7 +35,7 @@ export class LayerTextureManager {
     const layers = new Set<Layer>();
     tree?.forEachLayer(layer => layer.drawsContent() && layers.add(layer));
     for (const layer of [...this.#tiles.keys()].filter(layer => !layers.has(layer))) {
-      this.#disposeTilesOf(layer);
+      this.#dispose(this.tilesForLayer(layer));
       this.#tiles.delete(layer);
       this.#queue.delete(layer);
     }
@@ -84,15 +84,17 @@ export class LayerTextureManager {
 
   async #updateLayer(layer: Layer): Promise<void> {
     const records = (await Promise.all(layer.snapshots())).filter(record => record !== null);
+    const tiles = records.map(record => ({record, texture: null, scale: 0}));
+    // The last picture stays until the new one is there, so a layer that is often painted doesn't flicker.
+    await Promise.all(tiles.map(tile => this.#render(tile)));
     if (!this.#tiles.has(layer)) {
-      for (const {snapshot} of records) {
-        snapshot.release();
-      }
+      this.#dispose(tiles);
       return;
     }
-    const tiles = records.map(record => ({record, texture: null, scale: 0}));
-    this.#disposeTilesOf(layer);
+    this.#dispose(this.tilesForLayer(layer));
     this.#tiles.set(layer, tiles);
+    this.#onChanged();
+    // The scale may have grown meanwhile.
     await Promise.all(tiles.map(tile => this.#render(tile)));
   }
 
@@ -111,8 +113,8 @@ export class LayerTextureManager {
     }
   }
 
-  #disposeTilesOf(layer: Layer): void {
-    for (const tile of this.tilesForLayer(layer)) {
+  #dispose(tiles: readonly Tile[]): void {
+    for (const tile of tiles) {
       tile.scale = Infinity;
       tile.record.snapshot.release();
       this.#renderer?.deleteTexture(tile.texture);

@@ -90,7 +90,7 @@ export class LayerTreeOutline extends ObjectWrapper<PaintProfilerEvents> impleme
   #onContextMenu(event: MouseEvent): void {
     const selection = this.#selectionAt(event);
     const menu = new ContextMenu(event);
-    if (selection && this.#host.layerSnapshotMap.has(selection.layer)) {
+    if (selection && this.#host.layerSnapshotMap().has(selection.layer)) {
       menu
         .defaultSection()
         .appendItem(
@@ -123,7 +123,7 @@ export class LayerTreeOutline extends ObjectWrapper<PaintProfilerEvents> impleme
     this.update();
   }
 
-  /** Rows are kept, and with them what is expanded and selected. */
+  /** Rows are kept, and with them what is expanded, selected and in view. */
   update(): void {
     const showsInternal = this.#host.showInternalLayersSetting.get();
     const first = this.#tree?.contentRoot() ?? this.#tree?.root();
@@ -132,6 +132,14 @@ export class LayerTreeOutline extends ObjectWrapper<PaintProfilerEvents> impleme
     const old = this.#rows;
     const rows = new Map<Layer, LayerTreeElement>();
     this.#rows = rows;
+    const remove = (row: LayerTreeElement): void => {
+      // Otherwise the selection would move on to a neighbour.
+      const selectedRow = this.#outline.selectedTreeElement;
+      if (selectedRow?.hasAncestorOrSelf(row)) {
+        selectedRow.deselect();
+      }
+      row.parent?.removeChild(row);
+    };
     const visit = (layer: Layer, parent: TreeElement): void => {
       let row: LayerTreeElement | undefined;
       if (showsInternal || layer.drawsContent()) {
@@ -139,7 +147,7 @@ export class LayerTreeOutline extends ObjectWrapper<PaintProfilerEvents> impleme
         rows.set(layer, row);
         row.update();
         if (row.parent !== parent) {
-          row.parent?.removeChild(row);
+          remove(row);
           parent.appendChild(row);
         }
       }
@@ -153,14 +161,14 @@ export class LayerTreeOutline extends ObjectWrapper<PaintProfilerEvents> impleme
     if (start) {
       visit(start, this.#outline.rootElement());
     }
-    // Otherwise the selection would wander through the rows that go.
-    this.#outline.selectedTreeElement?.deselect();
     for (const [layer, row] of old) {
       if (!rows.has(layer)) {
-        row.parent?.removeChild(row);
+        remove(row);
       }
     }
-    ((selected && rows.get(selected)) || (first && rows.get(first)))?.revealAndSelect(true);
+    if (!this.#outline.selectedTreeElement) {
+      ((selected && rows.get(selected)) || (first && rows.get(first)))?.revealAndSelect(true);
+    }
 
     this.#summary.removeChildren();
     this.#summary.createChild('span').textContent = i18nString(UIStrings.layerCount, {PH1: rows.size});

@@ -26,6 +26,8 @@ export interface LayerView {
   hoverObject(selection: Selection | null): void;
   selectObject(selection: Selection | null): void;
   setLayerTree(tree: LayerTreeBase | null): void;
+  /** The selected layer's entry in the snapshot map is another one now. */
+  layerSnapshotChanged?(): void;
 }
 
 export interface PaintProfilerEvents {
@@ -35,14 +37,29 @@ export interface PaintProfilerEvents {
 /** The selection and the hover state that the views of one layer tree share. */
 export class LayerViewHost {
   readonly showInternalLayersSetting = Settings.instance().createSetting('layers-show-internal-layers', false);
-  /** The first snapshot of each layer whose paints are drawn. The 3D view fills it. */
-  readonly layerSnapshotMap = new Map<Layer, Selection>();
   readonly #views: LayerView[] = [];
+  #layerSnapshotMap: ReadonlyMap<Layer, Selection> = new Map();
   #selected: Selection | null = null;
   #hovered: Selection | null = null;
 
   registerView(view: LayerView): void {
     this.#views.push(view);
+  }
+
+  /** The first snapshot of each layer whose paints are known. The 3D view sets it whenever it draws. */
+  layerSnapshotMap(): ReadonlyMap<Layer, Selection> {
+    return this.#layerSnapshotMap;
+  }
+
+  setLayerSnapshotMap(map: ReadonlyMap<Layer, Selection>): void {
+    const layer = this.#selected?.layer;
+    const hasChanged = layer && map.get(layer)?.snapshot !== this.#layerSnapshotMap.get(layer)?.snapshot;
+    this.#layerSnapshotMap = map;
+    if (hasChanged) {
+      for (const view of this.#views) {
+        view.layerSnapshotChanged?.();
+      }
+    }
   }
 
   /** Null lets go of the last tree. */

@@ -76,6 +76,8 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
   #hovered: Selection | null = null;
   #selected: Selection | null = null;
   #profiled: {layer: Layer; image: HTMLImageElement; texture?: WebGLTexture} | null = null;
+  /** The one that was asked for last: images may load out of order. */
+  #profiledURL: string | undefined;
   #rectangles: Rectangle[] = [];
   #projection = new DOMMatrix();
   #textureScale = 0;
@@ -153,8 +155,9 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
     if (tree !== this.#tree) {
       this.#tree = tree;
       this.#rectangles = [];
-      this.#host.layerSnapshotMap.clear();
+      this.#host.setLayerSnapshotMap(new Map());
       this.#textureScale = 0;
+      this.#profiledURL = undefined;
       this.#setProfiled(null);
     }
     this.#textures.setLayerTree(this.#showPaints.get() ? tree : null);
@@ -173,8 +176,11 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
 
   /** Shows the image on the layer in place of all paints; without a URL the paints come back. */
   async showImageForLayer(layer: Layer, url?: string): Promise<void> {
+    this.#profiledURL = url;
     const image = url ? await loadImage(url) : null;
-    this.#setProfiled(image && {layer, image});
+    if (url === this.#profiledURL) {
+      this.#setProfiled(image && {layer, image});
+    }
   }
 
   #setProfiled(profiled: {layer: Layer; image: HTMLImageElement} | null): void {
@@ -189,7 +195,8 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
 
   /** The caller releases it. */
   async snapshotForSelection({layer, snapshot}: Selection): Promise<SnapshotWithRect | null> {
-    if (snapshot) {
+    // The layer may have been painted since, and its old snapshot is gone then.
+    if (snapshot && this.#textures.tilesForLayer(layer).some(({record}) => record === snapshot)) {
       snapshot.snapshot.addReference();
       return snapshot;
     }
@@ -293,20 +300,21 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
       selection: {layer},
       vertices: verticesOnLayer(layer, zOf(layer)),
     }));
-    const profiled = this.#profiled;
-    const snapshots = this.#host.layerSnapshotMap;
-    snapshots.clear();
-    if (profiled && visible.includes(profiled.layer)) {
+    const profiled = this.#profiled && visible.includes(this.#profiled.layer) ? this.#profiled : null;
+    const snapshots = new Map<Layer, Selection>();
+    if (profiled) {
       const {layer, image} = profiled;
       profiled.texture ??= renderer.createTexture(image);
       rectangles.push({selection: {layer}, vertices: verticesOnLayer(layer, zOf(layer)), texture: profiled.texture});
     }
     tree.forEachLayer(layer => {
-      for (const {record, texture} of profiled ? [] : this.#textures.tilesForLayer(layer)) {
+      for (const {record, texture} of this.#textures.tilesForLayer(layer)) {
         if (texture) {
           const selection = {layer, snapshot: record};
           snapshots.set(layer, snapshots.get(layer) ?? selection);
-          rectangles.push({selection, vertices: verticesOnLayer(layer, zOf(layer) + 1, record.rect), texture});
+          if (!profiled) {
+            rectangles.push({selection, vertices: verticesOnLayer(layer, zOf(layer) + 1, record.rect), texture});
+          }
         }
       }
       for (const [scrollRectIndex, {rect}] of this.#showScrollRects.get() ? layer.scrollRects().entries() : []) {
@@ -318,6 +326,7 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
         });
       }
     });
+    this.#host.setLayerSnapshotMap(snapshots);
     // A layer of a trace may lack its quad.
     return rectangles.filter(({vertices}) => vertices.every(Number.isFinite));
   }

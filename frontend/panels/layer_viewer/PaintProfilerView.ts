@@ -113,6 +113,8 @@ export class PaintProfilerView extends eventMixin<{WindowChanged: undefined}, ty
         time: sum(runs.map(run => run[commandIndex] ?? 0)) / runs.length,
       }));
       this.update();
+      // Until now the window selected nothing.
+      this.dispatchEventToListeners('WindowChanged');
     }
   }
 
