@@ -81,3 +81,93 @@ test('the CSS overview leads from the report to the elements behind it', async (
   await page.getByRole('button', {name: 'Capture overview'}).waitFor();
   expect(problems).toEqual([]);
 });
+
+test('an address form that the browser fills opens the Autofill view', async () => {
+  const site = await workbench.openSite({
+    'index.html': `<form>
+      <input id="who" name="who" autocomplete="name"><input id="road" autocomplete="address-line1">
+      <input name="town" autocomplete="address-level2"><input name="zip" autocomplete="postal-code">
+    </form>`,
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site);
+  await site.send('Autofill.enable', {});
+  const {root} = await site.send('DOM.getDocument', {});
+  const {nodeId} = await site.send('DOM.querySelector', {nodeId: root.nodeId, selector: '#who'});
+  const {node} = await site.send('DOM.describeNode', {nodeId});
+  const fields = Object.entries({
+    ADDRESS_HOME_COUNTRY: 'US',
+    NAME_FULL: 'Nora Fielding',
+    ADDRESS_HOME_LINE1: '418 Quiet Harbor Road',
+    ADDRESS_HOME_CITY: 'Fernbrook',
+    ADDRESS_HOME_ZIP: '94043',
+  }).map(([name, value]) => ({name, value}));
+  const row = page.locator('.data-grid-data-grid-node', {hasText: '#road (text)'});
+  await expect
+    .poll(
+      async () => {
+        await site.send('Autofill.trigger', {fieldId: node.backendNodeId, address: {fields}});
+        return row.isVisible();
+      },
+      {timeout: 20_000},
+    )
+    .toBe(true);
+  expect(await row.innerText()).toMatch(/attr\s+"418 Quiet Harbor Road"/);
+  await row.hover();
+  await expect.poll(() => page.locator('.address .highlighted').allInnerTexts()).toEqual(['418 Quiet Harbor Road']);
+  await page.locator('.address .matched', {hasText: 'Nora Fielding'}).hover();
+  await expect
+    .poll(() => page.locator('.data-grid-data-grid-node[style*=background]').allInnerTexts())
+    .toEqual([expect.stringContaining('who (text)')]);
+  await site.evaluate('location.reload()');
+  await page.getByText('No autofill detected').waitFor();
+  expect(problems).toEqual([]);
+});
+
+test('layers are listed, turned, picked in space and profiled', async () => {
+  const box = 'position: absolute; will-change: transform; width: 400px; height: 200px';
+  const site = await workbench.openSite({
+    'index.html': `<div id="back" style="${box}; left: 100px; top: 100px; background: #cde">Back</div>
+      <div id="front" style="${box}; left: 300px; top: 250px; background: #fdc">Front</div>
+      <script>setInterval(() => { front.style.opacity = 0.8 + Math.random() / 10 }, 200)</script>`,
+  });
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
+  await showView('layers');
+  await page.getByText('div#back').click();
+  await page.locator('.layer-details tr', {hasText: /400 × 200/}).waitFor();
+  await page.getByText('Paints', {exact: true}).click();
+  await page.getByRole('link', {name: 'Paint Profiler'}).click();
+  await page
+    .getByText(/^drawTextBlob/i)
+    .first()
+    .waitFor();
+
+  const selected = page.locator('.layer-tree li.selected');
+  const canvas = page.getByLabel('3D Layers View');
+  await canvas.click();
+  await expect.poll(() => selected.innerText()).toMatch(/^div#front/);
+  // Half a turn shows the scene from behind.
+  await page.keyboard.press('v');
+  for (let step = 0; step < 36; step++) {
+    await page.keyboard.press('ArrowLeft');
+  }
+  await expect
+    .poll(async () => {
+      await canvas.click();
+      return selected.innerText();
+    })
+    .toMatch(/^#document/);
+  expect(problems).toEqual([]);
+});
+
+test('the performance monitor follows the number of nodes', async () => {
+  const site = await workbench.openSite({'index.html': ''});
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
+  await showView('performance.monitor');
+  const nodes = page.locator('.perfmon-indicator', {hasText: 'DOM Nodes'}).locator('.perfmon-indicator-value');
+  const count = async () => Number((await nodes.innerText()).replace(',', ''));
+  await expect.poll(count).toBeGreaterThan(0);
+  const before = await count();
+  await site.evaluate("for (let i = 0; i < 1000; i++) document.body.append(document.createElement('i'))");
+  await expect.poll(count).toBeGreaterThanOrEqual(before + 1000);
+  expect(problems).toEqual([]);
+});

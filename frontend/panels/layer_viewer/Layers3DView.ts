@@ -8,6 +8,7 @@ import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {boundsForTransformedPoints} from '#ui/legacy/Geometry.ts';
 import {ToolbarSettingCheckbox} from '#ui/legacy/Toolbar.ts';
+import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {loadImage} from '#ui/legacy/UIUtils.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import {XLink} from '#ui/legacy/XLink.ts';
@@ -41,6 +42,7 @@ const str_ = i18n.registerUIStrings('panels/layer_viewer/Layers3DView', UIString
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const BORDER: Color = [0, 0, 0, 1];
+const BORDER_ON_DARK: Color = [160, 160, 160, 1];
 const SELECTED_BORDER: Color = [0, 255, 0, 1];
 const HOVERED_BORDER: Color = [0, 0, 255, 1];
 const VIEWPORT_BORDER: Color = [160, 160, 160, 1];
@@ -207,12 +209,16 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
     return first;
   }
 
+  readonly #onThemeChange = (): void => this.update();
+
   override wasShown(): void {
+    ThemeSupport.instance().addEventListener('themechange', this.#onThemeChange);
     this.#textures.setActive(true);
     this.update();
   }
 
   override willHide(): void {
+    ThemeSupport.instance().removeEventListener('themechange', this.#onThemeChange);
     this.#textures.setActive(false);
   }
 
@@ -275,18 +281,29 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
     const scale = this.#project(tree, visible, renderer);
 
     renderer.begin(this.#projection);
+    const border = ThemeSupport.instance().themeName() === 'dark' ? BORDER_ON_DARK : BORDER;
     for (const {selection, vertices, fillColor, texture} of this.#rectangles) {
-      const isSelected = isSameSelection(selection, this.#selected);
-      const isHovered = !isSelected && isSameSelection(selection, this.#hovered);
+      const isSelected = this.#isOutlined(selection, this.#selected);
+      const isHovered = !isSelected && this.#isOutlined(selection, this.#hovered);
       if (texture || fillColor || isHovered) {
         renderer.fill(vertices, isHovered ? hovered(fillColor ?? WHITE) : fillColor, texture);
       }
-      renderer.stroke(vertices, isSelected ? SELECTED_BORDER : isHovered ? HOVERED_BORDER : BORDER, isSelected ? 2 : 1);
+      renderer.stroke(vertices, isSelected ? SELECTED_BORDER : isHovered ? HOVERED_BORDER : border, isSelected ? 2 : 1);
     }
     const viewport = tree.viewportSize();
     if (viewport) {
       this.#drawViewport(renderer, viewport, layers.length * LAYER_SPACING, scale);
     }
+  }
+
+  /** The paints cover their layer, so they are outlined with it. */
+  #isOutlined(selection: Selection, outlined: Selection | null): boolean {
+    if (!selection.snapshot || outlined?.layer !== selection.layer || outlined.scrollRectIndex !== undefined) {
+      return isSameSelection(selection, outlined);
+    }
+    const tiles = this.#textures.tilesForLayer(selection.layer);
+    // A snapshot that was selected stands for its layer once that has been painted anew.
+    return outlined.snapshot === selection.snapshot || !tiles.some(({record}) => record === outlined.snapshot);
   }
 
   #createRectangles(

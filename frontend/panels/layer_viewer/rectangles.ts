@@ -37,7 +37,10 @@ export function verticesOnLayer(layer: Layer, z: number, rect?: Protocol.DOM.Rec
   });
 }
 
-/** The front-most one that the projection puts over the point; the earlier one on a tie. */
+/** Far below the distance between two planes. */
+const SAME_PLANE = 1e-3;
+
+/** The front-most one that the projection puts over the point. Of those in one plane it is the one drawn last. */
 export function pickRectangle(
   rectangles: readonly Rectangle[],
   projection: DOMMatrix,
@@ -55,7 +58,7 @@ export function pickRectangle(
     const z = (scalarProduct(normal, corners[0]) - normal.x * x - normal.y * y) / normal.z;
     const rays = corners.map(corner => subtract(new Vector(x, y, z), corner));
     if (
-      z > frontZ &&
+      z > frontZ - SAME_PLANE &&
       rays.every((ray, index) => scalarProduct(normal, crossProduct(ray, rays[(index + 1) % 4])) >= 0)
     ) {
       [front, frontZ] = [rectangle, z];

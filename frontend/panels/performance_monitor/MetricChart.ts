@@ -63,7 +63,7 @@ export class MetricChart {
     context.rect(0, 0, width, CHART_HEIGHT);
     context.clip();
     const paths = metrics.map((metric, index) => ({
-      path: this.#path(frame, stacked ? metrics.slice(index) : [metric], scale),
+      path: this.#path(frame, stacked && index > 0 ? metrics.slice(index) : [metric], scale),
       color: metric.color,
     }));
     for (const {path, color} of paths) {

@@ -29,7 +29,7 @@ export interface MetricGroup {
   /** The top of the scale, where it is fixed. */
   max?: number;
   smooth?: boolean;
-  /** Each metric is drawn on top of those after it. */
+  /** The first metric is the total; each of the others is drawn on top of those after it. */
   stacked?: boolean;
 }
 
