@@ -105,8 +105,13 @@ test('an address form that the browser fills opens the Autofill view', async () 
   await expect
     .poll(
       async () => {
+        // A form that is filled already would be reported without fields.
+        await site.evaluate('document.forms[0].reset()');
         await site.send('Autofill.trigger', {fieldId: node.backendNodeId, address: {fields}});
-        return row.isVisible();
+        return row.waitFor({timeout: 3000}).then(
+          () => true,
+          () => false,
+        );
       },
       {timeout: 20_000},
     )
