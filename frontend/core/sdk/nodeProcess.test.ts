@@ -1,6 +1,8 @@
 import {beforeEach, expect, test, vi} from 'vitest';
+import {Console} from '#core/common/Console.ts';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
+import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {EvaluationResult} from '#core/sdk/runtime/RuntimeModel.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
@@ -17,7 +19,7 @@ const source = `function price(item, factor) {
   net++;
   return net;
 }
-globalThis.paid = [];
+let factor = 0, sold = 0; globalThis.paid = []; globalThis.state = () => [factor, sold];
 setInterval(() => { paid.push(price({net: 2}, 3)); }, 10);
 //# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(sourceMap))}
 `;
@@ -79,6 +81,22 @@ test('pauses where the code says, and steps, reads and changes what is there', a
   const resumed = model.once('DebuggerResumed');
   model.resume();
   await resumed;
+});
+
+test('a command in the Console shows in the scopes, also where an inner variable hides one', async () => {
+  const [local, closure] = model.callFrames![0].scopeChain();
+  expect(await variables(closure.object())).toMatchObject({factor: 0, sold: 0});
+  const invalidated = vi.fn();
+  model.addEventListener('ScopesInvalidated', invalidated);
+  vi.spyOn(Console.prototype, 'showPromise').mockResolvedValue();
+  const [context] = model.runtimeModel().executionContexts();
+  const command = 'net = 41; factor = 5; sold = 9';
+  const consoleModel = model.target().model(ConsoleModel)!;
+  const message = consoleModel.addCommandMessage(context, command);
+  await consoleModel.evaluateCommandInConsole(context, message, command, true);
+  expect(invalidated).toHaveBeenCalledOnce();
+  expect(await variables(local.object())).toEqual({item: 'object', factor: 5, net: 41});
+  expect(await variables(closure.object())).toMatchObject({factor: 0, sold: 9});
 });
 
 test('breakpoints hold in a file, and running on to a place passes unseen', async () => {

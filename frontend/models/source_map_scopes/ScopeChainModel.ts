@@ -18,7 +18,7 @@ export interface EventTypes {
   ScopeChainUpdated: ScopeChain;
 }
 
-/** Announces a frame's scopes soon after it is made, and again whenever more is known of the frame's script. */
+/** Announces a frame's scopes soon after it is made, and again when they change or more is known of its script. */
 export class ScopeChainModel extends ObjectWrapper<EventTypes> {
   readonly #callFrame: CallFrame;
   readonly #throttler = new Throttler(UPDATE_INTERVAL);
@@ -29,6 +29,7 @@ export class ScopeChainModel extends ObjectWrapper<EventTypes> {
     this.#callFrame = callFrame;
     const {debuggerModel} = callFrame;
     this.#subscriptions = [
+      debuggerModel.addEventListener('ScopesInvalidated', () => this.#scriptChanged(callFrame.script)),
       debuggerModel.addEventListener('DebugInfoAttached', ({data}) => this.#scriptChanged(data)),
       debuggerModel
         .sourceMapManager()

@@ -7,6 +7,8 @@ import {Location} from './Location.ts';
 import {Scope} from './Scope.ts';
 import type {Script} from './Script.ts';
 
+const IDENTIFIER = /^[\p{ID_Start}$_][\p{ID_Continue}$\u200C\u200D]*$/u;
+
 /** Why a frame can't be shown in its source. */
 export interface MissingDebugInfoDetails {
   details: string;
@@ -154,6 +156,27 @@ export class CallFrame {
     }
     const object = this.debuggerModel.runtimeModel().createRemoteObject(response.result);
     return {object, exceptionDetails: response.exceptionDetails};
+  }
+
+  /** The present values of variables. Those that can't be read, as before their declaration, are left out. */
+  async readVariables(names: readonly string[]): Promise<ReadonlyMap<string, RemoteObject>> {
+    const readable = names.filter(name => IDENTIFIER.test(name));
+    if (!readable.length) {
+      return new Map();
+    }
+    const answer = await this.evaluate({
+      expression: `[${readable.map(name => `() => ${name}`)}].reduce((values, read, index) => {
+        try { values[index] = read(); } catch {}
+        return values;
+      }, {__proto__: null})`,
+      objectGroup: 'backtrace',
+      silent: true,
+    });
+    if ('error' in answer || answer.exceptionDetails) {
+      return new Map();
+    }
+    const {properties} = await answer.object.getOwnProperties(true);
+    return new Map(properties?.flatMap(({name, value}) => (value ? [[readable[Number(name)], value]] : [])));
   }
 
   async restart(): Promise<void> {

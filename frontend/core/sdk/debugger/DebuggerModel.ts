@@ -39,6 +39,7 @@ export const Events = Object.freeze({
   DebuggerIsReadyToPause: 'DebuggerIsReadyToPause',
   ScriptSourceWasEdited: 'ScriptSourceWasEdited',
   VariableValueChanged: 'VariableValueChanged',
+  ScopesInvalidated: 'ScopesInvalidated',
 });
 
 export interface EventTypes {
@@ -49,6 +50,8 @@ export interface EventTypes {
   DebugInfoAttached: Script;
   /** A variable of a paused frame was given another value. */
   VariableValueChanged: DebuggerModel;
+  /** Code has run during the pause, so any variable may have another value. */
+  ScopesInvalidated: DebuggerModel;
   ParsedScriptSource: Script;
   DiscardedAnonymousScriptSource: Script;
   GlobalObjectCleared: DebuggerModel;
@@ -463,6 +466,18 @@ export class DebuggerModel extends SDKModel<EventTypes> {
       throw new Error('No call frame selected');
     }
     return this.#selectedCallFrame.evaluate(options);
+  }
+
+  /** To be called when code of the user has run; does nothing unless the program is paused. */
+  invalidateScopes(): void {
+    if (!this.callFrames) {
+      return;
+    }
+    for (const scope of this.callFrames.flatMap(frame => frame.scopeChain())) {
+      scope.invalidate();
+    }
+    this.dispatchEventToListeners('ScopesInvalidated', this);
+    this.dispatchEventToListeners('VariableValueChanged', this);
   }
 
   /** Gives the error, if there is one. */

@@ -55,6 +55,7 @@ export class Scope implements ScopeChainEntry {
   readonly #ordinal: number;
   readonly #range: LocationRange | null;
   #object: RemoteObject | null = null;
+  #isOutdated = false;
 
   constructor(callFrame: CallFrame, ordinal: number) {
     this.#callFrame = callFrame;
@@ -104,7 +105,22 @@ export class Scope implements ScopeChainEntry {
       : runtimeModel.createScopeRemoteObject(this.#payload.object, {
           number: this.#ordinal,
           callFrameId: this.#callFrame.id,
+          readValues: this.#isOutdated ? names => this.#readValues(names) : undefined,
         });
+  }
+
+  /** The runtime describes a scope as it was at the pause. After this, `object` has the variables' present values. */
+  invalidate(): void {
+    this.#object = null;
+    this.#isOutdated = !this.#callFrame.script.isWasm();
+  }
+
+  async #readValues(names: string[]): Promise<ReadonlyMap<string, RemoteObject>> {
+    // An evaluation in the frame sees the innermost variable of a name.
+    const innerScopes = this.#callFrame.scopeChain().slice(0, this.#ordinal);
+    const inner = await Promise.all(innerScopes.map(scope => scope.object().getOwnProperties(false)));
+    const hidden = new Set(inner.flatMap(({properties}) => properties?.map(({name}) => name) ?? []));
+    return this.#callFrame.readVariables(names.filter(name => !hidden.has(name)));
   }
 
   /** Whether the scope is an object of the app and not a list of variables. */

@@ -339,6 +339,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
       false,
     );
     userMetrics.actionTaken(Action.ConsoleEvaluated);
+    executionContext.debuggerModel.invalidateScopes();
     if ('object' in result) {
       await Console.instance().showPromise();
       const {object, exceptionDetails} = result;

@@ -321,6 +321,8 @@ export interface ScopeRef {
   /** The scope's place in the call frame's scope chain. */
   number: number;
   callFrameId: string;
+  /** Where the variables may have changed since the pause: their values as they are now, as far as they can be read. */
+  readValues?(names: string[]): Promise<ReadonlyMap<string, RemoteObject>>;
 }
 
 /** One scope of a paused call frame; its properties are the variables, which it fetches once. */
@@ -357,6 +359,10 @@ export class ScopeRemoteObject extends RemoteObjectImpl {
     }
     const fetched = await super.doGetProperties(ownProperties, false, false, true);
     if (fetched.properties) {
+      const values = await this.#scopeRef.readValues?.(fetched.properties.map(({name}) => name));
+      for (const variable of fetched.properties) {
+        variable.value = values?.get(variable.name) ?? variable.value;
+      }
       this.#variables = [...fetched.properties];
     }
     return fetched;
