@@ -78,6 +78,51 @@ const road: [type: string, payload: object, events: [method: string, params: obj
     [['Runtime.consoleAPICalled', {args: [], executionContextId: 1, timestamp: 1500, entryNumber: 2}]],
   ],
   [
+    'console.entry',
+    {level: 'table', arguments: [{a: {id: 1, tags: []}, b: 2}]},
+    [
+      [
+        'Runtime.consoleAPICalled',
+        {
+          type: 'table',
+          args: [
+            {
+              type: 'object',
+              className: 'Object',
+              description: 'Object',
+              objectId: 'nvra:app:#',
+              preview: {
+                type: 'object',
+                description: 'Object',
+                overflow: false,
+                properties: [
+                  {
+                    name: 'a',
+                    type: 'object',
+                    value: 'Object',
+                    valuePreview: {
+                      type: 'object',
+                      description: 'Object',
+                      overflow: false,
+                      properties: [
+                        {name: 'id', type: 'number', value: '1'},
+                        {name: 'tags', type: 'object', subtype: 'array', value: 'Array(0)'},
+                      ],
+                    },
+                  },
+                  {name: 'b', type: 'number', value: '2'},
+                ],
+              },
+            },
+          ],
+          executionContextId: 1,
+          timestamp: 1500,
+          entryNumber: 3,
+        },
+      ],
+    ],
+  ],
+  [
     'http.request.started',
     {requestId: 'r1', url: 'https://x.test/', method: 'POST', body: ''},
     [

@@ -32,6 +32,9 @@ interface Place {
 
 const MAX_REMOTE_OBJECTS = 10_000;
 const PREVIEW_PROPERTIES = 5;
+/** An inspector draws the table of `console.table` from the preview alone, so that is larger and has the cells. */
+const TABLE_ROWS = 1000;
+const TABLE_COLUMNS = 20;
 
 type Translation = (payload: Fields, seconds: number) => CdpEvent | CdpEvent[];
 
@@ -189,14 +192,16 @@ export class Translator {
     const {timestamp, type} = message;
     if (type === 'console.entry') {
       const {level, arguments: args} = payload;
+      const describeArgument = (value: unknown, i: number): RemoteObject => {
+        const object = this.toRemoteObject(runtimeId, value, {message: source, path: [i]});
+        return level === 'table' && object.preview ? {...object, preview: tablePreview(value as object)} : object;
+      };
       return [
         {
           method: 'Runtime.consoleAPICalled',
           params: {
             type: level === 'warn' ? 'warning' : level,
-            args: Array.isArray(args)
-              ? args.map((value, i) => this.toRemoteObject(runtimeId, value, {message: source, path: [i]}))
-              : [],
+            args: Array.isArray(args) ? args.map(describeArgument) : [],
             executionContextId: 1,
             timestamp,
             entryNumber,
@@ -220,24 +225,13 @@ export class Translator {
       return {type: typeof value, value, description: String(value)};
     }
     const isArray = Array.isArray(value);
-    const description = describe(value);
-    // Naming every element of a long list would take longer than reading it.
-    const keys = Object.keys(isArray ? value.slice(0, PREVIEW_PROPERTIES + 1) : value);
-    const subtype = isArray ? 'array' : undefined;
-    const objectId = this.#remember(runtimeId, place);
     return {
       type: 'object',
-      subtype,
+      subtype: isArray ? 'array' : undefined,
       className: isArray ? 'Array' : 'Object',
-      description,
-      objectId,
-      preview: {
-        type: 'object',
-        subtype,
-        description,
-        overflow: keys.length > PREVIEW_PROPERTIES,
-        properties: keys.slice(0, PREVIEW_PROPERTIES).map(name => propertyPreview(name, (value as Fields)[name])),
-      },
+      description: describe(value),
+      objectId: this.#remember(runtimeId, place),
+      preview: previewOf(value, PREVIEW_PROPERTIES, propertyPreview),
     };
   }
 
@@ -316,6 +310,26 @@ function idOf(runtimeId: string, number: number): string {
 
 function describe(value: object): string {
   return Array.isArray(value) ? `Array(${value.length})` : 'Object';
+}
+
+function previewOf(value: object, size: number, describeProperty: typeof propertyPreview): object {
+  const isArray = Array.isArray(value);
+  // Naming every element of a long list would take longer than reading it.
+  const keys = Object.keys(isArray ? value.slice(0, size + 1) : value);
+  return {
+    type: 'object',
+    subtype: isArray ? 'array' : undefined,
+    description: describe(value),
+    overflow: keys.length > size,
+    properties: keys.slice(0, size).map(name => describeProperty(name, (value as Fields)[name])),
+  };
+}
+
+function tablePreview(table: object): object {
+  return previewOf(table, TABLE_ROWS, (name, row) => ({
+    ...propertyPreview(name, row),
+    valuePreview: typeof row === 'object' && row ? previewOf(row, TABLE_COLUMNS, propertyPreview) : undefined,
+  }));
 }
 
 function propertyPreview(name: string, value: unknown): object {

@@ -332,8 +332,12 @@ export class MainImpl {
 
     // The Performance panel, where the address asks for it or for a trace.
     const traceURL = Runtime.queryParam('loadTimelineFromURL');
-    if (traceURL !== null && getRegisteredViewExtensions().some(view => view.viewId() === 'timeline')) {
-      void import('#panels/timeline/timeline.ts').then(({loadTimelineFromURL}) => loadTimelineFromURL(traceURL));
+    if (getRegisteredViewExtensions().some(view => view.viewId() === 'timeline')) {
+      if (traceURL !== null) {
+        void import('#panels/timeline/timeline.ts').then(({loadTimelineFromURL}) => loadTimelineFromURL(traceURL));
+      } else if (Runtime.queryParam('panel') === 'timeline') {
+        await import('#panels/timeline/timeline.ts');
+      }
     }
 
     // Screen readers.

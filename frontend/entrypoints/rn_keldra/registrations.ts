@@ -34,7 +34,6 @@ const MODULES = [
   registerNetwork,
   // mobile_throttling
   registerThrottling,
-  // sensors
   // issues
   registerIssues,
   // developer_resources

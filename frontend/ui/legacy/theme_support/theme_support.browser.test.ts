@@ -2,6 +2,7 @@ import {afterEach, describe, expect, it, vi} from 'vitest';
 import type {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
 import {Events, type EventTypes} from '#core/host/InspectorFrontendHostAPI.ts';
+import {createSettings} from '#testing/settings.ts';
 import {ThemeChangeEvent, type ThemeSetting, ThemeSupport} from './theme_support.ts';
 
 /** The system's preferences and the setting, both to be changed by the test. */
@@ -73,4 +74,24 @@ describe('a change', () => {
     (host.events as ObjectWrapper<EventTypes>).dispatchEventToListeners(Events.ColorThemeChanged);
     expect(changed).toHaveBeenCalledTimes(4);
   });
+});
+
+it('follows the colours of a host that embeds the page', () => {
+  createSettings({'vavezo-theme-colors': true});
+  vi.spyOn(host, 'isHostedMode').mockReturnValue(false);
+  const theme = ThemeSupport.instance({forceNew: true, setting: environment({value: 'dark'})});
+  const links = () => [...document.querySelectorAll<HTMLLinkElement>('link[href*="colors.css"]')];
+
+  theme.fetchColorsAndApplyHostTheme();
+  const [first] = links();
+  expect(first!.href).toMatch(/\/colors\.css\?sets=ui,vavezo&version=\d+$/);
+  first!.dispatchEvent(new Event('load'));
+  expect(theme.themeName()).toBe('dark');
+
+  (host.events as ObjectWrapper<EventTypes>).dispatchEventToListeners(Events.ColorThemeChanged);
+  expect(links()).toEqual([first, expect.anything()]);
+  const second = links()[1]!;
+  second.dispatchEvent(new Event('load'));
+  expect(links()).toEqual([second]);
+  second.remove();
 });

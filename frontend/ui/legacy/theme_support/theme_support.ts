@@ -1,3 +1,4 @@
+import {moduleSetting} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Events} from '#core/host/InspectorFrontendHostAPI.ts';
 import type {StyleText} from '#ui/components/helpers/adoptStyles.ts';
@@ -16,6 +17,9 @@ export class ThemeChangeEvent extends Event {
   }
 }
 
+/** Where a host that embeds the page serves the colours of its own theme. */
+const HOST_COLORS = 'embedder-static/colors.css';
+
 let themeSupport: ThemeSupport | null = null;
 let computedValues = new WeakMap<Element, Map<string, string>>();
 
@@ -30,6 +34,7 @@ export class ThemeSupport extends EventTarget {
       this.#applyTheme(document);
     }
   };
+  readonly #onHostColorsChange = (): void => this.fetchColorsAndApplyHostTheme();
   #themeName = 'default';
 
   private constructor(setting: ThemeSetting) {
@@ -38,7 +43,7 @@ export class ThemeSupport extends EventTarget {
     this.#darkScheme.addEventListener('change', this.#onChange);
     this.#forcedColors.addEventListener('change', this.#onChange);
     setting.addChangeListener(this.#onChange);
-    InspectorFrontendHostInstance.events.addEventListener(Events.ColorThemeChanged, this.#onChange);
+    InspectorFrontendHostInstance.events.addEventListener(Events.ColorThemeChanged, this.#onHostColorsChange);
   }
 
   static instance({forceNew, setting}: {forceNew?: boolean; setting?: ThemeSetting} = {}): ThemeSupport {
@@ -66,13 +71,13 @@ export class ThemeSupport extends EventTarget {
     this.#darkScheme.removeEventListener('change', this.#onChange);
     this.#forcedColors.removeEventListener('change', this.#onChange);
     this.#setting.removeChangeListener(this.#onChange);
-    InspectorFrontendHostInstance.events.removeEventListener(Events.ColorThemeChanged, this.#onChange);
+    InspectorFrontendHostInstance.events.removeEventListener(Events.ColorThemeChanged, this.#onHostColorsChange);
   }
 
   /** Keeps another window's document in the theme. */
   addDocumentToTheme(document: Document): void {
     this.#documents.add(document);
-    this.#applyTheme(document);
+    this.#applyHostTheme(document);
   }
 
   /** "default" or "dark". */
@@ -103,9 +108,29 @@ export class ThemeSupport extends EventTarget {
     node.appendChild(element);
   }
 
-  /** Applies the theme to every document; the host has no colours of its own to add. */
+  /** Applies the theme to every document, with the host's own colours where it has some. */
   fetchColorsAndApplyHostTheme(): void {
-    this.#onChange();
+    for (const document of this.#documents) {
+      this.#applyHostTheme(document);
+    }
+  }
+
+  #applyHostTheme(document: Document): void {
+    if (InspectorFrontendHostInstance.isHostedMode() || !moduleSetting<boolean>('vavezo-theme-colors').get()) {
+      this.#applyTheme(document);
+      return;
+    }
+    const replaced = document.querySelector(`link[href*='${HOST_COLORS}']`);
+    const link = document.createElement('link');
+    link.rel = 'stylesheet';
+    link.type = 'text/css';
+    // The time keeps the browser from answering with the former colours.
+    link.href = new URL(`${HOST_COLORS}?sets=ui,vavezo&version=${Date.now()}`, window.document.baseURI).href;
+    link.addEventListener('load', () => {
+      replaced?.remove();
+      this.#applyTheme(document);
+    });
+    document.body.append(link);
   }
 
   #applyTheme(document: Document): void {
