@@ -59,27 +59,42 @@ test('drags and arrow keys retime the animation in the page', async () => {
   await view.selectAnimationGroup(await groupOf('width'));
   const ends = await vi.waitUntil(() => find('.animation-endpoint').length && find('.animation-endpoint'));
   const timing = () => page.evaluate('box.style.transitionDuration + " after " + box.style.transitionDelay');
-  // 800 px for 800 ms at first, and for 960 ms once the animation comes near the end.
+  // A pixel for a millisecond.
   drag(ends[1], [
     [400, 10],
     [350, 10],
     [300, 10],
   ]);
-  await expect.poll(timing).toBe('680ms after 0s');
+  await expect.poll(timing).toBe('700ms after 0s');
   drag(ends[0], [
     [10, 10],
     [110, 10],
   ]);
-  // The end stays where it is.
   const times = async () =>
     String(await timing())
       .match(/\d+/g)!
       .map(Number);
-  await expect.poll(async () => (await times())[1]).toBeGreaterThan(90);
+  // The end stays where it is.
+  await expect.poll(async () => (([duration, delay]) => duration + delay)(await times())).toBe(700);
   const [duration, delay] = await times();
-  expect(duration + delay).toBe(680);
   ends[0].dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowLeft'}));
   await expect.poll(times).toEqual([duration + 50, delay - 50]);
+});
+
+test('nodes keep the order in which they were met, and a finished group the time of its end', async () => {
+  const {page, view, groupOf, find} = await openTimeline();
+  const animate = (id: string, name: string) =>
+    `${id}.animate({width: ["1px", "9px"]}, {duration: 200, id: "${name}"})`;
+  await page.evaluate(`void [${animate('box', 'a')}, ${animate('other', 'b')}, ${animate('box', 'c')}]`);
+  await view.selectAnimationGroup(await groupOf('a'));
+  expect(find('.animation-node-row').map(row => row.querySelectorAll('.animation-name').length)).toEqual([2, 1]);
+
+  const time = () => find('.animation-timeline-current-time')[0].textContent;
+  await expect.poll(time).toBe('200 ms');
+  await new Promise(done => setTimeout(done, 100));
+  view.element.parentElement!.style.width = '800px';
+  await new Promise(done => setTimeout(done, 300));
+  expect(time()).toBe('200 ms');
 });
 
 test('neither days nor endless milliseconds make more than can be seen', async () => {
@@ -119,6 +134,14 @@ test('"Pause all" holds for animations of the whole page until it is released, w
   view.togglePauseAll();
   await expect.poll(speed).toBeGreaterThan(0);
   expect(await speed()).toBeLessThan(100);
+});
+
+test('animations that the page has let go of, as for a heap snapshot, have no tiles', async () => {
+  const {page, view, model, groupOf} = await openTimeline();
+  await page.evaluate('void box.animate({width: ["1px", "9px"]}, {duration: 9000, id: "a"})');
+  await view.selectAnimationGroup(await groupOf('a'));
+  await model.releaseAllAnimations();
+  expect([view.groupBuffer().length, view.uiAnimations().length]).toEqual([0, 0]);
 });
 
 test('what the page drops while the view is hidden is gone when it is shown again', async () => {

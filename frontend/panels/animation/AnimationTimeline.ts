@@ -348,7 +348,6 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     const animations = group.animations();
     if (animations.length !== shown.size || animations.some(animation => !shown.has(animation))) {
       // The page has played it again: the bars belong to animations that are gone.
-      this.#clearRows();
       await this.#addAnimations(group);
       await this.#syncScrubber();
     }
@@ -361,8 +360,8 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
           this.#showScrollOffset(offset);
         }
       }
-    } else {
-      this.#duration = group.finiteDuration();
+    } else if (group.finiteDuration() !== this.#duration) {
+      this.setDuration(group.finiteDuration());
     }
     this.#updateControlButton();
     this.#scheduleRedraw();
@@ -434,6 +433,7 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
   /** Completes when the nodes are known. */
   async #addAnimations(group: AnimationGroup): Promise<void> {
     const selection = this.#selection;
+    this.#clearRows();
     await Promise.all(group.animations().map(animation => this.#addAnimation(animation)));
     if (selection === this.#selection) {
       this.#scheduleRedraw();
@@ -443,8 +443,11 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
 
   async #addAnimation(animation: Animation): Promise<void> {
     const nodes = this.#nodesByDOMNode;
-    const nodeUI = getWithDefault(this.#nodes, animation.source().backendNodeId(), () => new NodeUI());
-    this.#rows.append(nodeUI.element);
+    const nodeUI = getWithDefault(this.#nodes, animation.source().backendNodeId(), () => {
+      const created = new NodeUI();
+      this.#rows.append(created.element);
+      return created;
+    });
     const bar = new AnimationUI(animation, this, nodeUI.createNewRow());
     this.#bars.push(bar);
     const node = await animation.source().deferredNode().resolvePromise();
@@ -497,7 +500,9 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     }
     const mark = (node: DOMNode): void => {
       this.#nodesByDOMNode.get(node)?.nodeRemoved();
-      for (const below of [...node.pseudoElements().values()].flat().concat(node.children() ?? [])) {
+      for (const below of [...node.pseudoElements().values()]
+        .flat()
+        .concat(node.shadowRoots(), node.children() ?? [])) {
         mark(below);
       }
     };
@@ -568,7 +573,8 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     if (group && this.#hasActiveNode() && !group.isScrollDriven()) {
       const time = await group.currentTimePromise();
       if (group === this.#selectedGroup) {
-        this.#animateTime(time);
+        // The page's clock runs on after the end.
+        this.#animateTime(Math.min(time, this.#duration));
         this.#updateControlButton();
       }
     }
@@ -668,7 +674,7 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
 
   setDuration(duration: number): void {
     this.#duration = duration;
-    this.#scheduleRedraw();
+    this.#rescale();
   }
 
   pixelTimeRatio(): number {
@@ -678,6 +684,11 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
 
   override onResize(): void {
     this.#width = Math.max(0, this.contentElement.offsetWidth - this.#controlsWidth);
+    this.#rescale();
+  }
+
+  /** Bars, grid and scrubber lie elsewhere once a pixel stands for another time. */
+  #rescale(): void {
     this.#scheduleRedraw();
     if (this.#scrubber.player()) {
       void this.#syncScrubber();

@@ -80,6 +80,8 @@ export class AnimationUI {
   /** In milliseconds, while something is dragged. */
   #movement = 0;
   #drag: {kind: DragKind; keyframeIndex?: number; startX: number} | null = null;
+  /** When the first iteration ended before the drag. */
+  #endBefore = 0;
 
   readonly nameElement: HTMLElement;
   readonly svg: SVGElement;
@@ -137,6 +139,10 @@ export class AnimationUI {
     const direction = {AnimationDrag: 0, KeyframeMove: 0, StartEndpointMove: -1, FinishEndpointMove: 1};
     const change = this.#drag ? direction[this.#drag.kind] * this.#movement : 0;
     return Math.max(0, this.#animation.iterationDuration() + change);
+  }
+
+  #end(): number {
+    return this.delayOrStartTime() + this.duration();
   }
 
   offset(index: number): number {
@@ -319,6 +325,7 @@ export class AnimationUI {
     if (event.buttons === 2 || this.svg.closest('.animation-node-removed')) {
       return false;
     }
+    this.#endBefore = this.#end();
     this.#drag = {kind, keyframeIndex, startX: event.clientX};
     event.consume(true);
     const views = ViewManager.instance();
@@ -332,10 +339,13 @@ export class AnimationUI {
     return (clientX - (this.#drag?.startX ?? clientX)) / this.#timeline.pixelTimeRatio() || 0;
   }
 
-  /** The timeline grows when the animation comes near its end. */
+  /**
+   * The timeline grows when the animation is drawn out to near its end. Any other drag needs no more room, and at an
+   * unchanged scale what is dragged stays under the pointer.
+   */
   #setMovementAndRedraw(movement: number): void {
     this.#movement = movement;
-    if (this.delayOrStartTime() + this.duration() > this.#timeline.duration() * 0.8) {
+    if (this.#end() > Math.max(this.#endBefore, this.#timeline.duration() * 0.8)) {
       this.#timeline.setDuration(this.#timeline.duration() * 1.2);
     }
     this.redraw();
@@ -353,6 +363,7 @@ export class AnimationUI {
     if (!direction || this.svg.closest('.animation-node-removed')) {
       return;
     }
+    this.#endBefore = this.#end();
     this.#drag = {kind, keyframeIndex, startX: 0};
     this.#movement = direction * KEYBOARD_STEP_MS;
     this.#commit();
@@ -360,11 +371,12 @@ export class AnimationUI {
     event.consume(true);
   }
 
+  /** A mere click writes nothing into the page's styles. */
   #commit(): void {
     const index = this.#drag?.keyframeIndex;
-    if (this.#drag?.kind === 'KeyframeMove' && index !== undefined) {
+    if (this.#movement && this.#drag?.kind === 'KeyframeMove' && index !== undefined) {
       this.#keyframes[index].setOffset(this.offset(index));
-    } else {
+    } else if (this.#movement) {
       this.#animation.setTiming(this.duration(), this.delayOrStartTime());
     }
     this.#drag = null;

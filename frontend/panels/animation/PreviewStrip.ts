@@ -57,7 +57,6 @@ export class PreviewStrip {
 
   /** Completes when the group has its tile. */
   async add(group: AnimationGroup): Promise<void> {
-    this.#groups.sort((a, b) => a.startTime() - b.startTime());
     this.#makeRoom();
     this.#collected.add(group);
     await this.#throttler.schedule(() => this.#createTiles());
@@ -65,9 +64,9 @@ export class PreviewStrip {
 
   #makeRoom(): void {
     const selected = this.#owner.selectedGroup();
-    while (this.#groups.length > this.#owner.width() / ROOM_PER_TILE) {
-      const earliest = this.#groups.find(group => group !== selected);
-      if (!earliest) {
+    const byStart = this.#groups.toSorted((a, b) => a.startTime() - b.startTime());
+    for (const earliest of byStart.filter(group => group !== selected)) {
+      if (this.#groups.length <= this.#owner.width() / ROOM_PER_TILE) {
         return;
       }
       this.drop(earliest);

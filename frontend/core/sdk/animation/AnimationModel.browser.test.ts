@@ -94,6 +94,39 @@ test('an animation that scrolling drives is measured in pixels, and its scroller
   expect(seen).not.toContain(60);
 });
 
+test('one scroller can be followed while another is let go', async () => {
+  const scroller = '<div><p>Bar</p><p style="height: 1000px">Text</p></div>';
+  const {model} = await attach({
+    'index.html': `<style>
+      @keyframes fade { to {opacity: 0} }
+      div { height: 100px; overflow: auto }
+      p:first-child { animation: fade linear; animation-timeline: scroll(nearest) }
+    </style>${scroller}${scroller}`,
+  });
+  await vi.waitUntil(() => model.animationGroups.size === 2);
+  const [first, second] = await Promise.all([...model.animationGroups.values()].map(group => group.scrollNode()));
+  const id = await first!.addScrollEventListener(() => {});
+  const seen: number[] = [];
+  await Promise.all([
+    first!.removeScrollEventListener(id!),
+    second!.addScrollEventListener(({scrollTop}) => seen.push(scrollTop)),
+  ]);
+  await second!.setScrollTop(40);
+  await vi.waitUntil(() => seen.includes(40));
+});
+
+test('the speed that was set holds again once the page is resumed', async () => {
+  const {page, model, groupOf} = await attach();
+  await groupOf('spin');
+  model.setPlaybackRate(0);
+  await model.suspendModel();
+  await model.resumeModel();
+  const time = () => page.evaluate('wheel.getAnimations()[0].currentTime');
+  const start = await time();
+  await new Promise(done => setTimeout(done, 100));
+  expect(await time()).toBe(start);
+});
+
 const started = (id: string, startTime: number, cssId = id) => ({
   animation: {
     id,

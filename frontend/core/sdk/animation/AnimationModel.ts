@@ -68,8 +68,13 @@ export class AnimationModel extends SDKModel<EventTypes> {
   /** A page that announces an animation before it has loaded the sheet behind it never tells the places of its rules. */
   async #enable(): Promise<void> {
     await this.target().model(CSSModel)?.whenEnabled();
-    if (!this.target().suspended()) {
-      await this.agent.invoke_enable();
+    if (this.target().suspended()) {
+      return;
+    }
+    await this.agent.invoke_enable();
+    if (this.playbackRate !== 1) {
+      // Pages forget it while they are not asked for their animations.
+      await this.agent.invoke_setPlaybackRate({playbackRate: this.playbackRate});
     }
   }
 
@@ -174,10 +179,11 @@ export class AnimationModel extends SDKModel<EventTypes> {
     void this.agent.invoke_setPlaybackRate({playbackRate});
   }
 
-  /** Completes when the page holds none of the known animations any more. */
+  /** Completes when the page holds none of the known animations any more. It can't play them again, so they are forgotten. */
   async releaseAllAnimations(): Promise<void> {
-    const animations = [...this.animationGroups.values()].flatMap(group => group.animationIds());
-    await this.agent.invoke_releaseAnimations({animations});
+    const released = this.agent.invoke_releaseAnimations({animations: [...this.#animations.keys()]});
+    this.reset();
+    await released;
   }
 
   releaseAnimations(animations: string[]): void {

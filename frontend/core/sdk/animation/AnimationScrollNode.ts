@@ -3,13 +3,13 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 
-const BINDING = '__rorezuvuScrolled';
 const WORLD = 'RorEzuvu scroll listeners';
 
 type ScrollPosition = 'scrollTop' | 'scrollLeft';
 export type ScrollCallback = (position: Record<ScrollPosition, number>) => void;
 
 let lastAddedListenerId = 0;
+let scrollNodeCount = 0;
 
 const listenerName = (id: number) => `__rorezuvuScrollListener${id}`;
 
@@ -17,6 +17,8 @@ const listenerName = (id: number) => `__rorezuvuScrollListener${id}`;
 export class AnimationScrollNode {
   readonly #node: DOMNode;
   readonly #listeners = new Map<number, ScrollCallback>();
+  /** Its own, since removing a binding silences everybody who uses its name. */
+  readonly #binding = `__rorezuvuScrolled${++scrollNodeCount}`;
   #hasBinding = false;
 
   constructor(node: DOMNode) {
@@ -103,7 +105,7 @@ export class AnimationScrollNode {
         Reflect.set(this, name, listener);
         this.addEventListener('scroll', listener, true);
       },
-      [id, listenerName(id), BINDING].map(value => ({value})),
+      [id, listenerName(id), this.#binding].map(value => ({value})),
     );
     object.release();
     return id;
@@ -130,7 +132,7 @@ export class AnimationScrollNode {
       this.#hasBinding = true;
       const runtime = this.#node.domModel().runtimeModel();
       runtime.addEventListener('BindingCalled', this.#onScroll, this);
-      await runtime.addBinding({name: BINDING, executionContextName: WORLD});
+      await runtime.addBinding({name: this.#binding, executionContextName: WORLD});
     }
   }
 
@@ -138,11 +140,11 @@ export class AnimationScrollNode {
     const runtime = this.#node.domModel().runtimeModel();
     this.#hasBinding = false;
     runtime.removeEventListener('BindingCalled', this.#onScroll, this);
-    await runtime.removeBinding({name: BINDING});
+    await runtime.removeBinding({name: this.#binding});
   }
 
   #onScroll({data: {name, payload}}: EventTargetEvent<Protocol.Runtime.BindingCalledEvent>): void {
-    if (name === BINDING) {
+    if (name === this.#binding) {
       const {scrollTop, scrollLeft, id} = JSON.parse(payload);
       this.#listeners.get(id)?.({scrollTop, scrollLeft});
     }
