@@ -72,11 +72,12 @@ test('drags and arrow keys retime the animation in the page', async () => {
   ]);
   const times = async () =>
     String(await timing())
-      .match(/\d+/g)!
+      .match(/[\d.]+/g)!
       .map(Number);
-  // The end stays where it is.
-  await expect.poll(async () => (([duration, delay]) => duration + delay)(await times())).toBe(700);
+  await expect.poll(async () => (await times())[1]).toBeGreaterThan(0);
   const [duration, delay] = await times();
+  // The end stays where it is.
+  expect(duration + delay).toBeCloseTo(700);
   ends[0].dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowLeft'}));
   await expect.poll(times).toEqual([duration + 50, delay - 50]);
 });
@@ -90,11 +91,11 @@ test('nodes keep the order in which they were met, and a finished group the time
   expect(find('.animation-node-row').map(row => row.querySelectorAll('.animation-name').length)).toEqual([2, 1]);
 
   const time = () => find('.animation-timeline-current-time')[0].textContent;
-  await expect.poll(time).toBe('200 ms');
+  await expect.poll(time).toBe('200\u00A0ms');
   await new Promise(done => setTimeout(done, 100));
   view.element.parentElement!.style.width = '800px';
   await new Promise(done => setTimeout(done, 300));
-  expect(time()).toBe('200 ms');
+  expect(time()).toBe('200\u00A0ms');
 });
 
 test('neither days nor endless milliseconds make more than can be seen', async () => {
