@@ -40,7 +40,8 @@ export class LayerRenderer {
 
   constructor(gl: WebGLRenderingContext) {
     this.#gl = gl;
-    gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA);
+    // The alpha channel adds up, or the page would shine through where something translucent covers a layer.
+    gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     gl.enable(gl.BLEND);
     gl.enable(gl.DEPTH_TEST);
     gl.depthFunc(gl.LEQUAL);
