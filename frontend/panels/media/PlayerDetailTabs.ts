@@ -53,7 +53,7 @@ export class PlayerDetailTabs extends TabbedPane {
 
   /** An event that could not be read is only kept in the record. */
   onEvent(event: RecordedEvent): void {
-    if (event.event !== undefined) {
+    if (typeof event.value === 'object') {
       this.#events.onEvent(event);
       this.#timeline.onEvent(event);
     }

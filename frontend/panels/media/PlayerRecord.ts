@@ -1,6 +1,6 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 
-/** An event whose value has been read. A value that is no JSON object stays the text it was, and has no name. */
+/** An event whose value has been read. A value that is no JSON object stays the text it was. */
 export interface RecordedEvent {
   timestamp: number;
   value: Record<string, unknown> | string;
@@ -39,8 +39,11 @@ export class PlayerRecord {
   onEvent({timestamp, value}: Protocol.Media.PlayerEvent): RecordedEvent {
     this.#firstEventTime ||= timestamp;
     const recorded = {timestamp, value, displayTimestamp: (timestamp - this.#firstEventTime).toFixed(3)};
-    const {event, ...rest} = parseObject(value) ?? {};
-    this.#events.push(typeof event === 'string' ? {...recorded, value: rest, event} : recorded);
+    const parsed = parseObject(value);
+    const {event, ...rest} = parsed ?? {};
+    this.#events.push(
+      parsed ? {...recorded, value: rest, ...(event !== undefined && {event: String(event)})} : recorded,
+    );
     return this.#events[this.#events.length - 1];
   }
 

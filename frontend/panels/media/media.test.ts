@@ -25,6 +25,7 @@ test('saved data hold the latest value of each property, and events as they were
   record.onProperty({name: 'b', value: '3'});
   record.onEvent({timestamp: 10, value: '{"event":"kLoad","url":"a.mp4"}'});
   record.onEvent({timestamp: 10.25, value: 'no JSON'});
+  record.onEvent({timestamp: 11, value: '{"nameless":1}'});
   expect(JSON.stringify(record.export())).toBe(
     JSON.stringify({
       properties: {b: '3', a: '2'},
@@ -32,6 +33,7 @@ test('saved data hold the latest value of each property, and events as they were
       events: [
         {timestamp: 10, value: {url: 'a.mp4'}, displayTimestamp: '0.000', event: 'kLoad'},
         {timestamp: 10.25, value: 'no JSON', displayTimestamp: '0.250'},
+        {timestamp: 11, value: {nameless: 1}, displayTimestamp: '1.000'},
       ],
       errors: [],
     }),

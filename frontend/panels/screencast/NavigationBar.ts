@@ -41,6 +41,8 @@ export class NavigationBar {
   readonly #useTouch: HTMLButtonElement;
   #historyIndex = 0;
   #historyEntries: readonly Protocol.Page.NavigationEntry[] = [];
+  /** A page may refuse to tell while it is being replaced. If so it is asked again after the load. */
+  #isHistoryCurrent = false;
 
   constructor(target: Target, owner: NavigationBarOwner) {
     this.#owner = owner;
@@ -74,6 +76,11 @@ export class NavigationBar {
       void this.#requestHistory();
       this.#resourceTreeModel.addEventListener('PrimaryPageChanged', () => void this.#requestHistory());
       this.#resourceTreeModel.addEventListener('CachedResourcesLoaded', () => void this.#requestHistory());
+      this.#resourceTreeModel.addEventListener('Load', () => {
+        if (!this.#isHistoryCurrent) {
+          void this.#requestHistory();
+        }
+      });
     }
   }
 
@@ -120,10 +127,12 @@ export class NavigationBar {
   }
 
   async #requestHistory(): Promise<void> {
+    this.#isHistoryCurrent = false;
     const history = await this.#resourceTreeModel?.navigationHistory();
     if (!history) {
       return;
     }
+    this.#isHistoryCurrent = true;
     const {currentIndex, entries} = history;
     this.#historyIndex = currentIndex;
     this.#historyEntries = entries;

@@ -3,10 +3,12 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import {ScreenCaptureModel} from '#core/sdk/page/ScreenCaptureModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
 import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
 import {InputModel} from './InputModel.ts';
+import {NavigationBar} from './NavigationBar.ts';
 import {ScreencastView} from './ScreencastView.ts';
 
 function connect() {
@@ -77,4 +79,22 @@ test('the page casts only while its picture is shown, and not while all targets 
   await TargetManager.instance().resumeAllTargets();
   expect(casts()).toHaveLength(4);
   view.dispose();
+});
+
+test('a page that refuses its history while it is being replaced is asked again after the load', async () => {
+  const {target, peer} = connect();
+  const bar = new NavigationBar(target, {focusPage() {}, selectTouchInput: () => false});
+  const look = () => [
+    bar.element.querySelector('input')!.value,
+    ...[...bar.element.querySelectorAll('button')].slice(0, 2).map(({disabled}) => disabled),
+  ];
+  await expect.poll(look).toEqual(['a.test/', true, true]);
+  const entries = [1, 2].map(id => ({id, url: `http://a.test/${id}`}));
+  peer.on('Page.getNavigationHistory', () => {
+    peer.on('Page.getNavigationHistory', {currentIndex: 1, entries});
+    throw new ProtocolFailure('Not attached to an active page');
+  });
+  peer.emit('Page.frameNavigated', {frame: {id: 'root', loaderId: 'l2', url: entries[1].url, mimeType: 'text/html'}});
+  peer.emit('Page.loadEventFired', {timestamp: 1});
+  await expect.poll(look).toEqual(['a.test/2', false, true]);
 });

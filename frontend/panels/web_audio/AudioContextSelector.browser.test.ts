@@ -40,6 +40,22 @@ test('the first context is selected; one that is announced again is still one', 
   expect(look()).toEqual([true, '(no recordings)']);
 });
 
+test("the user's choice outlives a reset, after which the browser announces all contexts anew", () => {
+  setUpPage();
+  const selector = new AudioContextSelector();
+  const announce = () => {
+    for (const id of ['first', 'second', 'third']) {
+      selector.contextCreated(context(id));
+    }
+  };
+  announce();
+  selector.itemSelected(context('second'));
+  selector.reset();
+  announce();
+  expect(selector.selectedContext()?.contextId).toBe('second');
+  expect(selector.toolbarItem().element.querySelector('.title')?.textContent).toBe('realtime (second)');
+});
+
 test('the summary tells how a context renders', () => {
   const data = {currentTime: 12.5, renderCapacity: 0.25, callbackIntervalMean: 0.01, callbackIntervalVariance: 1e-6};
   expect(new ContextSummaryBuilder(data).getFragment().textContent).toBe(

@@ -33,6 +33,8 @@ export class AudioContextSelector extends ObjectWrapper<EventTypes> implements S
   readonly #dropDown = new SoftDropDown(this.#items, this, 'audio-context');
   readonly #toolbarItem = new ToolbarItem(this.#dropDown.element);
   #selectedContext: AudioContext | null = null;
+  /** Selected again if it comes back, since a reset has all living contexts announced anew. */
+  #selectedBeforeReset?: string;
 
   constructor() {
     super();
@@ -73,8 +75,7 @@ export class AudioContextSelector extends ObjectWrapper<EventTypes> implements S
       return;
     }
     this.#items.insert(this.#items.length, context);
-    // The selected one comes again after others when all are announced anew.
-    if (this.#items.length === 1 || context.contextId === this.#selectedContext?.contextId) {
+    if (this.#items.length === 1 || context.contextId === this.#selectedBeforeReset) {
       this.#dropDown.selectItem(context);
     }
   }
@@ -98,6 +99,7 @@ export class AudioContextSelector extends ObjectWrapper<EventTypes> implements S
   }
 
   reset(): void {
+    this.#selectedBeforeReset = this.#selectedContext?.contextId;
     this.#items.replaceAll([]);
   }
 
