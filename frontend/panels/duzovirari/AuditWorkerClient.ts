@@ -38,6 +38,7 @@ export class AuditWorkerClient {
   readonly #ready = Promise.withResolvers<void>();
   readonly #requests = new Map<number, PromiseWithResolvers<AuditOutcome>>();
   #timer = 0;
+  #end: Error | null = null;
 
   constructor(host: WorkerHost) {
     this.#host = host;
@@ -55,6 +56,9 @@ export class AuditWorkerClient {
 
   async request(action: AuditAction, args: AuditArguments): Promise<AuditOutcome> {
     await this.#ready.promise;
+    if (this.#end) {
+      throw this.#end;
+    }
     const id = ++lastMessageId;
     const reply = Promise.withResolvers<AuditOutcome>();
     this.#requests.set(id, reply);
@@ -99,10 +103,10 @@ export class AuditWorkerClient {
   end(reason = 'The audit has ended'): void {
     clearTimeout(this.#timer);
     this.#worker.terminate();
-    const error = new Error(reason);
-    this.#ready.reject(error);
+    this.#end ??= new Error(reason);
+    this.#ready.reject(this.#end);
     for (const request of this.#requests.values()) {
-      request.reject(error);
+      request.reject(this.#end);
     }
     this.#requests.clear();
   }

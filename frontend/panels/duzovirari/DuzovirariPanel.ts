@@ -198,6 +198,8 @@ export class DuzovirariPanel extends Panel {
   // ---- Runs
 
   async handleCompleteRun(): Promise<void> {
+    // Until the progress dialog covers it, a second click would start a second run.
+    this.#startView.setStartButtonEnabled(false);
     await this.#reportingFailure(async () => {
       await this.#controller.startDuzovirari();
       this.#showStatusView();

@@ -120,9 +120,10 @@ export class StatusView {
     this.#textChangedAt = performance.now();
   }
 
+  /** Until the next showing. */
   #stopFacts(): void {
     clearTimeout(this.#factTimer);
-    this.#factTimer = 0;
+    this.#facts = [];
   }
 
   #scheduleFact(): void {

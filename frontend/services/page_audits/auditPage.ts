@@ -4,8 +4,8 @@ import {throttling} from '#models/trace/simulation/constants.ts';
 import type {Session} from '#services/dedezuduz/Session.ts';
 import type {AuditMode, AuditPhase, AuditRun} from './AuditReport.ts';
 import {judgeCategories, runsIn} from './categories.ts';
-import {callInPage, createWorld, evaluate} from './evidence/callInPage.ts';
-import {checkAccessibility} from './evidence/checkAccessibility.ts';
+import {callInPage, createWorld, evaluate, frameIdsOf} from './evidence/callInPage.ts';
+import {type AccessibilityRule, checkAccessibility, mergeFrames} from './evidence/checkAccessibility.ts';
 import {describeElement} from './evidence/describeElement.ts';
 import type {Evidence} from './evidence/Evidence.ts';
 import {PageLog} from './evidence/PageLog.ts';
@@ -25,6 +25,7 @@ const VERSION = '1.0';
 const DEFAULT_MAX_WAIT = 45_000;
 /** How long a page has requested and computed nothing when it counts as loaded. */
 const QUIET_TIME = 1000;
+const RETRY_DELAY = 100;
 
 /** Nothing that the developer could miss later, as logins and drafts. */
 const STORAGE_TYPES = 'file_systems,shader_cache,service_workers,cache_storage';
@@ -46,7 +47,9 @@ export interface AuditOptions {
 }
 
 export interface PageHandle {
-  session: Session;
+  readonly session: Session;
+  /** Its own, and those of the frames that run in other processes. */
+  sessions(): Session[];
 }
 
 const sleep = (time: number) => new Promise(resolve => setTimeout(resolve, time));
@@ -68,8 +71,12 @@ function waitForRest(time: number): Promise<void> {
   });
 }
 
+/** Paths lead from the page's own document, never into a frame. */
+const withoutPath = ({node, problem}: AccessibilityRule['nodes'][number]) => ({node: {...node, path: ''}, problem});
+
 /** One audit, from its first command to its report. */
 class Audit {
+  readonly #page: PageHandle;
   readonly #session: Session;
   readonly #options: AuditOptions;
   readonly #mode: AuditMode;
@@ -78,7 +85,9 @@ class Audit {
   readonly #warnings: string[] = [];
   #requestedUrl = '';
 
-  constructor({session}: PageHandle, mode: AuditMode, options: AuditOptions) {
+  constructor(page: PageHandle, mode: AuditMode, options: AuditOptions) {
+    const {session} = page;
+    this.#page = page;
     this.#session = session;
     this.#mode = mode;
     this.#options = options;
@@ -89,6 +98,8 @@ class Audit {
   /** A page that has loaded already keeps what it had reported, unless only the time from now on counts. */
   async start(): Promise<void> {
     await this.#session.send('Page.enable', {});
+    // A page behind another tab or window paints nothing by itself.
+    await this.#session.send('Emulation.setFocusEmulationEnabled', {enabled: true});
     await this.#log.start({keepsEarlier: this.#mode !== 'timespan'});
     if (this.#mode === 'timespan') {
       await this.#throttle();
@@ -150,15 +161,20 @@ class Audit {
 
   /** Waits until the page has come to rest; false when the time was up before. */
   async #settle(deadline: number): Promise<boolean> {
-    const {contextId} = await createWorld(this.#session);
-    do {
-      const hasRested = callInPage(this.#session, contextId, waitForRest, QUIET_TIME).then(() => true);
+    const rest = async () => {
+      const {contextId} = await createWorld(this.#session);
+      await callInPage(this.#session, contextId, waitForRest, QUIET_TIME);
+      return this.#log.quietTime() >= QUIET_TIME;
+    };
+    while (performance.now() < deadline) {
+      // It fails when the page moves on by itself; the next one has to come to rest then.
+      const hasRested = rest().catch(() => sleep(RETRY_DELAY).then(() => false));
       const timeIsUp = sleep(deadline - performance.now()).then(() => false);
-      if (!(await Promise.race([hasRested, timeIsUp]))) {
-        return false;
+      if (await Promise.race([hasRested, timeIsUp])) {
+        return true;
       }
-    } while (this.#log.quietTime() < QUIET_TIME);
-    return true;
+    }
+    return false;
   }
 
   async finish(): Promise<AuditRun> {
@@ -212,11 +228,12 @@ class Audit {
     const wants = (id: string) => this.#options.categoryIDs.includes(id) && runsIn(id, this.#mode);
     const {frameId, contextId} = await createWorld(session);
     const page = await callInPage(session, contextId, readPage, describeElement);
-    const {requests, errors, issues, document} = this.#log;
+    const {requests, errors, issues, documents} = this.#log;
     return {
       mode: this.#mode,
+      formFactor: this.#options.flags.formFactor,
       page,
-      document,
+      document: documents.get(frameId) ?? null,
       requests: [...requests.values()],
       errors,
       issues,
@@ -226,23 +243,31 @@ class Audit {
           ? await readText(session, frameId, new URL('/robots.txt', page.url).href)
           : null,
       trace: null,
-      accessibility: wants('accessibility') ? await this.#checkAccessibility(contextId) : [],
+      accessibility: wants('accessibility') ? await this.#checkAccessibility(frameId) : [],
     };
   }
 
-  async #checkAccessibility(contextId: number) {
+  async #checkAccessibility(mainFrame: string): Promise<AccessibilityRule[]> {
     const {default: engine} = await import('axe-core/axe.min.js?raw');
-    await evaluate(this.#session, `${engine}; 0`, contextId);
     const isChinese = RorEzuvuLocale.instance().locale === 'zh';
     const locale = isChinese ? (await import('axe-core/locales/zh_CN.json')).default : null;
-    return await callInPage(
-      this.#session,
-      contextId,
-      checkAccessibility,
-      describeElement,
-      'axe',
-      JSON.stringify(locale),
-    );
+    const check = async (session: Session, frameId: string) => {
+      const {contextId} = await createWorld(session, frameId);
+      await evaluate(session, `${engine}; 0`, contextId);
+      const parameters = [describeElement, 'axe', JSON.stringify(locale), frameId === mainFrame];
+      return await callInPage(session, contextId, checkAccessibility, ...parameters);
+    };
+
+    const results = [await check(this.#session, mainFrame)];
+    for (const session of this.#page.sessions()) {
+      const frameIds = await frameIdsOf(session).catch(() => []);
+      for (const frameId of frameIds.filter(id => id !== mainFrame)) {
+        // A frame may go or load anew at any time.
+        const rules = await check(session, frameId).catch(() => []);
+        results.push(rules.map(rule => ({...rule, nodes: rule.nodes.map(withoutPath)})));
+      }
+    }
+    return mergeFrames(results);
   }
 }
 

@@ -1,4 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
 import {
   type AuditCategory,
   type AuditReport,
@@ -28,6 +29,8 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/duzovirari/report/reportElement', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+const MAX_TEXT_LENGTH = 200;
+
 type Child = Node | string | null | undefined;
 
 function create(tag: string, className = '', ...children: Child[]): HTMLElement {
@@ -44,7 +47,8 @@ const isWebAddress = (address: string) => /^https?:$/.test(URL.parse(address)?.p
 /** A link only for addresses of the web: a report may come from anybody. */
 function webLink(address: string, text = address): HTMLElement {
   if (!isWebAddress(address)) {
-    return create('span', '', text);
+    // The address of an image may be the whole image.
+    return create('span', '', trimEndWithMaxLength(text, MAX_TEXT_LENGTH));
   }
   const link = create('a', 'lh-link', text) as HTMLAnchorElement;
   link.href = address;
@@ -158,8 +162,12 @@ export function createReportElement(report: AuditReport): HTMLElement {
   const facts = [
     i18nString(UIStrings[gatherMode]),
     i18nString(UIStrings[formFactor]),
-    gatherMode === 'navigation' &&
-      i18nString(throttlingMethod === 'simulate' ? UIStrings.simulatedThrottling : UIStrings.appliedThrottling),
+    gatherMode === 'navigation' && throttlingMethod === 'simulate' && i18nString(UIStrings.simulatedThrottling),
+    // A desktop computer's network is taken as it is.
+    gatherMode !== 'snapshot' &&
+      throttlingMethod !== 'simulate' &&
+      formFactor === 'mobile' &&
+      i18nString(UIStrings.appliedThrottling),
     Number.isNaN(time.getTime()) ? '' : time.toLocaleString(),
   ];
   const scores = categories.map(category => {

@@ -16,8 +16,9 @@ export interface RequestRecord {
 /** What was gathered of a page, for the checks to judge. */
 export interface Evidence {
   mode: AuditMode;
+  formFactor: 'mobile' | 'desktop';
   page: PageRecord;
-  /** Of a navigation, the document's own; null when it was not recorded. */
+  /** The last that the main frame's document came with; null when it was not recorded. */
   document: RequestRecord | null;
   requests: RequestRecord[];
   /** Errors in the page's log. */

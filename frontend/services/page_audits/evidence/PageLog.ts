@@ -18,8 +18,8 @@ export class PageLog {
   readonly requests = new Map<string, RequestRecord>();
   readonly errors: Finding[] = [];
   readonly issues: Protocol.Audits.InspectorIssue[] = [];
-  /** Of the request that the main frame's document came with. */
-  document: RequestRecord | null = null;
+  /** The last document of each frame. */
+  readonly documents = new Map<string, RequestRecord>();
   readonly #session: Session;
   readonly #stopListening: Array<() => void>;
   /** When each open request was last heard of. */
@@ -84,7 +84,7 @@ export class PageLog {
     this.requests.clear();
     this.errors.length = 0;
     this.issues.length = 0;
-    this.document = null;
+    this.documents.clear();
   }
 
   /** For how many milliseconds nothing has been requested or received. */
@@ -108,12 +108,12 @@ export class PageLog {
     this.requests.set(requestId, {url: request.url, type, status: 0, headers: {}});
   };
 
-  readonly #responded = ({requestId, loaderId, type, response}: Protocol.Network.ResponseReceivedEvent): void => {
+  readonly #responded = ({requestId, frameId, type, response}: Protocol.Network.ResponseReceivedEvent): void => {
     const {url, status, headers} = response;
     const record: RequestRecord = {url, type, status, headers: lowerCased(headers)};
     this.requests.set(requestId, record);
-    if (type === 'Document' && requestId === loaderId && !this.document) {
-      this.document = record;
+    if (type === 'Document' && frameId) {
+      this.documents.set(frameId, record);
     }
   };
 }

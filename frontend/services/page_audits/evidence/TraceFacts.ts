@@ -18,7 +18,7 @@ export interface TraceFacts {
   largestContentfulPaint?: Milli;
   totalBlockingTime?: Milli;
   interactionToNextPaint?: Milli;
-  cumulativeLayoutShift: number;
+  cumulativeLayoutShift?: number;
   insights: InsightSet['model'];
 }
 
@@ -102,11 +102,13 @@ export async function readTrace(reading: TraceReading): Promise<TraceFacts | nul
   const load = isNavigation
     ? (simulatesNetwork && simulatedLoad(parsedTrace, set, simulationSettings)) || recordedLoad(parsedTrace, set)
     : {totalBlockingTime: blockingTimeOf(parsedTrace)};
+  // Nothing moves on a page that has painted nothing, but that is no merit.
+  const hasContent = !isNavigation || load.firstContentfulPaint !== undefined;
   const interactions = judged.flatMap(({id}) => getINP(insights, id)?.value ?? []);
   return {
     ...load,
     interactionToNextPaint: interactions.length ? microToMilli(Math.max(...interactions)) : undefined,
-    cumulativeLayoutShift: Math.max(...judged.map(({id}) => getCLS(insights, id).value)),
+    cumulativeLayoutShift: hasContent ? Math.max(...judged.map(({id}) => getCLS(insights, id).value)) : undefined,
     insights: set.model,
   };
 }

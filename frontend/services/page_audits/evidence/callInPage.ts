@@ -1,9 +1,21 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Session} from '#services/dedezuduz/Session.ts';
 
-/** A world of our own in the page's main frame: it sees the page's elements, but none of its scripts' changes. */
-export async function createWorld(session: Session): Promise<{frameId: string; contextId: number}> {
-  const {frameTree} = await session.send('Page.getFrameTree');
-  const frameId = frameTree.frame.id;
+/** The frames that the session's process draws, the outermost first. */
+export async function frameIdsOf(session: Session): Promise<string[]> {
+  const idsOf = ({frame, childFrames = []}: Protocol.Page.FrameTree): string[] => [
+    frame.id,
+    ...childFrames.flatMap(idsOf),
+  ];
+  return idsOf((await session.send('Page.getFrameTree')).frameTree);
+}
+
+/** A world of our own in a frame, by default the outermost: it sees the elements, but none of the scripts' changes. */
+export async function createWorld(
+  session: Session,
+  wantedFrame?: string,
+): Promise<{frameId: string; contextId: number}> {
+  const frameId = wantedFrame ?? (await frameIdsOf(session))[0];
   const {executionContextId} = await session.send('Page.createIsolatedWorld', {frameId, worldName: 'Duzovirari'});
   return {frameId, contextId: executionContextId};
 }

@@ -12,19 +12,36 @@ export interface AccessibilityRule {
   nodes: Array<{node: NodeFinding; problem: string}>;
 }
 
-/** Runs inside the page, beside the engine of the rules. Frames are left out. */
+/** Runs inside one frame of the page, beside the engine of the rules. */
 export async function checkAccessibility(
   describe: (element: Element) => NodeFinding,
   engine: typeof axe,
   locale: axe.Locale | null,
+  isMainFrame: boolean,
 ): Promise<AccessibilityRule[]> {
   const MAX_ROWS = 50;
+  const OF_WHOLE_PAGES = [
+    'aria-hidden-body',
+    'bypass',
+    'document-title',
+    'html-has-lang',
+    'landmark-one-main',
+    'meta-viewport',
+    'meta-viewport-large',
+    'page-has-heading-one',
+    'region',
+  ];
+  // Nobody sees what counts visits.
+  if (innerWidth < 2 || innerHeight < 2) {
+    return [];
+  }
   if (locale) {
     engine.configure({locale});
   }
   const {violations, incomplete, passes} = await engine.run(document, {
     iframes: false,
     elementRef: true,
+    rules: isMainFrame ? {} : Object.fromEntries(OF_WHOLE_PAGES.map(id => [id, {enabled: false}])),
     resultTypes: ['violations', 'incomplete'],
   });
   const failed = new Set(violations.map(({id}) => id));
@@ -55,4 +72,19 @@ export async function checkAccessibility(
       true,
     ),
   ];
+}
+
+/** Each rule once. The worst verdict of all frames stands, with the elements that led to it. */
+export function mergeFrames(frames: readonly AccessibilityRule[][]): AccessibilityRule[] {
+  const merged = new Map<string, AccessibilityRule>();
+  const severityOf = ({passes}: AccessibilityRule) => [true, null, false].indexOf(passes);
+  for (const rule of frames.flat()) {
+    const known = merged.get(rule.id);
+    if (!known || severityOf(rule) > severityOf(known)) {
+      merged.set(rule.id, rule);
+    } else if (severityOf(rule) === severityOf(known)) {
+      merged.set(rule.id, {...known, nodes: [...known.nodes, ...rule.nodes]});
+    }
+  }
+  return [...merged.values()];
 }

@@ -19,7 +19,9 @@ export function describeElement(element: Element): NodeFinding {
       node = node.parentNode!;
     }
   }
-  const snippet = (element.cloneNode(false) as Element).outerHTML.replace(/<\/[^>]*>$/, '').slice(0, 300);
+  // Not from a copy of the element, which would load its image or run its constructor once more.
+  const attributes = element.getAttributeNames().map(name => ` ${name}="${element.getAttribute(name)}"`);
+  const snippet = `<${element.localName}${attributes.join('')}>`.slice(0, 300);
   const isWhole = element === document.documentElement || element === document.body;
   const text = isWhole
     ? ''

@@ -3,11 +3,13 @@ import type {NodeFinding} from './describeElement.ts';
 export interface ImageRecord {
   node: NodeFinding;
   url: string;
-  hasAlternative: boolean;
+  /** Nobody hears of it but those who see it. */
+  lacksAlternative: boolean;
   /** Its place is known before it has loaded. */
   hasSize: boolean;
+  /** The pixels of its file. */
   natural: {width: number; height: number};
-  /** In CSS pixels. */
+  /** In CSS pixels, without padding and border. */
   shown: {width: number; height: number};
   /** Kept by `object-fit`, so that a place of other proportions distorts nothing. */
   keepsProportions: boolean;
@@ -19,9 +21,11 @@ export interface LinkRecord {
   /** As written. */
   href: string | null;
   text: string;
-  /** Leads into the page itself. */
-  isLocal: boolean;
+  /** Leads to another page. */
+  isOutward: boolean;
   hasListenerAttribute: boolean;
+  /** As the page's author has given it. */
+  role: string | null;
   rel: string;
 }
 
@@ -32,9 +36,10 @@ export interface PageRecord {
   hasDoctype: boolean;
   isQuirky: boolean;
   title: string;
-  /** The contents of each kind, by its lower-case name. */
+  /** The contents of each kind, by its lower-case name or that of the header that it stands for. */
   metas: Record<string, string[]>;
   hasCharsetMeta: boolean;
+  /** Complete addresses. */
   canonicals: string[];
   alternates: Array<{node: NodeFinding; href: string; language: string}>;
   links: LinkRecord[];
@@ -58,8 +63,8 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
   const all = (selector: string) => [...document.querySelectorAll(selector)];
 
   const metas: Record<string, string[]> = {};
-  for (const meta of all('meta[name]')) {
-    const name = meta.getAttribute('name')!.toLowerCase();
+  for (const meta of all('meta[name], meta[http-equiv]')) {
+    const name = (meta.getAttribute('name') ?? meta.getAttribute('http-equiv')!).toLowerCase();
     (Object.hasOwn(metas, name) ? metas[name] : (metas[name] = [])).push(meta.getAttribute('content') ?? '');
   }
 
@@ -78,8 +83,11 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
       mostChildren = element.childElementCount;
       widest = element;
     }
-    for (const child of [...element.children, ...(element.shadowRoot?.children ?? [])]) {
-      visit(child, level + 1);
+    // Not by `children`: a form field of that name would stand in for it.
+    for (const first of [element.firstElementChild, element.shadowRoot?.firstElementChild]) {
+      for (let child = first; child; child = child.nextElementSibling) {
+        visit(child, level + 1);
+      }
     }
   };
   visit(document.documentElement, 1);
@@ -101,6 +109,51 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
     }
   }
 
+  /** With `srcset`, the size that an image tells of is not that of its file. */
+  const densityOf = (image: HTMLImageElement): number => {
+    const sources = [...(image.closest('picture')?.querySelectorAll('source') ?? []), image];
+    for (const {srcset} of sources) {
+      for (const [, address, size, unit] of srcset.matchAll(/([^\s,]\S*[^\s,])(?:\s+([\d.]+)([wx]))?\s*(?:,|$)/g)) {
+        if (new URL(address, document.baseURI).href === image.currentSrc) {
+          return unit === 'w' ? Number(size) / (image.naturalWidth || 1) : Number(size ?? 1);
+        }
+      }
+    }
+    return 1;
+  };
+
+  const readImage = (image: HTMLImageElement): ImageRecord => {
+    const style = getComputedStyle(image);
+    const sumOf = (...names: string[]) =>
+      names.reduce((sum, name) => sum + (Number.parseFloat(style.getPropertyValue(name)) || 0), 0);
+    const isBorderBox = style.boxSizing === 'border-box';
+    const innerSize = (name: string, ...edges: string[]) =>
+      sumOf(name) - (isBorderBox ? sumOf(...edges.flatMap(edge => [`padding-${edge}`, `border-${edge}-width`])) : 0);
+    const isGiven = (name: string) => String(image.computedStyleMap().get(name)) !== 'auto';
+    const isVisible = image.checkVisibility({visibilityProperty: true});
+    const density = densityOf(image);
+    return {
+      node: describe(image),
+      url: image.currentSrc,
+      lacksAlternative:
+        isVisible &&
+        !['alt', 'aria-label', 'aria-labelledby', 'title'].some(name => image.hasAttribute(name)) &&
+        !/^(none|presentation)$/.test(image.role ?? '') &&
+        !image.closest('[aria-hidden="true"]'),
+      hasSize:
+        !isVisible ||
+        (isGiven('width') && isGiven('height')) ||
+        style.aspectRatio !== 'auto' ||
+        /^(absolute|fixed)$/.test(style.position),
+      natural: {width: Math.round(image.naturalWidth * density), height: Math.round(image.naturalHeight * density)},
+      shown: isVisible
+        ? {width: innerSize('width', 'left', 'right'), height: innerSize('height', 'top', 'bottom')}
+        : {width: 0, height: 0},
+      keepsProportions: style.objectFit !== 'fill',
+      isVector: /\.svg(?:[?#]|$)|^data:image\/svg/i.test(image.currentSrc),
+    };
+  };
+
   return {
     url: location.href,
     userAgent: navigator.userAgent,
@@ -110,44 +163,28 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
     title: document.title,
     metas,
     hasCharsetMeta: all('meta[charset], meta[http-equiv="content-type" i][content*="charset=" i]').length > 0,
-    canonicals: all('link[rel~="canonical" i]').map(link => link.getAttribute('href') ?? ''),
+    canonicals: all('link[rel~="canonical" i]').map(link => (link as HTMLLinkElement).href),
     alternates: all('link[rel~="alternate" i][hreflang]').map(link => ({
       node: describe(link),
       href: link.getAttribute('href') ?? '',
       language: link.getAttribute('hreflang') ?? '',
     })),
-    links: (all('a') as HTMLAnchorElement[]).slice(0, 5000).map(link => {
+    // In a drawing, "a" is an element of another kind.
+    links: (all('a:not(svg a)') as HTMLAnchorElement[]).slice(0, 5000).map(link => {
       const picture = link.querySelector('img[alt], [aria-label]');
       const own = link.getAttribute('aria-label') || link.textContent?.trim();
       return {
         node: describe(link),
         href: link.getAttribute('href'),
         text: own || picture?.getAttribute('alt') || picture?.getAttribute('aria-label') || '',
-        isLocal: !link.href || (link.hash !== '' && link.href.split('#')[0] === location.href.split('#')[0]),
+        isOutward:
+          /^https?:$/.test(link.protocol) && (!link.hash || link.href.split('#')[0] !== location.href.split('#')[0]),
         hasListenerAttribute: link.hasAttribute('onclick'),
+        role: link.getAttribute('role'),
         rel: link.rel,
       };
     }),
-    images: (all('img') as HTMLImageElement[]).slice(0, 1000).map(image => {
-      const style = getComputedStyle(image);
-      const {width, height} = image.getBoundingClientRect();
-      const isSet = (name: string) => {
-        const attribute = image.getAttribute(name);
-        return attribute !== null && /^\d/.test(attribute.trim());
-      };
-      // A computed size says nothing about where it came from. An inline style or a ratio does.
-      const hasStyledSize = Boolean(image.style.width && image.style.height) || !/^auto/.test(style.aspectRatio);
-      return {
-        node: describe(image),
-        url: image.currentSrc,
-        hasAlternative: image.hasAttribute('alt') || image.hasAttribute('aria-label') || image.role === 'presentation',
-        hasSize: (isSet('width') && isSet('height')) || hasStyledSize || /^(absolute|fixed)$/.test(style.position),
-        natural: {width: image.naturalWidth, height: image.naturalHeight},
-        shown: {width, height},
-        keepsProportions: style.objectFit !== 'fill',
-        isVector: /\.svg(?:[?#]|$)|^data:image\/svg/i.test(image.currentSrc),
-      };
-    }),
+    images: (all('img') as HTMLImageElement[]).slice(0, 1000).map(readImage),
     structuredData: all('script[type="application/ld+json" i]').map(script => ({
       node: describe(script),
       text: script.textContent ?? '',

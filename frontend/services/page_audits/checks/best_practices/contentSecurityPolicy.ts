@@ -13,8 +13,9 @@ export const contentSecurityPolicy = defineCheck(
   'csp',
   UIStrings,
   i18nString,
-  ({document}) => {
-    const policy = document?.headers['content-security-policy'] ?? '';
+  ({document, page}) => {
+    const header = document?.headers['content-security-policy'] ?? [];
+    const policy = [header, page.metas['content-security-policy'] ?? []].flat().join(', ');
     const isStrict = /\b(script|default)-src\b/.test(policy);
     return {score: null, findings: isStrict ? [] : [{text: `Content-Security-Policy: ${policy || '–'}`}]};
   },

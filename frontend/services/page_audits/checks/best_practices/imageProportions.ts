@@ -18,8 +18,10 @@ export const imageProportions = defineCheck(
   i18nString,
   ({page}) =>
     page.images
-      .filter(({natural, shown, keepsProportions}) => {
-        const isMeasurable = natural.width > 0 && natural.height > 0 && shown.width > 5 && shown.height > 5;
+      .filter(({natural, shown, keepsProportions, isVector}) => {
+        // A drawing keeps its proportions by itself.
+        const isMeasurable =
+          !isVector && natural.width > 0 && natural.height > 0 && shown.width > 5 && shown.height > 5;
         const expectedHeight = (shown.width * natural.height) / natural.width;
         return isMeasurable && !keepsProportions && Math.abs(expectedHeight - shown.height) > MAX_DIFFERENCE;
       })

@@ -18,7 +18,8 @@ export const oversizedImages = defineCheck(
   UIStrings,
   i18nString,
   ({page}) => {
-    const ratio = Math.max(page.devicePixelRatio, 1) * TOLERANCE;
+    // One file for every screen has to suit the sharp ones.
+    const ratio = Math.max(page.devicePixelRatio, 2) * TOLERANCE;
     return page.images
       .filter(
         ({natural, shown, isVector}) =>

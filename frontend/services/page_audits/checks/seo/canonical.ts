@@ -9,10 +9,11 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('services/page_audits/checks/seo/canonical', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A typical slip: every page of the site names the front page. */
+/** A typical slip: every page of the site names the front page, which itself may have another address. */
 function pointsHome(address: string, page: string): boolean {
-  const [target, own] = [new URL(address, page), new URL(page)];
-  return target.origin === own.origin && target.pathname === '/' && own.pathname !== '/';
+  const [target, own] = [new URL(address), new URL(page)];
+  const isHome = /^\/((index|home|default)(\.\w+)?)?$/i.test(own.pathname);
+  return target.origin === own.origin && target.pathname === '/' && !isHome;
 }
 
 export const canonical = defineCheck('canonical', UIStrings, i18nString, ({page: {canonicals, url}}) => {

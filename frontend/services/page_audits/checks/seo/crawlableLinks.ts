@@ -11,8 +11,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export const crawlableLinks = defineCheck('crawlable-anchors', UIStrings, i18nString, ({page}) =>
   page.links
-    .filter(({href, rel}) => !/nofollow/.test(rel) && (href === null || /^\s*(javascript:|$)/i.test(href)))
-    // A link without an address may be a mere target.
-    .filter(({href, text, hasListenerAttribute}) => href !== null || hasListenerAttribute || text)
+    // With another role it is no link, and without an address it may be a mere target or stand for the page itself.
+    .filter(({role, rel}) => !role && !/nofollow/.test(rel))
+    .filter(({href, hasListenerAttribute}) => (href ? /^\s*javascript:/i.test(href) : hasListenerAttribute))
     .map(({node}) => ({node})),
 );

@@ -11,7 +11,10 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const MAX_SMALL_SHARE = 0.4;
 
-export const fontSizes = defineCheck('font-size', UIStrings, i18nString, ({page: {text}}) => {
+export const fontSizes = defineCheck('font-size', UIStrings, i18nString, ({formFactor, page: {text}}) => {
+  if (formFactor !== 'mobile') {
+    return null;
+  }
   const share = text.length ? text.smallLength / text.length : 0;
   return {
     score: share <= MAX_SMALL_SHARE ? 1 : 0,

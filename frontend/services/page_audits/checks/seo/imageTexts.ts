@@ -10,5 +10,5 @@ const str_ = i18n.registerUIStrings('services/page_audits/checks/seo/imageTexts'
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export const imageTexts = defineCheck('image-alt', UIStrings, i18nString, ({page}) =>
-  page.images.filter(({hasAlternative}) => !hasAlternative).map(({node}) => ({node})),
+  page.images.filter(({lacksAlternative}) => lacksAlternative).map(({node}) => ({node})),
 );

@@ -10,18 +10,20 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('services/page_audits/checks/seo/indexing', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+/** "noindex" among others as "max-image-preview:none". A directive with the name of a crawler is for that one only. */
+const forbids = (content: string) =>
+  content.split(/[,\n]/).some(directive => /^(noindex|none)$/i.test(directive.trim()));
+
 export const indexing = defineCheck(
   'is-crawlable',
   UIStrings,
   i18nString,
   ({page, document, robotsTxt}) => {
-    const directives = [
-      ...(page.metas['robots'] ?? []).map(content => `<meta name="robots" content="${content}">`),
-      ...[document?.headers['x-robots-tag'] ?? []].flat().map(content => `X-Robots-Tag: ${content}`),
-    ];
+    const header = document?.headers['x-robots-tag'] ?? '';
     const rule = robotsTxt === null ? null : findDisallowingRule(robotsTxt, new URL(page.url));
     return [
-      ...directives.filter(text => /\b(noindex|none)\b/i.test(text)),
+      ...(page.metas['robots'] ?? []).filter(forbids).map(content => `<meta name="robots" content="${content}">`),
+      ...(forbids(header) ? [`X-Robots-Tag: ${header}`] : []),
       ...(rule ? [`robots.txt: ${rule}`] : []),
     ].map(text => ({text}));
   },

@@ -35,6 +35,8 @@ const EMPTY_PHRASES = new Set([
 
 export const linkTexts = defineCheck('link-text', UIStrings, i18nString, ({page}) =>
   page.links
-    .filter(({text, isLocal, rel}) => !isLocal && !/nofollow/.test(rel) && EMPTY_PHRASES.has(text.trim().toLowerCase()))
+    .filter(
+      ({text, isOutward, rel}) => isOutward && !/nofollow/.test(rel) && EMPTY_PHRASES.has(text.trim().toLowerCase()),
+    )
     .map(({node, text}) => ({node, text})),
 );

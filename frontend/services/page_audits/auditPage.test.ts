@@ -1,0 +1,134 @@
+import {beforeEach, expect, test, vi} from 'vitest';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {DedezuduzConnectionHelper} from '#services/dedezuduz/DedezuduzConnection.ts';
+import {attach, openSite} from '#testing/realTargets.ts';
+import {createSettings} from '#testing/settings.ts';
+import type {AuditMode, AuditRun} from './AuditReport.ts';
+import {navigation, snapshot} from './auditPage.ts';
+
+vi.setConfig({testTimeout: 90_000});
+
+beforeEach(() => {
+  createSettings();
+  registerModels();
+  ChildTargetManager.install();
+});
+
+async function audit(mode: AuditMode, site: Record<string, string>): Promise<AuditRun> {
+  const real = await openSite(site);
+  const phone = {width: 412, height: 823, deviceScaleFactor: 2, mobile: true};
+  await real.send('Emulation.setDeviceMetricsOverride', phone);
+  // The developer looks at the workbench, not at the page.
+  const {targetInfo} = await real.send('Target.getTargetInfo', {});
+  await real.send('Target.createTarget', {url: 'about:blank', browserContextId: targetInfo.browserContextId});
+  await vi.waitUntil(() => real.evaluate('document.hidden'));
+  const children = attach(real.address, Type.FRAME).model(ChildTargetManager) as ChildTargetManager;
+  const {connection} = await children.createParallelConnection(() => {});
+  const {page} = await DedezuduzConnectionHelper.connectDedezuduzToConnectionViaTab({
+    connection,
+    rootTargetId: await children.getParentTargetId(),
+    isPageTargetCallback: ({type}) => type === 'page',
+  });
+  const options = {
+    categoryIDs: ['performance', 'accessibility', 'best-practices', 'seo'],
+    flags: {
+      mode,
+      formFactor: 'mobile',
+      throttlingMethod: 'simulate',
+      disableStorageReset: false,
+      additionalTraceCategories: '',
+    } as const,
+    onPhase: () => {},
+  };
+  return mode === 'snapshot' ? await snapshot(page, options) : await navigation(page, `${real.origin}/`, options);
+}
+
+const accusationsOf = ({lhr}: AuditRun) =>
+  lhr.categories.flatMap(({audits}) =>
+    audits
+      // What was measured depends on how busy this machine is.
+      .filter(({id, isMetric}) => !isMetric && !id.endsWith('-insight'))
+      .filter(({id, score, findings}) => (score === null ? id === 'csp' && findings.length : score < 0.9))
+      .map(({id, findings}) => `${id}: ${findings.map(({node, text}) => node?.snippet.slice(0, 80) ?? text)}`),
+  );
+
+const ORDINARY = `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="description" content="Trips for everybody">
+<meta name="robots" content="index, max-image-preview:none">
+<meta http-equiv="Content-Security-Policy" content="script-src 'self' 'unsafe-inline'">
+<link rel="canonical" href="/">
+<link rel="icon" href="data:,">
+<title>Trips</title>
+<style>
+  img { vertical-align: middle }
+  .icon { width: 40px; height: 40px }
+  .framed { padding: 4px 20px; border: 1px solid teal }
+  .turned { transform: rotate(90deg) }
+</style>
+</head>
+<body>
+<main>
+<h1>Trips</h1>
+<nav><a aria-current="page">Start</a> <a href="/trips.html">All trips</a></nav>
+<form><label>Children <input name="children" type="number"></label></form>
+<svg width="120" height="20"><a href="/map.html"><text y="15">Map of trips</text></a></svg>
+<p>Have a look at <a href="#trips">this</a> or <a role="button" href="javascript:void 0" tabindex="0">call us</a>.</p>
+<div id="trips"></div>
+</main>
+<script>
+  function picture(width, height) {
+    const canvas = Object.assign(document.createElement('canvas'), {width, height});
+    canvas.getContext('2d').fillRect(0, 0, width, height);
+    return canvas.toDataURL();
+  }
+  trips.innerHTML = \`
+    <img class="icon" alt="Boat" src="\${picture(80, 80)}">
+    <img class="framed" alt="Lake" width="180" height="90" src="\${picture(360, 180)}">
+    <img class="turned" alt="Tower" width="90" height="180" src="\${picture(180, 360)}">
+    <img alt="Beach" width="200" height="100" srcset="\${picture(200, 100)} 1x, \${picture(400, 200)} 2x">
+    <img alt="Forest" width="200" height="100" sizes="200px" srcset="\${picture(400, 200)} 400w">
+    <img alt="Logo" width="100" height="40" src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 20 20'/>">
+    <img hidden src="\${picture(1, 1)}">\`;
+</script>
+</body>
+</html>`;
+
+test.each(['navigation', 'snapshot'] as const)('accuses an ordinary page of nothing, by %s', async mode => {
+  const run = await audit(mode, {'index.html': ORDINARY, 'map.html': '', 'trips.html': ''});
+  expect(accusationsOf(run)).toEqual([]);
+});
+
+test('accessibility covers frames, those of other sites too', async () => {
+  const frame = (text: string) => `<p style="color: #ccc; background: #fff">${text}</p>`;
+  const {lhr} = await audit('snapshot', {
+    'index.html': `<!doctype html><html lang="en"><title>Shop</title><main><h1>Shop</h1>
+      <iframe title="Near" src="near.html"></iframe><iframe title="Far" src="{{otherOrigin}}/far.html"></iframe></main>`,
+    'near.html': frame('Near'),
+    'far.html': frame('Far'),
+  });
+  const {audits} = lhr.categories.find(({id}) => id === 'accessibility')!;
+  const failed = audits.filter(({score}) => score === 0);
+  // A frame needs no title and no language of its own.
+  expect(failed.map(({id}) => id)).toEqual(['color-contrast']);
+  expect(failed[0].findings.map(({node}) => node?.label)).toEqual(['Near', 'Far']);
+});
+
+test('follows a page that moves on after it has loaded', async () => {
+  const {lhr} = await audit('navigation', {
+    'index.html': '<!doctype html><p>One moment</p><script>setTimeout(() => { location = "shop.html" }, 600)</script>',
+    'shop.html': '<!doctype html><title>Shop</title><p>Welcome</p>',
+  });
+  expect(new URL(lhr.finalUrl).pathname).toBe('/shop.html');
+  expect(lhr.warnings).toEqual([]);
+});
+
+test('scores no load that painted nothing', async () => {
+  const {lhr} = await audit('navigation', {'index.html': '<!doctype html><title>Shop</title>'});
+  expect(lhr.categories[0].score).toBeNull();
+});
