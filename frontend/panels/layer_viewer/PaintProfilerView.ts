@@ -113,8 +113,10 @@ export class PaintProfilerView extends eventMixin<{WindowChanged: undefined}, ty
         time: sum(runs.map(run => run[commandIndex] ?? 0)) / runs.length,
       }));
       this.update();
-      // Until now the window selected nothing.
-      this.dispatchEventToListeners('WindowChanged');
+      if (this.#commands.length) {
+        // Until now the window selected nothing.
+        this.dispatchEventToListeners('WindowChanged');
+      }
     }
   }
 
