@@ -17,6 +17,7 @@ export class Animation {
   readonly #model: AnimationModel;
   #payload!: Protocol.Animation.Animation;
   #source!: AnimationEffect;
+  #held: Promise<RemoteObject | null> | null = null;
 
   private constructor(model: AnimationModel) {
     this.#model = model;
@@ -176,6 +177,16 @@ export class Animation {
       const animation = await this.remoteObjectPromise();
       await (animation && moveInAnimation(animation, index, to));
     }
+  }
+
+  /** Keeps the page from dropping the animation once it has ended, so that it can be played again. */
+  hold(): void {
+    this.#held ??= this.remoteObjectPromise();
+  }
+
+  letGo(): void {
+    void this.#held?.then(object => object?.release());
+    this.#held = null;
   }
 
   /** The page's `Animation` object. */

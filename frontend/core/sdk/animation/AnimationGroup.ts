@@ -125,14 +125,14 @@ export class AnimationGroup {
   /** Takes over the animations of a later run. */
   rebaseTo(other: AnimationGroup): void {
     const kept = new Set(other.animationIds());
-    this.#model.releaseAnimations(this.animationIds().filter(id => !kept.has(id)));
+    void this.#model.releaseAnimations(this.animationIds().filter(id => !kept.has(id)));
     this.#animations = other.#animations;
     this.#scrollNode = null;
   }
 
   release(): void {
     this.#model.animationGroups.delete(this.#id);
-    this.#model.releaseAnimations(this.animationIds());
+    void this.#model.releaseAnimations(this.animationIds());
   }
 
   /** What the page looked like while the group first played, so far. */

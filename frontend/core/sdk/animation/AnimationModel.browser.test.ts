@@ -56,6 +56,19 @@ test('groups what starts together, and plays, seeks and films the group', async 
   await vi.waitUntil(() => group.screenshots().length > 1);
 });
 
+test('an animation that has ended can be played again after the page has collected its garbage', async () => {
+  const {page, groupOf} = await attach();
+  await page.evaluate('box.style.width = "200px"');
+  const transition = await groupOf('width');
+  await expect.poll(() => page.evaluate('box.offsetWidth')).toBe(200);
+  await page.send('HeapProfiler.collectGarbage');
+  transition.togglePause(true);
+  await vi.waitFor(async () => {
+    transition.seekTo(150);
+    expect(await transition.currentTimePromise()).toBe(150);
+  });
+});
+
 test('new times and offsets reach the page, for that animation only', async () => {
   const {page, groupOf} = await attach();
   const group = await groupOf('spin');

@@ -57,7 +57,7 @@ export class AnimationModel extends SDKModel<EventTypes> {
   }
 
   override async suspendModel(): Promise<void> {
-    this.reset();
+    await this.releaseAllAnimations();
     await this.agent.invoke_disable();
   }
 
@@ -153,6 +153,9 @@ export class AnimationModel extends SDKModel<EventTypes> {
   }
 
   #addGroup(group: AnimationGroup): void {
+    for (const animation of group.animations()) {
+      animation.hold();
+    }
     for (const known of this.animationGroups.values()) {
       const isSame = known.matches(group);
       if (isSame || known.shouldInclude(group)) {
@@ -181,17 +184,18 @@ export class AnimationModel extends SDKModel<EventTypes> {
 
   /** Completes when the page holds none of the known animations any more. It can't play them again, so they are forgotten. */
   async releaseAllAnimations(): Promise<void> {
-    const released = this.agent.invoke_releaseAnimations({animations: [...this.#animations.keys()]});
+    const released = this.releaseAnimations([...this.#animations.keys()]);
     this.reset();
     await released;
   }
 
-  releaseAnimations(animations: string[]): void {
+  async releaseAnimations(animations: string[]): Promise<void> {
     for (const id of animations) {
+      this.#animations.get(id)?.letGo();
       this.#animations.delete(id);
       this.#pending.delete(id);
     }
-    void this.agent.invoke_releaseAnimations({animations});
+    await this.agent.invoke_releaseAnimations({animations});
   }
 
   /** The group in which a node's animation of that name plays. */
