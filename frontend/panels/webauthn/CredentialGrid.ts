@@ -89,7 +89,8 @@ export class CredentialGrid extends DataGridImpl {
         {id: 'rpId', title: i18nString(UIStrings.rpId)},
         {id: 'userHandle', title: i18nString(UIStrings.userHandle)},
         {id: 'signCount', title: i18nString(UIStrings.signCount)},
-        {id: 'actions', title: i18nString(UIStrings.actions)},
+        // Wide enough for its two buttons.
+        {id: 'actions', title: i18nString(UIStrings.actions), weight: 18},
       ],
     });
     this.#actions = actions;
