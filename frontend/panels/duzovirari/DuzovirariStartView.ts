@@ -99,7 +99,7 @@ export class StartView extends Widget {
   #addToolbarLink(address?: string): void {
     if (address) {
       const link = learnMoreLink(address);
-      Object.assign(link.style, {margin: '5px', alignSelf: 'center'});
+      Object.assign(link.style, {margin: '5px', height: 'auto'});
       this.#settingsToolbar.appendToolbarItem(new ToolbarItem(link));
     }
   }
