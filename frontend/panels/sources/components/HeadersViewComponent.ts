@@ -36,7 +36,12 @@ export interface HeadersViewData {
   parsingError: boolean;
 }
 
-type FieldKind = 'apply-to' | 'header-name' | 'header-value';
+const FIELD_KINDS = ['apply-to', 'header-name', 'header-value'] as const;
+type FieldKind = (typeof FIELD_KINDS)[number];
+
+function fieldSelector(block: number, header: number, kind: FieldKind): string {
+  return `[data-block-index="${block}"][data-header-index="${header}"] .${kind}`;
+}
 
 /** A header with the first generated name that the rule doesn't use yet. */
 function newHeader({headers}: Pick<HeaderOverride, 'headers'>): {name: string; value: string} {
@@ -60,7 +65,7 @@ export class HeadersViewComponent extends HTMLElement {
   constructor() {
     super();
     this.#shadow.addEventListener('focusin', event => this.#onFocusIn(event));
-    this.#shadow.addEventListener('focusout', event => this.#onFocusOut(event));
+    this.#shadow.addEventListener('focusout', event => this.#onFocusOut(event as FocusEvent));
     this.#shadow.addEventListener('keydown', event => this.#onKeyDown(event as KeyboardEvent));
     this.#shadow.addEventListener('input', event => this.#store(fieldOf(event)));
     this.addEventListener('contextmenu', event => {
@@ -110,11 +115,19 @@ export class HeadersViewComponent extends HTMLElement {
     this.#save();
   }
 
-  #addHeader(block: number, after: number): void {
+  #addHeader(block: number, clicked: number): void {
+    const {index} = this.#leaveField(block, clicked);
     const rule = this.#rules[block];
-    rule.headers.splice(after + 1, 0, newHeader(rule));
-    this.#focusRequest = `[data-block-index="${block}"][data-header-index="${after + 1}"] .header-name`;
+    rule.headers.splice(index + 1, 0, newHeader(rule));
+    this.#focusRequest = fieldSelector(block, index + 1, 'header-name');
     this.#saveAndCommit();
+  }
+
+  #onRemoveHeader(block: number, clicked: number): void {
+    const {index, isRemoved} = this.#leaveField(block, clicked);
+    if (!isRemoved) {
+      this.#removeHeader(block, index);
+    }
   }
 
   #removeHeader(block: number, header: number): void {
@@ -127,17 +140,34 @@ export class HeadersViewComponent extends HTMLElement {
   }
 
   #addRule(): void {
+    this.#leaveField();
     this.#focusRequest = `[data-block-index="${this.#rules.length}"] .apply-to`;
     this.#rules.push({applyTo: '*', headers: [newHeader({headers: []})]});
     this.#saveAndCommit();
   }
 
   #removeRule(block: number): void {
+    this.#leaveField();
     this.#rules.splice(block, 1);
     this.#saveAndCommit();
   }
 
   // ---- Fields
+
+  /**
+   * Ends the edit in progress before a button acts. That removes a header whose name was cleared, so this tells where
+   * the header beside the button is then; if it was that one, `index` is the place before it.
+   */
+  #leaveField(block = -1, header = -1): {index: number; isRemoved: boolean} {
+    const field = this.#shadow.activeElement;
+    if (!(field instanceof HTMLElement) || !field.classList.contains('editable')) {
+      return {index: header, isRemoved: false};
+    }
+    const [editedBlock, edited] = indicesOf(field);
+    const isCleared = field.classList.contains('header-name') && !field.textContent && editedBlock === block;
+    field.blur();
+    return {index: isCleared && edited <= header ? header - 1 : header, isRemoved: isCleared && edited === header};
+  }
 
   #onFocusIn(event: Event): void {
     const field = fieldOf(event);
@@ -147,14 +177,23 @@ export class HeadersViewComponent extends HTMLElement {
     }
   }
 
-  #onFocusOut(event: Event): void {
+  #onFocusOut(event: FocusEvent): void {
     const field = fieldOf(event);
     if (field && !field.textContent) {
       if (field.classList.contains('apply-to')) {
         field.textContent = '*';
         this.#store(field);
       } else if (field.classList.contains('header-name')) {
-        this.#removeHeader(...indicesOf(field));
+        const [block, header] = indicesOf(field);
+        this.#removeHeader(block, header);
+        // The rows below move up, and the focus with them.
+        const next = event.relatedTarget;
+        const kind = FIELD_KINDS.find(kind => next instanceof HTMLElement && next.classList.contains(kind));
+        if (kind && kind !== 'apply-to') {
+          const [nextBlock, nextHeader] = indicesOf(next as HTMLElement);
+          const isBelow = nextBlock === block && nextHeader > header;
+          this.#focusRequest = fieldSelector(nextBlock, isBelow ? nextHeader - 1 : nextHeader, kind);
+        }
       }
     }
     getSelection()?.removeAllRanges();
@@ -187,7 +226,10 @@ export class HeadersViewComponent extends HTMLElement {
   readonly #render = (): void => {
     render(this.#parsingError ? this.#renderError() : this.#renderRules(), this.#shadow, {host: this});
     if (this.#focusRequest) {
-      this.#shadow.querySelector<HTMLElement>(this.#focusRequest)?.focus();
+      const field = this.#shadow.querySelector<HTMLElement>(this.#focusRequest);
+      field?.focus();
+      // It may have had the focus already, with the text of another header.
+      this.#textAtFocus = field?.textContent ?? '';
       this.#focusRequest = null;
     }
   };
@@ -203,7 +245,7 @@ export class HeadersViewComponent extends HTMLElement {
   #renderRules(): TemplateResult {
     return html`${this.#rules.map((rule, block) => this.#renderRule(rule, block))}
       <rorezuvu-button class="add-block" .data=${{variant: 'outlined', jslogContext: 'headers-view.add-override-rule'}}
-        @click=${this.#addRule}>${i18nString(UIStrings.addOverrideRule)}</rorezuvu-button>
+        @mousedown=${keepFocus} @click=${this.#addRule}>${i18nString(UIStrings.addOverrideRule)}</rorezuvu-button>
       <div class="learn-more-row">
         <x-link class="link" href=${new URL('/docs/overrides', homepage).href}
           jslog=${VisualLogging.link('learn-more').track({click: true})}>${i18nString(UIStrings.learnMore)}</x-link>
@@ -227,7 +269,7 @@ export class HeadersViewComponent extends HTMLElement {
           <div class="separator">:</div>
           ${renderField('header-value', value)}
           ${renderButton('add-header', 'plus', UIStrings.addHeader, () => this.#addHeader(block, header))}
-          ${renderButton('remove-header', 'bin', UIStrings.removeHeader, () => this.#removeHeader(block, header), isUntouched)}
+          ${renderButton('remove-header', 'bin', UIStrings.removeHeader, () => this.#onRemoveHeader(block, header), isUntouched)}
         </div>`,
       )}`;
   }
@@ -244,7 +286,13 @@ function renderField(kind: FieldKind, text: string): TemplateResult {
 function renderButton(name: string, iconName: string, title: string, onClick: () => void, hidden = false) {
   const jslogContext = `headers-view.${name === 'remove-block' ? 'remove-apply-to-section' : name}`;
   const data = {variant: 'icon', size: 'SMALL', iconName, title: i18nString(title), jslogContext};
-  return html`<rorezuvu-button class="${name} inline-button" .data=${data} ?hidden=${hidden} @click=${onClick}></rorezuvu-button>`;
+  return html`<rorezuvu-button class="${name} inline-button" .data=${data} ?hidden=${hidden}
+    @mousedown=${keepFocus} @click=${onClick}></rorezuvu-button>`;
+}
+
+/** Leaving a field may move the rows, so that the click would hit the button of another one. */
+function keepFocus(event: Event): void {
+  event.preventDefault();
 }
 
 function fieldOf({target}: Event): HTMLElement | null {

@@ -1,4 +1,5 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
 import {resourceTypes} from '#core/common/ResourceType.ts';
 import {Settings} from '#core/common/Settings.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
@@ -223,4 +224,36 @@ test('a ".headers" file is a form that keeps unknown fields, and is left alone w
   await expect.poll(() => form.textContent).toContain("Error when parsing '.headers'.");
   expect(file.workingCopy()).toBe('{}');
   error.mockRestore();
+});
+
+test('a click beside a header whose name was cleared removes no other one', async () => {
+  const headers = ['a', 'b', 'c', 'd'].map(name => ({name, value: name}));
+  const file = project.add('https://a.test/.headers', JSON.stringify([{applyTo: '*', headers}]));
+  view.showSourceLocation(file);
+  const form = (view.visibleView() as HeadersView).getComponent().shadowRoot!;
+  const clearAndRemove = async (cleared: number, removed: number) => {
+    await expect.poll(() => form.querySelectorAll('.header-name').length).toBeGreaterThan(removed);
+    const field = form.querySelectorAll<HTMLElement>('.header-name')[cleared];
+    field.focus();
+    await userEvent.keyboard('{Backspace}');
+    await userEvent.click(form.querySelectorAll('.remove-header')[removed], {delay: 100});
+    return JSON.parse(file.content())[0].headers.map(({name}: {name: string}) => name);
+  };
+  expect(await clearAndRemove(0, 0)).toEqual(['b', 'c', 'd']);
+  expect(await clearAndRemove(0, 1)).toEqual(['d']);
+});
+
+test('the field that is clicked after a header name was cleared stays the one that is edited', async () => {
+  const headers = ['a', 'b', 'c'].map(name => ({name, value: name}));
+  const file = project.add('https://a.test/.headers', JSON.stringify([{applyTo: '*', headers}]));
+  view.showSourceLocation(file);
+  const form = (view.visibleView() as HeadersView).getComponent().shadowRoot!;
+  const names = () => [...form.querySelectorAll<HTMLElement>('.header-name')];
+  await expect.poll(() => names().length).toBe(3);
+  names()[0].focus();
+  await userEvent.keyboard('{Backspace}');
+  await userEvent.click(names()[1]);
+  await expect.poll(() => names().length).toBe(2);
+  await userEvent.keyboard('x{Escape}');
+  expect(JSON.parse(file.content())[0].headers).toEqual(headers.slice(1));
 });
