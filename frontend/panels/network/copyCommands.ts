@@ -266,15 +266,8 @@ function quoteForPowerShell(text: string): string {
   return `"${escaped}"`;
 }
 
-/** Name, value, path and domain of each. Who reports no cookies, as apps, still reports their header. */
+/** Name, value, path and domain of each. */
 function sentCookies(request: NetworkRequest): string[][] {
-  const included = request.includedRequestCookies();
-  if (included.length) {
-    return included.map(({cookie}) => [cookie.name(), cookie.value(), '/', cookie.domain() ?? request.domain]);
-  }
-  const pairs = headerOf(request, 'cookie')?.split(/;\s*/).filter(Boolean) ?? [];
-  return pairs.map(pair => {
-    const [name = '', ...value] = pair.split('=');
-    return [name, value.join('='), '/', request.domain];
-  });
+  const cookies = request.includedRequestCookies().map(({cookie}) => cookie);
+  return cookies.map(cookie => [cookie.name(), cookie.value(), '/', cookie.domain() ?? request.domain]);
 }

@@ -102,3 +102,14 @@ export class CookieParser {
     }
   }
 }
+
+/** The cookies of a request's Cookie header. */
+export function parseCookieHeader(header = ''): Cookie[] {
+  const pairs = header.split(';').map(pair => pair.trim());
+  return pairs.filter(Boolean).map(pair => {
+    const [name = '', ...value] = pair.split('=');
+    const cookie = new Cookie(name, value.join('='), Type.REQUEST);
+    cookie.setSize(pair.length);
+    return cookie;
+  });
+}

@@ -90,6 +90,17 @@ test('headers are found in any case; cookies of several headers stay apart', () 
   expect([request.responseCookies, request.responseHeaderValue('accept')]).toEqual([[], undefined]);
 });
 
+test('cookies that are reported with the headers only count as sent', () => {
+  const request = create();
+  request.setRequestHeaders([{name: 'cookie', value: 'a=1; token=x=='}]);
+  expect(request.includedRequestCookies().map(({cookie}) => [cookie.name(), cookie.value()])).toEqual([
+    ['a', '1'],
+    ['token', 'x=='],
+  ]);
+  request.setRequestHeaders([]);
+  expect(request.hasRequestCookies()).toBe(false);
+});
+
 test('an address is shown with the port that is known', () => {
   const request = create();
   expect(request.remoteAddress()).toBe('');

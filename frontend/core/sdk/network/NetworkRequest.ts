@@ -12,7 +12,7 @@ import type {DeferredContent, SearchMatch, StreamingContentProvider} from '#mode
 import {StreamingContentData, type StreamingContentDataOrError} from '#models/text_utils/StreamingContentData.ts';
 import {performSearchInContentData} from '#models/text_utils/TextUtils.ts';
 import type {Cookie} from './Cookie.ts';
-import {CookieParser} from './CookieParser.ts';
+import {CookieParser, parseCookieHeader} from './CookieParser.ts';
 import {setCookieBlockedReasonToAttribute, setCookieBlockedReasonToUiString} from './cookieReasons.ts';
 import {type EventSourceMessage, EventSourceMessageCollector} from './EventSourceMessageCollector.ts';
 import {parseMultipartFormData, parseParameters} from './formParameters.ts';
@@ -183,6 +183,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   #remoteAddress = '';
 
   #requestHeaders: NameValue[] = [];
+  #cookiesOfHeader?: IncludedCookieWithReason[];
   #requestHeadersText?: string;
   #hasFormData = false;
   #formData: string | null = null;
@@ -542,6 +543,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
 
   setRequestHeaders(headers: NameValue[]): void {
     this.#requestHeaders = headers;
+    this.#cookiesOfHeader = undefined;
     this.#formParameters = undefined;
     this.dispatchEventToListeners('RequestHeadersChanged');
   }
@@ -724,8 +726,14 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
 
   // ---- Cookies
 
+  /** Who reports no cookies, as apps, still reports their header. */
   includedRequestCookies(): IncludedCookieWithReason[] {
-    return this.#extraRequestInfo?.includedRequestCookies ?? [];
+    const reported = this.#extraRequestInfo?.includedRequestCookies;
+    if (reported?.length) {
+      return reported;
+    }
+    this.#cookiesOfHeader ??= parseCookieHeader(this.requestHeaderValue('Cookie')).map(cookie => ({cookie}));
+    return this.#cookiesOfHeader;
   }
 
   blockedRequestCookies(): BlockedCookieWithReason[] {
