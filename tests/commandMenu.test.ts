@@ -1,5 +1,6 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
+import {connectApp} from './peers.ts';
 import {started} from './workbench.mjs';
 import {workbenchForTests} from './workbenchForTests.ts';
 
@@ -25,6 +26,26 @@ test.each([
   await page.locator('.panel.network').waitFor();
   await run(page, 'Control+Shift+P', setting);
   await expect.poll(() => page.evaluate("localStorage['ui-theme']")).toBe('"dark"');
+  expect(problems).toEqual([]);
+});
+
+test('for an app there are no commands that only a web page can follow, nor a link from a request to itself', async () => {
+  const app = await connectApp(workbench.program);
+  app.report('http.request.started', {requestId: 'r1', url: 'https://a.test/orders', method: 'GET'});
+  const {page, problems} = await workbench.open('rn_keldra', `/cdp/${app.runtimeId}`, {panel: 'network'});
+  await page.locator('td.name-column', {hasText: 'orders'}).click({button: 'right'});
+  await page.getByRole('menuitem', {name: 'Copy'}).waitFor();
+  expect(await page.getByRole('menuitem', {name: 'Open in Network panel'}).count()).toBe(0);
+  await page.keyboard.press('Escape');
+
+  for (const command of ['Emulate CSS print media type', 'Extend grid lines', 'Undock into separate window']) {
+    await page.keyboard.press('Control+Shift+P');
+    await page.locator('.filtered-list-widget input.input').waitFor();
+    await page.keyboard.insertText(command);
+    await page.locator('.filtered-list-widget').getByText('No commands found').waitFor();
+    await page.keyboard.press('Escape');
+    await page.locator('.filtered-list-widget').waitFor({state: 'detached'});
+  }
   expect(problems).toEqual([]);
 });
 

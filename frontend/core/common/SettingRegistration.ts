@@ -113,6 +113,14 @@ export function maybeRemoveSettingExtension(settingName: string): boolean {
   return registrations.length < before;
 }
 
+/** Settings that keep working for the code that reads them, but are offered neither as commands nor as preferences. */
+export function hideSettingExtensions(isHidden: (registration: SettingRegistration) => boolean): void {
+  registrations = registrations.map(registration => {
+    const {category: _, ...hidden} = registration;
+    return isHidden(registration) ? hidden : registration;
+  });
+}
+
 export function resetSettingExtensionsForTest(): void {
   registrations = [];
 }

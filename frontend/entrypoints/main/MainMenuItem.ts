@@ -4,6 +4,7 @@ import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
+import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {DockController, type DockState} from '#ui/legacy/DockController.ts';
@@ -84,7 +85,8 @@ export class MainMenuItem implements ToolbarItemProvider {
     }
     const section = contextMenu.defaultSection();
     const target = TargetManager.instance().primaryPageTarget();
-    if (dockController.dockSide() === 'undocked' && target?.type() === Type.FRAME) {
+    const canFocusPage = ActionRegistry.instance().hasAction('inspector-main.focus-debuggee');
+    if (canFocusPage && dockController.dockSide() === 'undocked' && target?.type() === Type.FRAME) {
       section.appendAction('inspector-main.focus-debuggee', i18nString(UIStrings.focusDebuggee));
     }
     const drawerLabel = InspectorView.instance().drawerVisible()

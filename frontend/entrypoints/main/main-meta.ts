@@ -4,6 +4,7 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
+import {conditions} from '#core/root/Runtime.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
@@ -182,6 +183,7 @@ function registerActions(): void {
     category: 'GLOBAL',
     title: text(UIStrings.restoreLastDockPosition),
     loadActionDelegate: async () => new ToggleDockActionDelegate(),
+    condition: conditions.canDock,
     bindings: [onPC('Ctrl+Shift+D'), onMac('Meta+Shift+D')],
   });
 }
@@ -325,7 +327,8 @@ function registerSettings(): void {
     defaultValue: false,
   });
   registerSettingExtension({
-    category: 'GLOBAL',
+    // Without a category there are no commands for it.
+    ...(conditions.canDock() && {category: 'GLOBAL' as const}),
     settingName: 'currentDockState',
     settingType: 'enum',
     defaultValue: 'right',

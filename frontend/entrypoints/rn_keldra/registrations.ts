@@ -1,3 +1,4 @@
+import {hideSettingExtensions, type SettingCategory} from '#core/common/SettingRegistration.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
@@ -7,6 +8,7 @@ import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerReactRorezuvu} from '#panels/react_rorezuvu/react_rorezuvu-meta.ts';
 import {register as registerWelcome} from '#panels/rn_welcome/rn_welcome-meta.ts';
 import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
+import {maybeRemoveActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
@@ -25,6 +27,10 @@ const VIEWS_NOT_OFFERED = [
   'emulation-locations',
   'throttling-conditions',
 ];
+
+const ACTIONS_NOT_OFFERED = ['inspector-main.focus-debuggee', 'rendering.toggle-prefers-color-scheme'];
+const SETTING_CATEGORIES_NOT_OFFERED: ReadonlyArray<SettingCategory | undefined> = ['ELEMENTS', 'GRID', 'RENDERING'];
+const SETTINGS_NOT_OFFERED = ['auto-attach-to-created-pages', 'java-script-disabled'];
 
 const MODULES = [
   registerShell,
@@ -58,4 +64,11 @@ export function register(): void {
   for (const id of VIEWS_NOT_OFFERED) {
     maybeRemoveViewExtension(id);
   }
+  for (const id of ACTIONS_NOT_OFFERED) {
+    maybeRemoveActionExtension(id);
+  }
+  hideSettingExtensions(
+    ({category, settingName}) =>
+      SETTING_CATEGORIES_NOT_OFFERED.includes(category) || SETTINGS_NOT_OFFERED.includes(settingName),
+  );
 }

@@ -12,10 +12,9 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** Leads from a node in any other view to the panel. It runs for every object's menu, so it doesn't load the panel. */
 export class ContextMenuProvider implements Provider {
-  appendApplicableItems(event: Event, menu: ContextMenu, object: unknown): void {
+  appendApplicableItems(_event: Event, menu: ContextMenu, object: unknown): void {
     const panel = ViewManager.instance().materializedWidget('elements')?.element;
-    // By the time that providers run, the event's target is the outermost shadow host.
-    const isInPanel = panel?.contains(event.target as Node | null);
+    const isInPanel = panel && menu.startedIn(panel);
     if (!isInPanel && !(object instanceof RemoteObject && !object.isNode())) {
       // The revealer itself reports a node that is gone.
       menu

@@ -443,8 +443,8 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   }
 
   /** Offers to open here what other views show. */
-  appendApplicableItems(event: Event, contextMenu: ContextMenu, target: object): void {
-    if (event.composedPath().includes(this.element)) {
+  appendApplicableItems(_event: Event, contextMenu: ContextMenu, target: object): void {
+    if (contextMenu.startedIn(this.element)) {
       return;
     }
     const append = (label: string, open: () => void, jslogContext: string, disabled = false) =>

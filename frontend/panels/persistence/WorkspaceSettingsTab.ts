@@ -1,4 +1,5 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {IsolatedFileSystem} from '#models/persistence/IsolatedFileSystem.ts';
 import {IsolatedFileSystemManager} from '#models/persistence/IsolatedFileSystemManager.ts';
@@ -43,12 +44,15 @@ export class WorkspaceSettingsTab extends VBox {
     container.append(card);
 
     this.#addButtonContainer = container.createChild('div', 'add-button-container');
-    this.#addButtonContainer.append(
-      createTextButton(i18nString(UIStrings.addFolder), () => void this.#manager.addFileSystem(), {
-        className: 'add-folder',
-        jslogContext: 'sources.add-folder-to-workspace',
-      }),
-    );
+    // Only a host outside the page can ask the user for a folder.
+    if (!InspectorFrontendHostInstance.isHostedMode()) {
+      this.#addButtonContainer.append(
+        createTextButton(i18nString(UIStrings.addFolder), () => void this.#manager.addFileSystem(), {
+          className: 'add-folder',
+          jslogContext: 'sources.add-folder-to-workspace',
+        }),
+      );
+    }
 
     for (const fileSystem of this.#manager.fileSystems()) {
       this.#addItem(fileSystem);

@@ -42,6 +42,7 @@ const UIStrings = {
   processingProfile: 'Processing profile…',
   processed: 'Processed',
   recordingFailed: 'Recording failed',
+  noRecordings: 'The app offers no performance recordings.',
   close: 'Close',
 } as const;
 const str_ = i18n.registerUIStrings('panels/timeline/TimelinePanel', UIStrings);
@@ -49,7 +50,13 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const FILE_TYPES = '.json,.gz,.gzip,.cpuprofile';
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+/** How runtimes refuse a command that they don't have. */
+const UNKNOWN_COMMAND = /^Method not found|^'\S+' wasn't found$/;
+
+function messageOf(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error);
+  return UNKNOWN_COMMAND.test(message) ? i18nString(UIStrings.noRecordings) : message;
+}
 
 /** Sent on the panel's element when a trace has been drawn for the first time. */
 export class TraceLoadEvent extends globalThis.Event {

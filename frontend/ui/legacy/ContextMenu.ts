@@ -392,6 +392,7 @@ export class ContextMenu extends ContextSubMenu {
 
   readonly #event: Event;
   readonly #eventTarget: EventTarget | null;
+  readonly #eventPath: readonly EventTarget[];
   readonly #useSoftMenu: boolean;
   readonly #keepOpen: boolean;
   #x: number;
@@ -408,6 +409,7 @@ export class ContextMenu extends ContextSubMenu {
     super(null);
     this.#event = event;
     this.#eventTarget = event.target;
+    this.#eventPath = event.composedPath();
     this.#useSoftMenu = Boolean(options.useSoftMenu);
     this.#keepOpen = Boolean(options.keepOpen);
     // A key press has no place.
@@ -436,6 +438,11 @@ export class ContextMenu extends ContextSubMenu {
     document.body.addEventListener('contextmenu', event => {
       void new ContextMenu(event).show();
     });
+  }
+
+  /** Whether the gesture was made inside this element. By the time that providers run, the event itself doesn't know. */
+  startedIn(element: Element): boolean {
+    return this.#eventPath.includes(element);
   }
 
   nextId(): number {
