@@ -1,5 +1,6 @@
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -98,7 +99,7 @@ export class MainMenuItem implements ToolbarItemProvider {
     const views = getRegisteredViewExtensions().filter(isTool);
     if (views.length) {
       const moreTools = section.appendSubMenuItem(i18nString(UIStrings.moreTools), false, 'more-tools');
-      for (const view of views.sort((a, b) => a.title().localeCompare(b.title()))) {
+      for (const view of views.sort((a, b) => a.title().localeCompare(b.title(), RorEzuvuLocale.instance().locale))) {
         moreTools.defaultSection().appendItem(view.title(), () => showTool(view.viewId()), {
           jslogContext: view.viewId(),
           isPreviewFeature: view.isPreviewFeature(),

@@ -1,6 +1,7 @@
 import type {Revealer} from '#core/common/Revealer.ts';
 import {Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {CheckFormsIssuesTrigger} from '#models/issues_manager/CheckFormsIssuesTrigger.ts';
 import {
@@ -44,14 +45,14 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** Rows of one parent are all of one class, but for the row of the hidden issues, which is the last. */
 function compareRows(a: TreeElement, b: TreeElement): number {
   if (a instanceof IssueView && b instanceof IssueView) {
-    return a.getIssueTitle().localeCompare(b.getIssueTitle());
+    return a.getIssueTitle().localeCompare(b.getIssueTitle(), RorEzuvuLocale.instance().locale);
   }
   if (a instanceof IssueKindView && b instanceof IssueKindView) {
     const kinds = Object.values(IssueKind);
     return kinds.indexOf(a.getKind()) - kinds.indexOf(b.getKind());
   }
   if (a instanceof IssueCategoryView && b instanceof IssueCategoryView) {
-    return a.getCategoryName().localeCompare(b.getCategoryName());
+    return a.getCategoryName().localeCompare(b.getCategoryName(), RorEzuvuLocale.instance().locale);
   }
   return Number(a instanceof HiddenIssuesRow) - Number(b instanceof HiddenIssuesRow);
 }

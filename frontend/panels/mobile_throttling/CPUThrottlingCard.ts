@@ -12,6 +12,8 @@ import {createTextButton} from '#ui/legacy/UIUtils.ts';
 import {CalibrationController} from './CalibrationController.ts';
 
 const UIStrings = {
+  lowTierMobileDevice: 'Low-tier mobile device',
+  midTierMobileDevice: 'Mid-tier mobile device',
   cpuThrottlingPresets: 'CPU throttling presets',
   description:
     'These presets throttle your CPU to approximate the performance of typical low or mid-tier mobile devices.',
@@ -84,8 +86,8 @@ export class CPUThrottlingCard {
     this.element.heading = i18nString(UIStrings.cpuThrottlingPresets);
     this.element.createChild('div').textContent = i18nString(UIStrings.description);
     for (const [tier, label] of [
-      ['low', 'Low-tier mobile device'],
-      ['mid', 'Mid-tier mobile device'],
+      ['low', i18nString(UIStrings.lowTierMobileDevice)],
+      ['mid', i18nString(UIStrings.midTierMobileDevice)],
     ] as const) {
       const row = this.element.createChild('div', 'cpu-preset');
       row.append(label);

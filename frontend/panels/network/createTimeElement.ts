@@ -1,3 +1,4 @@
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {formatTimestamp} from '#ui/legacy/Labels.ts';
 
 /** When a message passed, in local time; the tooltip tells the date too. The time is in seconds since the epoch. */
@@ -5,6 +6,6 @@ export function createTimeElement(time: number): HTMLElement {
   const milliseconds = Math.round(time * 1000);
   const element = document.createElement('div');
   element.textContent = formatTimestamp(milliseconds, false);
-  element.title = new Date(milliseconds).toLocaleString();
+  element.title = new Date(milliseconds).toLocaleString(RorEzuvuLocale.instance().locale);
   return element;
 }

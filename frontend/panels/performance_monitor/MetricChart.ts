@@ -1,3 +1,4 @@
+import {getFontFamilyForCanvas} from '#ui/legacy/components/perf_ui/Font.ts';
 import {formatNumber, type Metric, type MetricGroup} from './metricGroups.ts';
 import {gridValues, roundedMax} from './scale.ts';
 
@@ -26,7 +27,6 @@ const TOP_PADDING = 18;
 const BASE = CHART_HEIGHT - BOTTOM_PADDING;
 const HEADROOM = 1.05;
 const SMOOTHING = 0.2;
-const FONT = '10px sans-serif';
 
 /** Draws one group of metrics. Its scale follows the values smoothly. */
 export class MetricChart {
@@ -77,7 +77,7 @@ export class MetricChart {
       context.lineWidth = 0.5;
       context.stroke(path);
     }
-    context.font = FONT;
+    context.font = `10px ${getFontFamilyForCanvas()}`;
     context.fillStyle = colors.text;
     context.fillText(title, 8, 10);
     this.#drawGrid(frame, scale);

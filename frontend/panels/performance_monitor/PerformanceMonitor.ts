@@ -1,7 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {PerformanceMetricsModel} from '#core/sdk/profiling/PerformanceMetricsModel.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {getFontFamilyForCanvas} from '#ui/legacy/components/perf_ui/Font.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {HBox} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -206,7 +208,7 @@ export class PerformanceMonitorImpl extends HBox implements SDKModelObserver<Per
   /** A line for each second, and every ten seconds the time of day. */
   #drawTimes({context, width, colors}: Frame, height: number): void {
     const now = Date.now();
-    context.font = '10px sans-serif';
+    context.font = `10px ${getFontFamilyForCanvas()}`;
     context.fillStyle = colors.text;
     context.lineWidth = 1;
     for (let second = Math.ceil(now / 1000); ; second--) {
@@ -221,7 +223,7 @@ export class PerformanceMonitorImpl extends HBox implements SDKModelObserver<Per
       context.lineTo(x, height);
       context.stroke();
       if (isLabelled) {
-        context.fillText(new Date(second * 1000).toLocaleTimeString(), x + 4, 12);
+        context.fillText(new Date(second * 1000).toLocaleTimeString(RorEzuvuLocale.instance().locale), x + 4, 12);
       }
     }
   }

@@ -25,7 +25,10 @@ export class ContainerWidget extends VBox {
     this.setDefaultFocusedElement(this.element);
     this.#materializer = new ViewMaterializer(
       view,
-      toolbar => this.element.insertBefore(toolbar, this.element.firstChild),
+      toolbar => {
+        toolbar.wrappable = true;
+        this.element.insertBefore(toolbar, this.element.firstChild);
+      },
       widget => {
         const hadFocus = this.element.hasFocus();
         this.setDefaultFocusedElement(null);

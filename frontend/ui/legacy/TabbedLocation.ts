@@ -1,5 +1,6 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {ContainerWidget} from './ContainerWidget.ts';
 import type {ContextMenu} from './ContextMenu.ts';
@@ -83,7 +84,9 @@ export class TabbedLocation extends ViewLocation {
   }
 
   appendTabsToMenu(contextMenu: ContextMenu): void {
-    const views = [...this.#views.values()].sort((a, b) => a.title().localeCompare(b.title()));
+    const views = [...this.#views.values()].sort((a, b) =>
+      a.title().localeCompare(b.title(), RorEzuvuLocale.instance().locale),
+    );
     for (const view of views) {
       const isIssues = view.viewId() === 'issues-pane';
       const show = () => {

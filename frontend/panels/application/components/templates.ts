@@ -1,4 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import type {ButtonData} from '#ui/components/buttons/Button.ts';
 import {XLink} from '#ui/legacy/XLink.ts';
 import {Directives, html, nothing, type TemplateResult} from '#ui/lit/lit.ts';
@@ -104,7 +105,7 @@ export function yesOrNo(value: boolean): string {
 }
 
 export function localTime(secondsSinceEpoch: number): string {
-  return new Date(secondsSinceEpoch * 1000).toLocaleString();
+  return new Date(secondsSinceEpoch * 1000).toLocaleString(RorEzuvuLocale.instance().locale);
 }
 
 export interface Column<T> {

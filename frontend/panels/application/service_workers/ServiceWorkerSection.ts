@@ -54,6 +54,9 @@ const UIStrings = {
   focus: 'focus',
   workerS: 'Worker: {PH1}',
   receivedS: 'Received {PH1}',
+  rule: 'Rule {PH1}',
+  ruleCondition: 'Condition',
+  ruleSource: 'Source',
 } as const;
 const str_ = i18n.registerUIStrings('panels/application/service_workers/ServiceWorkerSection', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -63,7 +66,10 @@ const DEFAULT_TAG = 'test-tag-from-rorezuvu';
 export function renderRouterRules(rules: ServiceWorkerRouterRule[]): unknown {
   const line = (name: string, text: string) =>
     html`<div class="line top"><span class="name">${name}</span><span class="monospace">${text}</span></div>`;
-  return html`<div class="stack">${rules.map(({id, condition, source}) => html`<div class="rule"><div class="subtle">Rule ${id}</div>${line('Condition', condition)}${line('Source', source)}</div>`)}</div>`;
+  return html`<div class="stack">${rules.map(
+    ({id, condition, source}) =>
+      html`<div class="rule"><div class="subtle">${i18nString(UIStrings.rule, {PH1: id})}</div>${line(i18nString(UIStrings.ruleCondition), condition)}${line(i18nString(UIStrings.ruleSource), source)}</div>`,
+  )}</div>`;
 }
 
 /** One registration: its versions, its clients, and the controls that act on it. */

@@ -1,6 +1,7 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {SecurityOriginManager} from '#core/sdk/storage/SecurityOriginManager.ts';
@@ -86,7 +87,11 @@ export function parseQuota(text: string): number | {error: string} {
     return {error: i18nString(UIStrings.numberMustBeNonNegative)};
   }
   if (megabytes >= MAX_OVERRIDE_MB) {
-    return {error: i18nString(UIStrings.numberMustBeSmallerThan, {PH1: MAX_OVERRIDE_MB.toLocaleString()})};
+    return {
+      error: i18nString(UIStrings.numberMustBeSmallerThan, {
+        PH1: MAX_OVERRIDE_MB.toLocaleString(RorEzuvuLocale.instance().locale),
+      }),
+    };
   }
   return Math.round(megabytes * BYTES_PER_MB);
 }
@@ -259,10 +264,11 @@ export class StorageView extends ThrottledWidget {
       return nothing;
     }
     const {usage, quota, overrideActive} = this.#usage;
+    const {locale} = RorEzuvuLocale.instance();
     const isPrivate = !overrideActive && quota < PRIVATE_QUOTA_LIMIT;
     const tooltip = isPrivate
       ? i18nString(UIStrings.storageQuotaIsLimitedIn)
-      : i18nString(UIStrings.usageInBytes, {PH1: usage.toLocaleString(), PH2: quota.toLocaleString()});
+      : i18nString(UIStrings.usageInBytes, {PH1: usage.toLocaleString(locale), PH2: quota.toLocaleString(locale)});
     const text = i18nTemplate(str_, UIStrings.usageOfQuota, {
       PH1: bytesToString(usage),
       PH2: overrideActive

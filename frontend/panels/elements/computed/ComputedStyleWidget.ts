@@ -23,6 +23,7 @@ import {ImagePreviewPopover} from '#panels/elements/ImagePreviewPopover.ts';
 import {createRuleOriginNode, revealCSSLocation, ruleLocation, styleTitle} from '#panels/elements/styles/ruleOrigin.ts';
 import {Renderer, rendererBase, span} from '#panels/elements/values/Renderer.ts';
 import {StringRenderer, URLRenderer} from '#panels/elements/values/textRenderers.ts';
+import valueStyles from '#panels/elements/values/values.css?inline';
 import {Context} from '#ui/legacy/Context.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
@@ -236,7 +237,7 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
     if (parsed?.hasMatches(URLMatch)) {
       // The tree has no styles for links.
       const links = span();
-      createShadowRootWithCoreStyles(links).append(...element.childNodes);
+      createShadowRootWithCoreStyles(links, {cssFile: valueStyles}).append(...element.childNodes);
       links.style.font = 'inherit';
       element.append(links);
     }

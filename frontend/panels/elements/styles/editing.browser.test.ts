@@ -259,3 +259,12 @@ test('arrow keys step through the controls of a section and on to the next secti
   await userEvent.keyboard('{ArrowLeft}{ArrowLeft}');
   expect(focused()).toBe(section('.a').element);
 });
+
+test('arrow keys reach the swatch of a colour, and Enter opens its picker', async () => {
+  const {section} = await openStylePanes(rule('color: red;'));
+  section('.a').element.focus();
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{Enter}');
+  await expect.poll(() => deepQuery(document.body, '.spectrum-color').length).toBe(1);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => deepQuery(document.body, '.spectrum-color').length).toBe(0);
+});

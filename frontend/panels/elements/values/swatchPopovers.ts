@@ -6,6 +6,7 @@ import {BezierEditor} from '#ui/legacy/components/inline_editor/BezierEditor.ts'
 import type {BezierSwatch} from '#ui/legacy/components/inline_editor/BezierSwatch.ts';
 import {CSSShadowEditor} from '#ui/legacy/components/inline_editor/CSSShadowEditor.ts';
 import type {CSSShadowSwatch} from '#ui/legacy/components/inline_editor/CSSShadowSwatch.ts';
+import {pressByKey} from '#ui/legacy/components/inline_editor/pressByKey.ts';
 import {LINEAR_BEZIER} from '#ui/legacy/Geometry.ts';
 import type {Widget} from '#ui/legacy/Widget.ts';
 import {SwatchType} from './RendererHost.ts';
@@ -50,6 +51,9 @@ function openOnClick(
   createEditor: () => Widget,
 ): void {
   icon.title = title;
+  icon.tabIndex = -1;
+  icon.role = 'button';
+  icon.addEventListener('keydown', pressByKey);
   icon.addEventListener('mousedown', event => event.consume());
   icon.addEventListener('click', event => {
     event.consume(true);

@@ -24,7 +24,9 @@ export class URLRenderer extends rendererBase<URLMatch, {rule: CSSRule | null; n
     });
     // A press on the link must not start an edit, which would take the link away before it is clicked.
     link.addEventListener('mousedown', event => event.consume());
-    return [setSourceText(span('url(', ImagePreviewPopover.setImageUrl(link, url), ')'), match.text)];
+    const element = span('url(', ImagePreviewPopover.setImageUrl(link, url), ')');
+    element.className = 'url-value';
+    return [setSourceText(element, match.text)];
   }
 }
 

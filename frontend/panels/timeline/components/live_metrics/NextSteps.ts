@@ -1,4 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/settings/SettingCheckbox.ts';
 import {Settings} from '#core/common/Settings.ts';
@@ -136,7 +137,11 @@ function deviceScopeMenu(manager: FieldDataManager, onChange: () => void): Templ
 function fieldDataChoices(manager: FieldDataManager, onChange: () => void): TemplateResult {
   const period = manager.getSelectedFieldResponse()?.record.collectionPeriod;
   const format = ({year, month, day}: CollectionDate) =>
-    new Date(year, month - 1, day).toLocaleDateString(undefined, {year: 'numeric', month: 'short', day: 'numeric'});
+    new Date(year, month - 1, day).toLocaleDateString(RorEzuvuLocale.instance().locale, {
+      year: 'numeric',
+      month: 'short',
+      day: 'numeric',
+    });
   return html`<div>${withBold(UIStrings.collectionPeriod, period && `${format(period.firstDate)} - ${format(period.lastDate)}`)}</div>
     ${manager.pageResult?.warnings.map(warningRow)}
     ${pageScopeMenu(manager, onChange)}${deviceScopeMenu(manager, onChange)}`;

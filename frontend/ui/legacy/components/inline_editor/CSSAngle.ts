@@ -1,3 +1,4 @@
+import {isEnterOrSpaceKey} from '#core/platform/KeyboardUtilities.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {Directives, html, nothing, render} from '#ui/lit/lit.ts';
 import {
@@ -136,6 +137,10 @@ export class CSSAngle extends HTMLElement {
 
   #onKeyDown(event: KeyboardEvent): void {
     if (!this.#closers) {
+      if (isEnterOrSpaceKey(event)) {
+        event.consume(true);
+        this.popOver();
+      }
       return;
     }
     if (event.key === 'Escape') {

@@ -5,6 +5,7 @@ import {FormatPickerContextMenu} from '#ui/legacy/components/color_picker/Format
 import {Directives, html, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './colorSwatch.css?inline';
+import {pressByKey} from './pressByKey.ts';
 
 const UIStrings = {
   shiftclickToChangeColorFormat: 'Shift-click to change color format',
@@ -111,7 +112,8 @@ export class ColorSwatch extends HTMLElement {
           class="color-swatch-inner"
           style=${Directives.styleMap({backgroundColor: this.#color.asString()})}
           jslog=${VisualLogging.showStyleEditor('color').track({click: true})}
-          @click=${this.#onClick} @mousedown=${stop} @dblclick=${stop}></span></span>`
+          role=${this.#readonly ? nothing : 'button'} tabindex=${this.#readonly ? nothing : -1} aria-label=${this.#tooltip}
+          @click=${this.#onClick} @keydown=${pressByKey} @mousedown=${stop} @dblclick=${stop}></span></span>`
       : nothing;
     render(html`${chip}<slot><span>${this.getText()}</span></slot>`, this.#shadow, {host: this});
   }
