@@ -4,17 +4,7 @@ import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
 import {register as registerNavigator} from './js_app-meta.ts';
 
-const MODULES = [
-  registerShell,
-  // mobile_throttling
-  registerThrottling,
-  // network
-  registerNetwork,
-  // js_app
-  registerNavigator,
-  // timeline
-  registerTimeline,
-];
+const MODULES = [registerShell, registerThrottling, registerNetwork, registerNavigator, registerTimeline];
 
 /** What a JavaScript runtime without a document has use for. */
 export function register(): void {

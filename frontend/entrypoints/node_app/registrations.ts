@@ -4,17 +4,7 @@ import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
 import {register as registerNodeViews} from './node_app-meta.ts';
 
-const MODULES = [
-  registerShell,
-  // mobile_throttling
-  registerThrottling,
-  // network
-  registerNetwork,
-  // node_app
-  registerNodeViews,
-  // timeline
-  registerTimeline,
-];
+const MODULES = [registerShell, registerThrottling, registerNetwork, registerNodeViews, registerTimeline];
 
 /** What Node.js processes have use for, and the list of where to look for them. */
 export function register(): void {

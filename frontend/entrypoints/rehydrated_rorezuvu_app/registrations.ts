@@ -21,41 +21,23 @@ import {register as registerInspectorMain} from '../inspector_main/inspector_mai
 import {register as registerMain} from '../main/main-meta.ts';
 
 const MODULES = [
-  // main
   registerMain,
-  // inspector_main
   registerInspectorMain,
-  // console
   registerConsole,
-  // object_ui
   registerObjectRenderer,
-  // sdk
   registerCoreSettings,
-  // logs
   registerNetworkLog,
-  // persistence
   registerPersistence,
-  // browser_debugger
   registerBrowserDebugger,
-  // mobile_throttling
   registerThrottling,
-  // protocol_monitor
   registerProtocolMonitor,
-  // settings/emulation
   registerDeviceSettings,
-  // settings
   registerSettings,
-  // sources
   registerSources,
-  // sensors
   registerSensors,
-  // timeline
   registerTimeline,
-  // perf_ui
   registerPerfUI,
-  // quick_open
   registerQuickOpen,
-  // source_frame
   registerSourceFrame,
 ];
 

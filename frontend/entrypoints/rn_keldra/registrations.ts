@@ -34,23 +34,14 @@ const SETTINGS_NOT_OFFERED = ['auto-attach-to-created-pages', 'java-script-disab
 
 const MODULES = [
   registerShell,
-  // inspector_main
   registerInspectorMain,
-  // network
   registerNetwork,
-  // mobile_throttling
   registerThrottling,
-  // issues
   registerIssues,
-  // developer_resources
   registerDeveloperResources,
-  // rn_keldra
   registerNavigator,
-  // rn_welcome
   registerWelcome,
-  // react_rorezuvu
   registerReactRorezuvu,
-  // timeline
   registerTimeline,
 ];
 

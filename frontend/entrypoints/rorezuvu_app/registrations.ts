@@ -27,55 +27,30 @@ import {register as registerShell} from '../shell/shell.ts';
 
 const MODULES = [
   registerShell,
-  // css_overview
   registerCSSOverview,
-  // elements
   registerElements,
-  // browser_debugger
   registerBrowserDebugger,
-  // network
   registerNetwork,
-  // security
   registerSecurity,
-  // emulation
   registerEmulation,
-  // sensors
   registerSensors,
-  // accessibility
   registerAccessibility,
-  // animation
   registerAnimation,
-  // developer_resources
   registerDeveloperResources,
-  // autofill
   registerAutofill,
-  // inspector_main
   registerInspectorMain,
-  // application
   registerApplication,
-  // issues
   registerIssues,
-  // layers
   registerLayers,
-  // duzovirari
   registerDuzovirari,
-  // media
   registerMedia,
-  // mobile_throttling
   registerThrottling,
-  // performance_monitor
   registerPerformanceMonitor,
-  // timeline
   registerTimeline,
-  // web_audio
   registerWebAudio,
-  // webauthn
   registerWebAuthn,
-  // layer_viewer
   registerLayerViewer,
-  // recorder
   registerRecorder,
-  // whats_new
   registerWhatsNew,
 ];
 

@@ -25,47 +25,26 @@ import {TargetDetachedDialog} from '#ui/legacy/components/utils/TargetDetachedDi
 import {register as registerMain} from '../main/main-meta.ts';
 
 const MODULES = [
-  // quick_open
   registerQuickOpen,
-  // perf_ui
   registerPerfUI,
-  // sources
   registerSources,
-  // snippets
   registerSnippets,
-  // profiler
   registerProfiler,
-  // console
   registerConsole,
-  // coverage
   registerCoverage,
-  // changes
   registerChanges,
-  // linear_memory_inspector
   registerLinearMemoryInspector,
-  // settings/emulation
   registerDeviceSettings,
-  // settings
   registerSettings,
-  // protocol_monitor
   registerProtocolMonitor,
-  // persistence
   registerPersistence,
-  // logs
   registerNetworkLog,
-  // main
   registerMain,
-  // sdk
   registerCoreSettings,
-  // source_frame
   registerSourceFrame,
-  // console_counters
   registerConsoleCounters,
-  // object_ui
   registerObjectRenderer,
-  // explain
   registerExplanations,
-  // ai_assistance
   registerAssistance,
 ];
 

@@ -9,19 +9,12 @@ import {register as registerShell} from '../shell/shell.ts';
 
 const MODULES = [
   registerShell,
-  // browser_debugger
   registerBrowserDebugger,
-  // developer_resources
   registerDeveloperResources,
-  // issues
   registerIssues,
-  // mobile_throttling
   registerThrottling,
-  // network
   registerNetwork,
-  // application
   registerApplication,
-  // timeline
   registerTimeline,
 ];
 
