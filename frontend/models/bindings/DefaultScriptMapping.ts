@@ -83,7 +83,8 @@ export class DefaultScriptMapping implements DebuggerSourceMapping {
     }
     scriptByFile.set(file, script);
     this.#fileByScript.set(script, file);
-    this.#project.addUISourceCodeWithProvider(file, script, null, 'text/javascript');
+    const mimeType = script.isWasm() ? 'application/wasm' : 'text/javascript';
+    this.#project.addUISourceCodeWithProvider(file, script, null, mimeType);
     void this.#binding.updateLocations(script);
   }
 

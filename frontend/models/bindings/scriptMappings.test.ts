@@ -138,6 +138,19 @@ describe('files', () => {
     expect(bindings.workspace.uiSourceCodes().map(file => file.name())).toEqual(['inner.html', 'page.html']);
   });
 
+  test('of replaced WebAssembly modules are not taken for scripts, which could be edited and formatted', async () => {
+    const [old] = ['old', 'new'].map(scriptId =>
+      parseScript(target, `${SITE}/app.wasm`, {scriptId, scriptLanguage: 'WebAssembly', codeOffset: 8}),
+    );
+    const place = await bindings.debuggerWorkspaceBinding.rawLocationToUILocation(
+      old.debuggerModel.createRawLocation(old, 0, 8),
+    );
+    expect([place?.uiSourceCode.name(), place?.uiSourceCode.mimeType()]).toEqual([
+      'VMold app.wasm',
+      'application/wasm',
+    ]);
+  });
+
   test('follow the address of the page if their URL is relative; the others keep their edits', () => {
     parseScript(target, 'own.js', {hasSourceURL: true});
     parseScript(target, `${SITE}/app.js`);
