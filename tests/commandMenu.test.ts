@@ -38,7 +38,7 @@ test('for an app there are no commands that only a web page can follow, nor a li
   expect(await page.getByRole('menuitem', {name: 'Open in Network panel'}).count()).toBe(0);
   await page.keyboard.press('Escape');
 
-  for (const command of ['Emulate CSS print media type', 'Extend grid lines', 'Undock into separate window']) {
+  for (const command of ['Emulate CSS print media type', 'Undock into separate window', 'Restore last dock position']) {
     await page.keyboard.press('Control+Shift+P');
     await page.locator('.filtered-list-widget input.input').waitFor();
     await page.keyboard.insertText(command);
