@@ -121,7 +121,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await shell.shutdown();
     await host.browser.end();
     await display.stop();
-    rmSync(folder, {recursive: true});
+    rmSync(folder, {recursive: true, maxRetries: 10});
     vi.unstubAllEnvs();
   });
 

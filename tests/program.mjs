@@ -37,7 +37,8 @@ export async function startProgram(env = {}) {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const ended = once(child, 'exit').then(([status]) => {
-    rmSync(home, {recursive: true, force: true});
+    // The browser's helpers may still write for a moment.
+    rmSync(home, {recursive: true, force: true, maxRetries: 10});
     return status;
   });
   await Promise.race([once(child.stdout, 'data'), ended]);
