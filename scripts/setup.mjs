@@ -138,10 +138,13 @@ function build(force, withHarness) {
   writeFileSync(stamp, '');
 }
 
-/** @param {string[]} paths What the linter looks at; everything if there are none. Types are always checked whole. */
+/** @param {string[]} paths What the linter looks at; everything if there are none, and then nothing may be unused. */
 function check(paths) {
   must(tool('tsc'), []);
   must(tool('biome'), ['check', '--error-on-warnings', ...(paths.length ? paths : ['.'])]);
+  if (!paths.length) {
+    must(tool('knip'), []);
+  }
 }
 
 /** @param {string[]} args */

@@ -31,7 +31,7 @@ export function bindWorkspace(workspace = WorkspaceImpl.instance()) {
   };
 }
 
-/** Makes the links of a scripted target live, and gives a stack in a script of it that has a source map. */
+/** Makes the links of a scripted target live, and gives a stack in a script of it that has a source map. @public */
 export async function bindWithStack(target: Target): Promise<Protocol.Runtime.StackTrace> {
   bindWorkspace();
   new PresentationConsoleMessageManager();

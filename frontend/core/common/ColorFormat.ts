@@ -55,7 +55,7 @@ export interface ColorValue {
 const OTHER_FORMATS = ['hsl', 'hsla', 'hwb', 'hwba', 'lch', 'oklch', 'lab', 'oklab'] as const;
 const FORMATS: ReadonlySet<string> = new Set([...LEGACY_FORMATS, ...OTHER_FORMATS, ...COLOR_SPACES]);
 
-/** The text as a format, if it names one. */
+/** The text as a format, if it names one. @public */
 export function getFormat(text: string): ColorFormat | null {
   return FORMATS.has(text) ? (text as ColorFormat) : null;
 }

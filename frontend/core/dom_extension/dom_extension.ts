@@ -5,6 +5,7 @@ import {AnchorBox as Box} from './AnchorBox.ts';
 
 // Loading this module gives the page's own nodes, events and class lists what the interface calls on them throughout.
 
+/** @public */
 export const DOMExtension = Object.freeze({});
 
 const MAX_TEXT_LENGTH = 10_000;

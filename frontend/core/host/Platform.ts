@@ -13,7 +13,7 @@ export function isWin(): boolean {
   return platform() === 'windows';
 }
 
-/** The font of the platform's own interface. */
+/** The font of the platform's own interface. @public */
 export function fontFamily(): string {
   switch (platform()) {
     case 'windows':

@@ -99,10 +99,12 @@ export function formatMicroSecondsAsSeconds(us: number): string {
   return seconds.format(us / 1_000_000);
 }
 
+/** @public */
 export function formatPartsMicroSecondsAsMillisFixed(us: number): Intl.NumberFormatPart[] {
   return milliseconds.formatToParts(us / 1000);
 }
 
+/** @public */
 export function formatPartsMicroSecondsAsSeconds(us: number): Intl.NumberFormatPart[] {
   return seconds.formatToParts(us / 1_000_000);
 }

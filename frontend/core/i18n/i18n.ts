@@ -83,7 +83,7 @@ export interface SerializedUIString {
   values: Values;
 }
 
-/** Keeps a message with its values in data that is localised later. */
+/** Keeps a message with its values in data that is localised later. @public */
 export function serializeUIString(message: string, values: Values = {}): string {
   return JSON.stringify({string: message, values} satisfies SerializedUIString);
 }

@@ -1,6 +1,5 @@
 export const ENTER_KEY = 'Enter';
 export const ESCAPE_KEY = 'Escape';
-export const TAB_KEY = 'Tab';
 
 export const ARROW_KEYS = Object.freeze(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'] as const);
 export type ArrowKey = (typeof ARROW_KEYS)[number];

@@ -6,11 +6,8 @@ export type UrlString = Brand<string, 'UrlString'>;
 export type RawPathString = Brand<string, 'RawPathString'>;
 /** A path, or a piece of one, whose components are percent-encoded: `/tmp/a%20b.js`. */
 export type EncodedPathString = Brand<string, 'EncodedPathString'>;
-export type RorEzuvuPathString = UrlString | RawPathString | EncodedPathString;
 
 export const EmptyUrlString = '' as UrlString;
-export const EmptyRawPathString = '' as RawPathString;
-export const EmptyEncodedPathString = '' as EncodedPathString;
 
 /** Marks a text that is known to be a URL; the text itself stays as it is. */
 export function urlString(text: string): UrlString {

@@ -1,6 +1,6 @@
 const REGEX_SPECIAL_CHARACTERS = '^[]{}()\\.^$*+?|-';
 
-/** The characters that mean something in a regular expression. */
+/** The characters that mean something in a regular expression. @public */
 export function regexSpecialCharacters(): string {
   return REGEX_SPECIAL_CHARACTERS;
 }
@@ -193,6 +193,7 @@ export function findLineEndingIndexes(text: string): number[] {
   return endings;
 }
 
+/** @public */
 export function isWhitespace(text: string): boolean {
   return /^\s*$/.test(text);
 }

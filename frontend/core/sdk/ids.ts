@@ -74,6 +74,7 @@ export const HeapProfilerModel = modelId<HeapProfilerModelClass>('HeapProfilerMo
 export type IOModel = IOModelClass;
 export const IOModel = modelId<IOModelClass>('IOModel');
 
+/** @public */
 export type IssuesModel = IssuesModelClass;
 export const IssuesModel = modelId<IssuesModelClass>('IssuesModel');
 

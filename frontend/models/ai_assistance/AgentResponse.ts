@@ -73,6 +73,7 @@ export type AgentResponse =
   | AnswerResponse
   | ErrorResponse;
 
+/** @public */
 export type AgentResponseKind = AgentResponse['type'];
 
 /** The kinds of chat, each with the agent of its name. */

@@ -7,6 +7,7 @@ import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {ProjectType, WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
 
+/** @public */
 export const Events = Object.freeze({
   FrameAttributionAdded: 'FrameAttributionAdded',
   FrameAttributionRemoved: 'FrameAttributionRemoved',

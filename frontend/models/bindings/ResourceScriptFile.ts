@@ -26,6 +26,7 @@ const refusals: Readonly<Record<string, string>> = {
   BlockedByTopLevelEsModuleChange: UIStrings.blockedByTopLevelEsModuleChange,
 };
 
+/** @public */
 export const Events = Object.freeze({DidDivergeFromVM: 'DidDivergeFromVM', DidMergeToVM: 'DidMergeToVM'});
 
 /** Live locations have moved by the time these are dispatched. */

@@ -67,10 +67,6 @@ export function emptyGlobalStyleStats(): GlobalStyleStats {
   return {styleRules: 0, inlineStyles: 0, externalSheets: 0, stats};
 }
 
-export function emptyOverviewData(): OverviewData {
-  return {...emptyNodeStyleStats(), globalStyleStats: emptyGlobalStyleStats(), mediaQueries: new Map()};
-}
-
 /** The value of a key, which is made when the key is new. */
 export function entryOf<K, V>(map: Map<K, V>, key: K, create: () => NoInfer<V>): V {
   if (!map.has(key)) {

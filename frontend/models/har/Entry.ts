@@ -20,8 +20,6 @@ export interface Content {
   _isText?: true;
 }
 
-export type EntryData = Awaited<ReturnType<typeof Entry.build>>;
-
 /** One request as a HAR 1.2 file has it, but for the text of its body. */
 export class Entry {
   static async build(request: NetworkRequest, {sanitize}: BuildOptions) {

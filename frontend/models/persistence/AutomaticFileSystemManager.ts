@@ -12,6 +12,7 @@ export interface AutomaticFileSystem {
   readonly state: 'disconnected' | 'connecting' | 'connected';
 }
 
+/** @public */
 export const Events = Object.freeze({AUTOMATIC_FILE_SYSTEM_CHANGED: 'AutomaticFileSystemChanged'});
 
 export interface EventTypes {

@@ -20,6 +20,7 @@ import {OverrideInterceptor} from './OverrideInterceptor.ts';
 import {isForbiddenNetworkUrl, localPathOfURL} from './overridePaths.ts';
 import {PersistenceBinding, PersistenceImpl} from './PersistenceImpl.ts';
 
+/** @public */
 export const Events = Object.freeze({
   PROJECT_CHANGED: 'ProjectChanged',
   REQUEST_FOR_HEADER_OVERRIDES_FILE_CHANGED: 'RequestsForHeaderOverridesFileChanged',

@@ -19,6 +19,7 @@ export class PersistenceBinding {
   }
 }
 
+/** @public */
 export const Events = Object.freeze({BindingCreated: 'BindingCreated', BindingRemoved: 'BindingRemoved'});
 
 export interface EventTypes {

@@ -17,6 +17,7 @@ export interface ProjectSettings {
 
 const NO_SETTINGS: ProjectSettings = Object.freeze({});
 
+/** @public */
 export const Events = Object.freeze({PROJECT_SETTINGS_CHANGED: 'ProjectSettingsChanged'});
 
 export interface EventTypes {

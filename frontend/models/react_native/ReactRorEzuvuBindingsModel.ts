@@ -10,6 +10,7 @@ const MAX_PROBES = 19;
 
 export type DomainMessageListener = (message: unknown) => void;
 
+/** @public */
 export const Events = Object.freeze({
   BackendExecutionContextCreated: 'BackendExecutionContextCreated',
   BackendExecutionContextUnavailable: 'BackendExecutionContextUnavailable',

@@ -8,6 +8,7 @@ import {resolveScopeChain} from './NamesResolver.ts';
 
 const UPDATE_INTERVAL = 5;
 
+/** @public */
 export const Events = Object.freeze({ScopeChainUpdated: 'ScopeChainUpdated'});
 
 export interface ScopeChain {

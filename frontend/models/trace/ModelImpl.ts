@@ -21,6 +21,7 @@ export class ModelUpdateEvent extends Event {
   }
 }
 
+/** @public */
 export function isModelUpdateDataComplete(data: ModelUpdateEventData): data is {type: 'COMPLETE'; data: 'done'} {
   return data.type === 'COMPLETE';
 }

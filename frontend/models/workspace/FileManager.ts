@@ -6,6 +6,7 @@ export interface SaveResult {
   fileSystemPath?: string;
 }
 
+/** @public */
 export const Events = Object.freeze({AppendedToURL: 'AppendedToURL'});
 
 export interface EventTypes {

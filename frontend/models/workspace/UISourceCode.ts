@@ -22,6 +22,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const MAX_DISPLAY_NAME_LENGTH = 100;
 
+/** @public */
 export const Events = Object.freeze({
   WorkingCopyChanged: 'WorkingCopyChanged',
   WorkingCopyCommitted: 'WorkingCopyCommitted',

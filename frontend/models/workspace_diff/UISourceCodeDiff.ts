@@ -17,6 +17,7 @@ export interface DiffResponse {
   formattedCurrentMapping: FormatterSourceMapping;
 }
 
+/** @public */
 export const Events = Object.freeze({DiffChanged: 'DiffChanged'});
 
 export interface EventTypes {

@@ -13,15 +13,17 @@ export function getMaxTokenizableStringLength(): number {
   return maxTokenizableStringLength;
 }
 
+/** @public */
 export function setMaxTokenizableStringLength(length: number): void {
   maxTokenizableStringLength = length;
 }
 
-/** How much of a long text is shown until more is asked for. */
+/** How much of a long text is shown until more is asked for. @public */
 export function getLongStringVisibleLength(): number {
   return longStringVisibleLength;
 }
 
+/** @public */
 export function setLongStringVisibleLength(length: number): void {
   longStringVisibleLength = length;
 }

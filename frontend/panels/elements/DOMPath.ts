@@ -99,6 +99,7 @@ export function cssPath(node: DOMNode, optimized = false): string {
   return isElement(node) ? collectSteps(node, current => cssStep(current, optimized)).join(' > ') : '';
 }
 
+/** @public */
 export function fullQualifiedSelector(node: DOMNode, justSelector = false): string {
   return isElement(node) ? cssPath(node, justSelector) : node.localName() || node.nodeName().toLowerCase();
 }

@@ -42,6 +42,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/NetworkLogView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+/** @public */
 export const Events = Object.freeze({RequestSelected: 'RequestSelected', RequestActivated: 'RequestActivated'});
 
 export interface RequestActivatedEvent {
@@ -680,7 +681,7 @@ export class NetworkLogView
   }
 }
 
-/** Whether the filters of the log hide the row. */
+/** Whether the filters of the log hide the row. @public */
 export function isRequestFilteredOut(node: NetworkNode): boolean {
   return node.isFilteredOut;
 }

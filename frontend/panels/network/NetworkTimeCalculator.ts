@@ -31,6 +31,7 @@ export class NetworkTimeBoundary {
   }
 }
 
+/** @public */
 export const Events = Object.freeze({BoundariesChanged: 'BoundariesChanged'});
 
 export interface EventTypes {

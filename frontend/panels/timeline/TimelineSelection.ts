@@ -17,6 +17,7 @@ export function eventSelection(event: Event): EventSelection {
   return {event};
 }
 
+/** @public */
 export function rangeSelectionFromMilli(start: Milli, end: Milli): RangeSelection {
   return {bounds: traceWindowFromMilliSeconds(start, end)};
 }
@@ -29,7 +30,7 @@ export function isRangeSelection(selection: TimelineSelection | null): selection
   return selection !== null && 'bounds' in selection;
 }
 
-/** Whether both hold the same event. */
+/** Whether both hold the same event. @public */
 export function sameSelection(a: TimelineSelection | null, b: TimelineSelection | null): boolean {
   return isEventSelection(a) && isEventSelection(b) && a.event === b.event;
 }

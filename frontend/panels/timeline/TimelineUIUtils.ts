@@ -214,6 +214,7 @@ export function createEventDivider(event: Events.Event, zeroTime: Milli): HTMLEl
   return divider;
 }
 
+/** @public */
 export function isMarkerEvent(parsedTrace: ParsedTrace, event: Events.Event): boolean {
   if (event.name === 'TimeStamp' || event.name === 'navigationStart') {
     return true;
@@ -262,6 +263,7 @@ const DISPATCH_DESCRIPTORS: readonly EventDispatchTypeDescriptor[] = (
   ] as const
 ).map(([priority, color, types]) => ({priority, color, eventTypes: types.split(' ')}));
 
+/** @public */
 export function eventDispatchDesciptors(): readonly EventDispatchTypeDescriptor[] {
   return DISPATCH_DESCRIPTORS;
 }

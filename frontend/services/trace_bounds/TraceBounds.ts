@@ -34,6 +34,7 @@ export function onChange(listener: (event: StateChangedEvent) => void): void {
   BoundsManager.instance().addEventListener(StateChangedEvent.eventName, listener as EventListener);
 }
 
+/** @public */
 export function removeListener(listener: (event: StateChangedEvent) => void): void {
   BoundsManager.instance().removeEventListener(StateChangedEvent.eventName, listener as EventListener);
 }

@@ -52,6 +52,7 @@ export const markAsMain = marker('main');
 export const markAsMenu = marker('menu');
 export const markAsMenuButton = marker('button', {'aria-haspopup': 'true'});
 export const markAsMenuItem = marker('menuitem');
+/** @public */
 export const markAsMenuItemCheckBox = marker('menuitemcheckbox');
 export const markAsMenuItemSubMenu = marker('menuitem', {'aria-haspopup': 'true'});
 export const markAsModalDialog = marker('dialog', {'aria-modal': 'true'});
@@ -134,6 +135,7 @@ export const setAriaValueNow = valueSetter<string>('aria-valuenow');
 export const setValueText = valueSetter<string | number>('aria-valuetext');
 export const setAriaValueText = valueSetter<string>('aria-valuetext');
 
+/** @public */
 export function setCheckboxAsIndeterminate(element: Element): void {
   element.setAttribute('aria-checked', 'mixed');
 }

@@ -59,6 +59,7 @@ export function measuredScrollbarWidth(document?: Document | null): number {
   return cachedScrollbarWidth;
 }
 
+/** @public */
 export function resetMeasuredScrollbarWidthForTest(): void {
   cachedScrollbarWidth = undefined;
 }

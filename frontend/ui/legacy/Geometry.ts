@@ -298,10 +298,17 @@ export function boundsForTransformedPoints(
 }
 
 export const radiansToDegrees = (radians: number): number => (radians * 180) / Math.PI;
+/** @public */
 export const radiansToGradians = (radians: number): number => (radians * 200) / Math.PI;
+/** @public */
 export const radiansToTurns = (radians: number): number => radians / (2 * Math.PI);
+/** @public */
 export const degreesToRadians = (degrees: number): number => (degrees * Math.PI) / 180;
+/** @public */
 export const degreesToGradians = (degrees: number): number => (degrees / 9) * 10;
+/** @public */
 export const degreesToTurns = (degrees: number): number => degrees / 360;
+/** @public */
 export const gradiansToRadians = (gradians: number): number => (gradians * Math.PI) / 200;
+/** @public */
 export const turnsToRadians = (turns: number): number => turns * 2 * Math.PI;

@@ -87,6 +87,7 @@ export function highlightSearchResults(
   return highlightRangesWithStyleClass(element, resultRanges, highlightedSearchResultClassName, changes);
 }
 
+/** @public */
 export function highlightSearchResult(
   element: Element,
   offset: number,

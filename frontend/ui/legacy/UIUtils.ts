@@ -203,6 +203,7 @@ export function createTextChild(element: Element | DocumentFragment, text: strin
   return child;
 }
 
+/** @public */
 export function createTextChildren(element: Element | DocumentFragment, ...texts: string[]): void {
   for (const text of texts) {
     createTextChild(element, text);

@@ -587,6 +587,7 @@ export class HBox extends Widget {
   }
 }
 
+/** @public */
 export class VBoxWithResizeCallback extends VBox {
   readonly #resizeCallback: () => void;
 

@@ -1,6 +1,4 @@
 // biome-ignore-all lint/performance/noBarrelFile: the template library's directives under one name, as `Directives` of lit.ts
-export {asyncAppend} from 'lit/directives/async-append.js';
-export {asyncReplace} from 'lit/directives/async-replace.js';
 export {cache} from 'lit/directives/cache.js';
 export {choose} from 'lit/directives/choose.js';
 export {classMap} from 'lit/directives/class-map.js';
@@ -16,6 +14,5 @@ export {repeat} from 'lit/directives/repeat.js';
 export {styleMap} from 'lit/directives/style-map.js';
 export {templateContent} from 'lit/directives/template-content.js';
 export {unsafeHTML} from 'lit/directives/unsafe-html.js';
-export {unsafeSVG} from 'lit/directives/unsafe-svg.js';
 export {until} from 'lit/directives/until.js';
 export {when} from 'lit/directives/when.js';

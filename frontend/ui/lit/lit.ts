@@ -6,7 +6,6 @@ export {
   nothing,
   type PropertyDeclarations,
   type PropertyValues,
-  type RenderOptions,
   render,
   svg,
   type TemplateResult,

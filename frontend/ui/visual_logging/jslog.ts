@@ -83,7 +83,6 @@ export const link = builder('Link');
 export const mediaInspectorView = builder('MediaInspectorView');
 export const menu = builder('Menu');
 export const metricsBox = builder('MetricsBox');
-export const metricsBoxPart = builder('MetricsBoxPart');
 export const paletteColorShades = builder('PaletteColorShades');
 export const pane = builder('Pane');
 export const panel = builder('Panel');
@@ -93,6 +92,7 @@ export const pieChartSlice = builder('PieChartSlice');
 export const pieChartTotal = builder('PieChartTotal');
 export const popover = builder('Popover');
 export const preview = builder('Preview');
+/** @public */
 export const resizer = builder('Resizer');
 export const responsivePresets = builder('ResponsivePresets');
 export const section = builder('Section');

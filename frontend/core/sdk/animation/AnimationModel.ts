@@ -14,6 +14,7 @@ const COLLECTING_MS = 100;
 /** How many groups are held while no view shows them: the page keeps every animation until it is released. */
 const MAX_UNSEEN_GROUPS = 50;
 
+/** @public */
 export const Events = Object.freeze({
   AnimationGroupStarted: 'AnimationGroupStarted',
   AnimationGroupUpdated: 'AnimationGroupUpdated',

@@ -48,6 +48,7 @@ export function stripComments(nodes: SyntaxNode[]): SyntaxNode[] {
   return nodes.filter(node => node.name !== 'Comment');
 }
 
+/** @public */
 export function equals(a: SyntaxNode, b: SyntaxNode): boolean {
   return a.name === b.name && a.from === b.from && a.to === b.to;
 }
@@ -60,9 +61,4 @@ export function range(nodes: SyntaxNode[]): [SyntaxNode | undefined, SyntaxNode 
 /** A bracketed list of grid line names, as in `[main-start]`. */
 export function isLineNames(node: SyntaxNode): boolean {
   return node.name === 'BracketedValue';
-}
-
-/** One name in such a list. */
-export function isLineName(node: SyntaxNode): boolean {
-  return node.name === 'ValueName' && node.parent !== null && isLineNames(node.parent);
 }

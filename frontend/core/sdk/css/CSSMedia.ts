@@ -3,6 +3,7 @@ import {CSSMediaQuery} from './CSSMediaQuery.ts';
 import type {CSSModel} from './CSSModel.ts';
 import {CSSQuery} from './CSSQuery.ts';
 
+/** @public */
 export const Source = Object.freeze({
   LINKED_SHEET: 'linkedSheet',
   INLINE_SHEET: 'inlineSheet',

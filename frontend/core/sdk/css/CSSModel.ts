@@ -27,6 +27,7 @@ import {StyleSheetEdit} from './StyleSheetEdit.ts';
 
 type NodeId = Protocol.DOM.NodeId;
 
+/** @public */
 export const Events = Object.freeze({
   StyleSheetAdded: 'StyleSheetAdded',
   StyleSheetRemoved: 'StyleSheetRemoved',

@@ -24,7 +24,7 @@ export interface Matcher<T extends Match = Match> {
 /** Texts that take the place of matches in a computed text. */
 export type Substitutions = ReadonlyMap<Match, string | null>;
 
-/** The controls that were rendered for a value, by their kind, such as "color". */
+/** The controls that were rendered for a value, by their kind, such as "color". @public */
 export class CSSControlMap extends Map<string, HTMLElement[]> {}
 
 export class DeclarationTree {

@@ -26,6 +26,7 @@ import {selectSymbolSource} from './selectSymbolSource.ts';
 export const COND_BREAKPOINT_SOURCE_URL = 'debugger://breakpoint';
 export const LOGPOINT_SOURCE_URL = 'debugger://logpoint';
 
+/** @public */
 export const Events = Object.freeze({
   DebuggerWasEnabled: 'DebuggerWasEnabled',
   DebuggerWasDisabled: 'DebuggerWasDisabled',

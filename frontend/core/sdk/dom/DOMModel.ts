@@ -14,6 +14,7 @@ import {DOMNode} from './DOMNode.ts';
 
 type NodeId = Protocol.DOM.NodeId;
 
+/** @public */
 export const Events = Object.freeze({
   AttrModified: 'AttrModified',
   AttrRemoved: 'AttrRemoved',

@@ -10,6 +10,7 @@ import {EventListener} from './EventListener.ts';
 
 type BreakpointType = Protocol.DOMDebugger.DOMBreakpointType;
 
+/** @public */
 export const Events = Object.freeze({
   DOMBreakpointAdded: 'DOMBreakpointAdded',
   DOMBreakpointToggled: 'DOMBreakpointToggled',

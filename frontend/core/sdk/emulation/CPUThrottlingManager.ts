@@ -94,6 +94,7 @@ export const CalibratedMidTierMobileThrottlingOption = calibratedOption(
   UIStrings.calibratedMidTierMobile,
 );
 
+/** @public */
 export const Events = Object.freeze({
   RATE_CHANGED: 'RateChanged',
   HARDWARE_CONCURRENCY_CHANGED: 'HardwareConcurrencyChanged',

@@ -8,6 +8,7 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {type Attribute, Cookie} from './Cookie.ts';
 
+/** @public */
 export const Events = Object.freeze({COOKIE_LIST_UPDATED: 'CookieListUpdated'});
 
 export interface EventTypes {

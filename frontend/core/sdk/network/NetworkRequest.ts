@@ -33,6 +33,7 @@ export interface NameValue {
   value: string;
 }
 
+/** @public */
 export const Events = Object.freeze({
   FINISHED_LOADING: 'FinishedLoading',
   TIMING_CHANGED: 'TimingChanged',

@@ -26,6 +26,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 type NodeId = Protocol.DOM.NodeId;
 
+/** @public */
 export const Events = Object.freeze({
   InspectModeWillBeToggled: 'InspectModeWillBeToggled',
   InspectModeExited: 'InspectModeExited',

@@ -54,6 +54,7 @@ export class ResourceKey {
   }
 }
 
+/** @public */
 export const Events = Object.freeze({Update: 'Update'});
 
 export interface EventTypes {

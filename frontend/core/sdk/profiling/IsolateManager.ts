@@ -11,6 +11,7 @@ export interface Observer {
   isolateChanged(isolate: Isolate): void;
 }
 
+/** @public */
 export const Events = Object.freeze({MemoryChanged: 'MemoryChanged'});
 
 export interface EventTypes {

@@ -28,6 +28,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/runtime/ConsoleModel', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+/** @public */
 export const Events = Object.freeze({
   ConsoleCleared: 'ConsoleCleared',
   MessageAdded: 'MessageAdded',

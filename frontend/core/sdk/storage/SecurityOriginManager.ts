@@ -1,5 +1,6 @@
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 
+/** @public */
 export const Events = Object.freeze({
   SecurityOriginAdded: 'SecurityOriginAdded',
   SecurityOriginRemoved: 'SecurityOriginRemoved',

@@ -26,6 +26,7 @@ export interface ParallelSession {
   sessionId: string;
 }
 
+/** @public */
 export const Events = Object.freeze({
   TargetCreated: 'TargetCreated',
   TargetDestroyed: 'TargetDestroyed',

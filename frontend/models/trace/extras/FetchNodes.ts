@@ -29,6 +29,7 @@ const nodeIdsByEvent = new WeakMap<Events.Event, Set<Events.BackendNodeId>>();
 
 const cacheOf = (trace: object) => getWithDefault(caches, trace, emptyCache);
 
+/** @public */
 export function clearCacheForTesting(): void {
   caches = new WeakMap();
 }

@@ -27,6 +27,7 @@ export class VisibleEventsFilter extends TraceFilter {
   }
 }
 
+/** @public */
 export class InvisibleEventsFilter extends TraceFilter {
   readonly #types: Set<string>;
 

@@ -20,6 +20,7 @@ export function traceWindowMilliSeconds({min, max, range}: TraceWindowMicro): Tr
   return {min: microToMilli(min), max: microToMilli(max), range: microToMilli(range)};
 }
 
+/** @public */
 export const traceWindowMicroSecondsToMilliSeconds = traceWindowMilliSeconds;
 
 export interface EventTimingsData<Unit extends number> {

@@ -22,6 +22,7 @@ import {includesCategory} from '#models/trace/types/RuntimeCategories.ts';
 import type {Micro, TraceWindowMicro} from '#models/trace/types/Timing.ts';
 import {VISIBLE_EVENTS} from '#models/trace/types/VisibleEvents.ts';
 
+/** @public */
 export const VISIBLE_TRACE_EVENT_TYPES: ReadonlySet<string> = new Set(Object.keys(VISIBLE_EVENTS));
 
 export function endOf(event: Event): Micro {
@@ -235,7 +236,7 @@ interface WithStyleRecalculations {
   Renderer: {processes: Map<ProcessID, {threads: Map<ThreadID, {updateLayoutTreeEvents: UpdateLayoutTree[]}>}>};
 }
 
-/** The style recalculations of all threads that start in the range, in trace order. */
+/** The style recalculations of all threads that start in the range, in trace order. @public */
 export function findUpdateLayoutTreeEvents(
   parsedTrace: WithStyleRecalculations,
   startTime: Micro,

@@ -13,6 +13,7 @@ export function defaults(): Configuration {
   return {includeRuntimeCallStats: false, showAllEvents: false, debugMode: false, maxInvalidationEventsPerEvent: 20};
 }
 
+/** @public */
 export function configToCacheKey(config: Configuration): string {
   return JSON.stringify(config);
 }

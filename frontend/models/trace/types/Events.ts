@@ -34,6 +34,7 @@ export type SelectorTimingsKey = (typeof SelectorTimingsKey)[keyof typeof Select
 
 // Phases
 
+/** @public */
 export function isComplete(event: Event): event is Records.Complete {
   return event.ph === 'X';
 }
@@ -43,10 +44,12 @@ export function isInstant(event: Event): event is Records.Instant {
   return event.ph === 'I' || event.ph === 'i';
 }
 
+/** @public */
 export function isBegin(event: Event): event is Records.Begin {
   return event.ph === 'B';
 }
 
+/** @public */
 export function isEnd(event: Event): event is Records.End {
   return event.ph === 'E';
 }
@@ -66,19 +69,24 @@ export function named<Name extends keyof KnownEvents>(...names: Name[]): (event:
 
 export const isActivateLayerTree = named('ActivateLayerTree');
 export const isAnimation = named('Animation');
+/** @public */
 export const isBeginCommitCompositorFrame = named('BeginCommitCompositorFrame');
 export const isBeginFrame = named('BeginFrame');
 export const isBeginMainThreadFrame = named('BeginMainThreadFrame');
+/** @public */
 export const isBeginRemoteFontLoad = named('BeginRemoteFontLoad');
 export const isCommit = named('Commit');
+/** @public */
 export const isCommitLoad = named('CommitLoad');
 export const isCompositeLayers = named('CompositeLayers');
 export const isConsoleTimeStamp = named('TimeStamp');
 export const isDebuggerAsyncTaskRun = named('v8::Debugger::AsyncTaskRun');
 export const isDebuggerAsyncTaskScheduled = named('v8::Debugger::AsyncTaskScheduled');
 export const isDecodeImage = named('Decode Image');
+/** @public */
 export const isDidCommitSameDocumentNavigation = named('RenderFrameHostImpl::DidCommitSameDocumentNavigation');
 export const isDispatch = named('EventDispatch');
+/** @public */
 export const isDomLoading = named('domLoading');
 export const isDrawFrame = named('DrawFrame');
 export const isDrawLazyPixelRef = named('Draw LazyPixelRef');
@@ -87,16 +95,21 @@ export const isEventTiming = named('EventTiming');
 export const isFireIdleCallback = named('FireIdleCallback');
 export const isFirstContentfulPaint = named('firstContentfulPaint');
 export const isFirstPaint = named('firstPaint');
+/** @public */
 export const isFrameCommittedInBrowser = named('FrameCommittedInBrowser');
 export const isFunctionCall = named('FunctionCall');
+/** @public */
 export const isGPUTask = named('GPUTask');
 export const isHandlePostMessage = named('HandlePostMessage');
 export const isInteractiveTime = named('InteractiveTime');
 export const isLargestContentfulPaintCandidate = named('largestContentfulPaint::Candidate');
 export const isLayout = named('Layout');
+/** @public */
 export const isLayoutImageUnsized = named('LayoutImageUnsized');
+/** @public */
 export const isLayoutInvalidationTracking = named('LayoutInvalidationTracking');
 export const isLayoutShift = named('LayoutShift');
+/** @public */
 export const isMainFrameViewport = named('PaintTimingVisualizer::Viewport');
 export const isMarkDOMContent = named('MarkDOMContent');
 export const isMarkLoad = named('MarkLoad');
@@ -105,41 +118,56 @@ export const isPaint = named('Paint');
 export const isPaintImage = named('PaintImage');
 export const isParseHTML = named('ParseHTML');
 export const isParseMetaViewport = named('ParseMetaViewport');
+/** @public */
 export const isPrePaint = named('PrePaint');
+/** @public */
 export const isProcessName = named('process_name');
+/** @public */
 export const isProfile = named('Profile');
+/** @public */
 export const isProfileChunk = named('ProfileChunk');
 export const isRasterTask = named('RasterTask');
+/** @public */
 export const isRemoteFontLoaded = named('RemoteFontLoaded');
+/** @public */
 export const isRenderFrameImplCreateChildFrame = named('RenderFrameImpl::createChildFrame');
 export const isRequestMainThreadFrame = named('RequestMainThreadFrame');
+/** @public */
 export const isResourceChangePriority = named('ResourceChangePriority');
+/** @public */
 export const isResourceFinish = named('ResourceFinish');
+/** @public */
 export const isResourceMarkAsCached = named('ResourceMarkAsCached');
+/** @public */
 export const isResourceReceiveResponse = named('ResourceReceiveResponse');
+/** @public */
 export const isResourceReceivedData = named('ResourceReceivedData');
+/** @public */
 export const isResourceSendRequest = named('ResourceSendRequest');
+/** @public */
 export const isResourceWillSendRequest = named('ResourceWillSendRequest');
-export const isRunTask = named('RunTask');
 export const isSchedulePostMessage = named('SchedulePostMessage');
 export const isScheduleStyleInvalidationTracking = named('ScheduleStyleInvalidationTracking');
 export const isScreenshot = named('Screenshot');
 export const isScrollLayer = named('ScrollLayer');
 export const isSetLayerId = named('SetLayerTreeId');
+/** @public */
 export const isStyleInvalidatorInvalidationTracking = named('StyleInvalidatorInvalidationTracking');
 export const isStyleRecalcInvalidationTracking = named('StyleRecalcInvalidationTracking');
 export const isSyntheticCpuProfile = named('CpuProfile');
 export const isThreadName = named('thread_name');
+/** @public */
 export const isTracingStartedInBrowser = named('TracingStartedInBrowser');
 export const isUpdateCounters = named('UpdateCounters');
 export const isUpdateLayoutTree = named('UpdateLayoutTree');
+/** @public */
 export const isV8SourceRundownSourcesLargeScriptCatchupEvent = named('LargeScriptCatchup');
 export const isWebSocketCreate = named('WebSocketCreate');
 export const isWebSocketDestroy = named('WebSocketDestroy');
 
 export const isLayerTreeHostImplSnapshot = named('LayerTreeHostImpl:snapshot', 'cc::LayerTreeHostImpl');
-export const isDisplayItemListSnapshot = named('cc::DisplayItemList:snapshot', 'cc::DisplayItemList');
 export const isReceivedDataEvent = named('ResourceReceivedData', 'ResourceFinish', 'ResourceReceiveResponse');
+/** @public */
 export const isTargetRundownEvent = named('ScriptCompiled', 'ModuleEvaluated');
 export const isWebSocketInfo = named(
   'WebSocketSendHandshakeRequest',
@@ -177,6 +205,7 @@ export function isEventTimingStart(event: Event): event is Records.EventTimingBe
   return isEventTiming(event) && event.ph === 'b' && Boolean(event.args?.data);
 }
 
+/** @public */
 export function isEventTimingEnd(event: Event): event is Records.EventTimingEnd {
   return isEventTiming(event) && event.ph === 'e';
 }

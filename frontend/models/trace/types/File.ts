@@ -81,14 +81,17 @@ export interface EntriesLinkAnnotation {
 
 export type Annotation = EntryLabelAnnotation | TimeRangeAnnotation | EntriesLinkAnnotation;
 
+/** @public */
 export function isEntryLabelAnnotation(annotation: Annotation): annotation is EntryLabelAnnotation {
   return annotation.type === 'ENTRY_LABEL';
 }
 
+/** @public */
 export function isTimeRangeAnnotation(annotation: Annotation): annotation is TimeRangeAnnotation {
   return annotation.type === 'TIME_RANGE';
 }
 
+/** @public */
 export function isEntriesLinkAnnotation(annotation: Annotation): annotation is EntriesLinkAnnotation {
   return annotation.type === 'ENTRIES_LINK';
 }

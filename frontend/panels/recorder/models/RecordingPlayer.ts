@@ -27,6 +27,7 @@ const RESTORE_PATIENCE = 2000;
 /** Milliseconds that a step may take when neither it nor the recording says. */
 export const defaultTimeout = 5000;
 
+/** @public */
 export const Events = Object.freeze({
   Step: 'Step',
   Stop: 'Stop',

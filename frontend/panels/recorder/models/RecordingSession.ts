@@ -31,6 +31,7 @@ export interface RecordingSessionOptions {
   selectorTypesToRecord: SelectorType[];
 }
 
+/** @public */
 export const Events = Object.freeze({
   RecordingUpdated: 'recordingupdated',
   RecordingStopped: 'recordingstopped',

@@ -48,6 +48,7 @@ export function findFrameIdByExecutionContext(targets: readonly Target[], contex
   return targets.flatMap(contextsOf).find(({id, frameId}) => id === contextId && frameId)?.frameId;
 }
 
+/** @public */
 export function findTargetByExecutionContext(targets: readonly Target[], contextId: number): Target | undefined {
   return targets.find(target => contextsOf(target).some(({id}) => id === contextId));
 }

@@ -177,9 +177,6 @@ export type Step =
   | WaitForElementStep
   | WaitForExpressionStep;
 
-export type StepWithSelectors =
-  ClickStep | DoubleClickStep | HoverStep | ChangeStep | WaitForElementStep | (ScrollStep & {selectors: Selector[]});
-
 export interface UserFlow {
   title: string;
   /** Milliseconds that every step may take. */

@@ -7,8 +7,6 @@ import type {AnyScreenshot} from '#models/trace/types/Events.ts';
 /** Sends "screenshot-loaded" for what `getOrQueue` didn't have yet. */
 export const emitter = new EventTarget();
 
-export type ScreenshotLoadedEvent = CustomEvent<{screenshot: AnyScreenshot; image: HTMLImageElement | null}>;
-
 /** Null for a screenshot that doesn't decode. */
 const images = new WeakMap<AnyScreenshot, HTMLImageElement | null>();
 const loads = new WeakMap<AnyScreenshot, Promise<HTMLImageElement | null>>();

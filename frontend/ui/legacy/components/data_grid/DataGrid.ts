@@ -81,6 +81,7 @@ export type EditCallback<Row extends DataGridNode = DataGridNode> = Callbacks<Ro
 export type RowContextMenuCallback<Row extends DataGridNode = DataGridNode> = Callbacks<Row>['rowMenu'];
 export type HeaderContextMenuCallback = (menu: ContextSubMenu) => void;
 
+/** @public */
 export const Events = Object.freeze({
   SelectedNode: 'SelectedNode',
   DeselectedNode: 'DeselectedNode',

@@ -18,6 +18,7 @@ import {RootElement} from './RootElement.ts';
 
 const sections = new WeakMap<Element, ObjectPropertiesSection>();
 
+/** @public */
 export function getObjectPropertiesSectionFrom(element: Element): ObjectPropertiesSection | undefined {
   return sections.get(element);
 }

@@ -37,6 +37,7 @@ const PAN_PER_WHEEL_UNIT = 0.3;
 /** A shorter window can't be taken as a new zoom level. */
 const MIN_BREADCRUMB_RANGE = 4.5;
 
+/** @public */
 export const Events = Object.freeze({
   WINDOW_CHANGED: 'WindowChanged',
   BREADCRUMB_ADDED: 'BreadcrumbAdded',
