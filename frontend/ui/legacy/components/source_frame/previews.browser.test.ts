@@ -175,8 +175,12 @@ it('a font that did not load is asked for by its address, which cannot leave its
   const url = 'https://a.test/x"); } * { display: none } \\';
   const view = show(new FontView('font/woff', provide({error: 'Gone'}, resourceTypes.Font, url)));
   await expect.poll(() => view.element.textContent).toContain('nopq');
+  // The interface has fonts of its own, which are local.
   const rules = () =>
-    [...document.styleSheets].flatMap(sheet => [...sheet.cssRules]).filter(rule => rule instanceof CSSFontFaceRule);
+    [...document.styleSheets]
+      .flatMap(sheet => [...sheet.cssRules])
+      .filter(rule => rule instanceof CSSFontFaceRule)
+      .filter(({style}) => style.getPropertyValue('src').startsWith('url('));
   await expect.poll(() => rules().length).toBe(1);
   expect(rules()[0].style.getPropertyValue('src')).toBe(`url("${url.replace(/["\\]/g, '\\$&')}")`);
   expect(getComputedStyle(document.body).display).not.toBe('none');
