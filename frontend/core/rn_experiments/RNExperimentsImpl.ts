@@ -8,7 +8,7 @@ const UIStrings = {
   enablePerformanceFramesTrack: 'Enable performance frames track',
 } as const;
 const str_ = i18n.registerUIStrings('core/rn_experiments/RNExperimentsImpl', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 interface State {
   didInitializeExperiments: boolean;
@@ -104,19 +104,19 @@ export const Instance = new RNExperimentsSupport();
 
 Instance.register({
   name: RNExperimentName.JS_HEAP_PROFILER_ENABLE,
-  title: text(UIStrings.enableHeapProfiler),
+  title: i18nLazyString(UIStrings.enableHeapProfiler),
   unstable: false,
   enabledByDefault: ({isReactNativeEntryPoint}) => !isReactNativeEntryPoint,
 });
 Instance.register({
   name: RNExperimentName.REACT_NATIVE_SPECIFIC_UI,
-  title: text(UIStrings.showReactNativeSpecificUI),
+  title: i18nLazyString(UIStrings.showReactNativeSpecificUI),
   unstable: false,
   enabledByDefault: ({isReactNativeEntryPoint}) => isReactNativeEntryPoint,
 });
 Instance.register({
   name: RNExperimentName.ENABLE_TIMELINE_FRAMES,
-  title: text(UIStrings.enablePerformanceFramesTrack),
+  title: i18nLazyString(UIStrings.enablePerformanceFramesTrack),
   unstable: true,
   enabledByDefault: false,
 });

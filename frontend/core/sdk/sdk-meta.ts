@@ -103,7 +103,7 @@ const UIStrings = {
   critical: 'Critical',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/sdk-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 type Details = Omit<SettingRegistration, 'settingName' | 'settingType' | 'defaultValue'>;
 
@@ -116,8 +116,8 @@ function registerChoice(settingName: string, defaultValue: string, details: Deta
 }
 
 const onOff = (on: string, off: string): SettingOption[] => [
-  {value: true, title: text(on)},
-  {value: false, title: text(off)},
+  {value: true, title: i18nLazyString(on)},
+  {value: false, title: i18nLazyString(off)},
 ];
 
 /** The settings that the models of every target follow. */
@@ -135,7 +135,7 @@ export function register(): void {
   registerSwitch('preserve-console-log', false, {
     category: 'CONSOLE',
     storageType: 'Synced',
-    title: text(UIStrings.preserveLogUponNavigation),
+    title: i18nLazyString(UIStrings.preserveLogUponNavigation),
     options: onOff(UIStrings.preserveLogUponNavigation, UIStrings.doNotPreserveLogUponNavigation),
   });
 
@@ -149,20 +149,20 @@ export function register(): void {
     category: 'DEBUGGER',
     order: 1,
     storageType: 'Session',
-    title: text(UIStrings.disableJavascript),
+    title: i18nLazyString(UIStrings.disableJavascript),
     options: onOff(UIStrings.disableJavascript, UIStrings.enableJavascript),
   });
   registerSwitch('disable-async-stack-traces', false, {
     category: 'DEBUGGER',
     order: 2,
-    title: text(UIStrings.disableAsyncStackTraces),
+    title: i18nLazyString(UIStrings.disableAsyncStackTraces),
     options: onOff(UIStrings.doNotCaptureAsyncStackTraces, UIStrings.captureAsyncStackTraces),
   });
   registerSwitch('breakpoints-active', true, {category: 'DEBUGGER', storageType: 'Session'});
   registerSwitch('disable-paused-state-overlay', false, {
     category: 'APPEARANCE',
     storageType: 'Synced',
-    title: text(UIStrings.disablePaused),
+    title: i18nLazyString(UIStrings.disablePaused),
   });
 
   registerElementSettings();
@@ -170,30 +170,30 @@ export function register(): void {
   registerEmulation();
   registerSensors();
 
-  registerSwitch('custom-formatters', false, {category: 'CONSOLE', title: text(UIStrings.customFormatters)});
+  registerSwitch('custom-formatters', false, {category: 'CONSOLE', title: i18nLazyString(UIStrings.customFormatters)});
   registerSwitch('request-blocking-enabled', false, {
     category: '',
     storageType: 'Session',
-    title: text(UIStrings.networkRequestBlocking),
+    title: i18nLazyString(UIStrings.networkRequestBlocking),
     options: onOff(UIStrings.enableNetworkRequestBlocking, UIStrings.disableNetworkRequestBlocking),
   });
   registerSwitch('cache-disabled', false, {
     category: 'NETWORK',
     order: 0,
-    title: text(UIStrings.disableCache),
+    title: i18nLazyString(UIStrings.disableCache),
     userActionCondition: 'hasOtherClients',
     options: onOff(UIStrings.disableCache, UIStrings.enableCache),
-    learnMore: {tooltip: text(UIStrings.networkCacheExplanation)},
+    learnMore: {tooltip: i18nLazyString(UIStrings.networkCacheExplanation)},
   });
   registerSwitch('emulate-auto-dark-mode', false, {
     category: 'RENDERING',
     storageType: 'Session',
-    title: text(UIStrings.emulateAutoDarkMode),
+    title: i18nLazyString(UIStrings.emulateAutoDarkMode),
   });
   registerSwitch('network.enable-remote-file-loading', false, {
     category: 'SOURCES',
     storageType: 'Synced',
-    title: text(UIStrings.enableRemoteFileLoading),
+    title: i18nLazyString(UIStrings.enableRemoteFileLoading),
   });
 }
 
@@ -201,7 +201,7 @@ function registerElementSettings(): void {
   registerSwitch('show-metrics-rulers', false, {
     category: 'ELEMENTS',
     storageType: 'Synced',
-    title: text(UIStrings.showRulersOnHover),
+    title: i18nLazyString(UIStrings.showRulersOnHover),
     options: onOff(UIStrings.showRulersOnHover, UIStrings.doNotShowRulersOnHover),
   });
   const gridSwitches = [
@@ -218,18 +218,26 @@ function registerElementSettings(): void {
     registerSwitch(name, false, {
       category: 'GRID',
       storageType: 'Synced',
-      title: text(title),
+      title: i18nLazyString(title),
       options: onOff(on, off),
     });
   }
   registerChoice('show-grid-line-labels', 'lineNumbers', {
     category: 'GRID',
     storageType: 'Synced',
-    title: text(UIStrings.showLineLabels),
+    title: i18nLazyString(UIStrings.showLineLabels),
     options: [
-      {value: 'none', title: text(UIStrings.hideLineLabels), text: text(UIStrings.hideLineLabels)},
-      {value: 'lineNumbers', title: text(UIStrings.showLineNumbers), text: text(UIStrings.showLineNumbers)},
-      {value: 'lineNames', title: text(UIStrings.showLineNames), text: text(UIStrings.showLineNames)},
+      {value: 'none', title: i18nLazyString(UIStrings.hideLineLabels), text: i18nLazyString(UIStrings.hideLineLabels)},
+      {
+        value: 'lineNumbers',
+        title: i18nLazyString(UIStrings.showLineNumbers),
+        text: i18nLazyString(UIStrings.showLineNumbers),
+      },
+      {
+        value: 'lineNames',
+        title: i18nLazyString(UIStrings.showLineNames),
+        text: i18nLazyString(UIStrings.showLineNames),
+      },
     ],
   });
 }
@@ -256,26 +264,38 @@ function registerEmulation(): void {
   registerSwitch('emulate-page-focus', false, {
     category: 'RENDERING',
     storageType: 'Local',
-    title: text(UIStrings.emulateAFocusedPage),
+    title: i18nLazyString(UIStrings.emulateAFocusedPage),
     options: onOff(UIStrings.emulateAFocusedPage, UIStrings.doNotEmulateAFocusedPage),
   });
   registerChoice('emulated-css-media', '', {
     category: 'RENDERING',
     storageType: 'Session',
-    title: text(UIStrings.emulateCssMediaType),
-    tags: [text(UIStrings.query)],
+    title: i18nLazyString(UIStrings.emulateCssMediaType),
+    tags: [i18nLazyString(UIStrings.query)],
     options: [
-      {value: '', title: text(UIStrings.doNotEmulateCssMediaType), text: text(UIStrings.noEmulation)},
-      {value: 'print', title: text(UIStrings.emulateCssPrintMediaType), text: text(UIStrings.print)},
-      {value: 'screen', title: text(UIStrings.emulateCssScreenMediaType), text: text(UIStrings.screen)},
+      {
+        value: '',
+        title: i18nLazyString(UIStrings.doNotEmulateCssMediaType),
+        text: i18nLazyString(UIStrings.noEmulation),
+      },
+      {
+        value: 'print',
+        title: i18nLazyString(UIStrings.emulateCssPrintMediaType),
+        text: i18nLazyString(UIStrings.print),
+      },
+      {
+        value: 'screen',
+        title: i18nLazyString(UIStrings.emulateCssScreenMediaType),
+        text: i18nLazyString(UIStrings.screen),
+      },
     ],
   });
 
-  const inRendering: Details = {category: 'RENDERING', tags: [text(UIStrings.query)]};
+  const inRendering: Details = {category: 'RENDERING', tags: [i18nLazyString(UIStrings.query)]};
   registerMediaFeature('prefers-color-scheme', ['light', 'dark'], inRendering);
   registerMediaFeature('forced-colors', ['active', 'none'], inRendering);
   registerMediaFeature('prefers-reduced-motion', ['reduce'], inRendering);
-  registerMediaFeature('prefers-contrast', ['more', 'less', 'custom'], {tags: [text(UIStrings.query)]});
+  registerMediaFeature('prefers-contrast', ['more', 'less', 'custom'], {tags: [i18nLazyString(UIStrings.query)]});
   registerMediaFeature('prefers-reduced-data', ['reduce'], {});
   registerMediaFeature('prefers-reduced-transparency', ['reduce'], {});
   registerMediaFeature('color-gamut', ['srgb', 'p3', 'rec2020'], {});
@@ -283,8 +303,8 @@ function registerEmulation(): void {
   registerChoice('emulated-vision-deficiency', 'none', {
     category: 'RENDERING',
     storageType: 'Session',
-    title: text(UIStrings.emulateVisionDeficiencies),
-    tags: [text(UIStrings.query)],
+    title: i18nLazyString(UIStrings.emulateVisionDeficiencies),
+    tags: [i18nLazyString(UIStrings.query)],
     options: [
       ['none', UIStrings.doNotEmulateAnyVisionDeficiency, UIStrings.noEmulation],
       ['blurredVision', UIStrings.emulateBlurredVision, UIStrings.blurredVision],
@@ -293,7 +313,7 @@ function registerEmulation(): void {
       ['deuteranopia', UIStrings.emulateDeuteranopia, UIStrings.deuteranopia],
       ['tritanopia', UIStrings.emulateTritanopia, UIStrings.tritanopia],
       ['achromatopsia', UIStrings.emulateAchromatopsia, UIStrings.achromatopsia],
-    ].map(([value, title, shortText]) => ({value, title: text(title), text: text(shortText)})),
+    ].map(([value, title, shortText]) => ({value, title: i18nLazyString(title), text: i18nLazyString(shortText)})),
   });
 
   const formats = [
@@ -309,11 +329,11 @@ function registerEmulation(): void {
 /** Shown by the Sensors view, but read by the emulation model of every page, with or without that view. */
 function registerSensors(): void {
   const options = (...choices: string[][]): SettingOption[] =>
-    choices.map(([value, title]) => ({value, title: text(title), text: text(title)}));
+    choices.map(([value, title]) => ({value, title: i18nLazyString(title), text: i18nLazyString(title)}));
   const idle = (isUserActive: boolean, isScreenUnlocked: boolean) => JSON.stringify({isUserActive, isScreenUnlocked});
 
   registerChoice('emulation.cpu-pressure', 'none', {
-    title: text(UIStrings.cpuPressure),
+    title: i18nLazyString(UIStrings.cpuPressure),
     reloadRequired: true,
     options: options(
       ['none', UIStrings.noOverride],
@@ -324,12 +344,12 @@ function registerSensors(): void {
     ),
   });
   registerChoice('emulation.touch', 'none', {
-    title: text(UIStrings.touch),
+    title: i18nLazyString(UIStrings.touch),
     reloadRequired: true,
     options: options(['none', UIStrings.deviceBased], ['force', UIStrings.forceEnabled]),
   });
   registerChoice('emulation.idle-detection', 'none', {
-    title: text(UIStrings.emulateIdleDetectorState),
+    title: i18nLazyString(UIStrings.emulateIdleDetectorState),
     options: options(
       ['none', UIStrings.noIdleEmulation],
       [idle(true, true), UIStrings.userActiveScreenUnlocked],
@@ -343,12 +363,16 @@ function registerSensors(): void {
 function registerMediaFeature(feature: string, values: string[], details: Details): void {
   registerChoice(`emulated-css-media-feature-${feature}`, '', {
     storageType: 'Session',
-    title: text(UIStrings.emulateCssMediaFeature, {PH1: feature}),
+    title: i18nLazyString(UIStrings.emulateCssMediaFeature, {PH1: feature}),
     options: [
-      {value: '', title: text(UIStrings.doNotEmulateCss, {PH1: feature}), text: text(UIStrings.noEmulation)},
+      {
+        value: '',
+        title: i18nLazyString(UIStrings.doNotEmulateCss, {PH1: feature}),
+        text: i18nLazyString(UIStrings.noEmulation),
+      },
       ...values.map(value => {
         const query = `${feature}: ${value}`;
-        return {value, title: text(UIStrings.emulateCss, {PH1: query}), text: query, raw: true};
+        return {value, title: i18nLazyString(UIStrings.emulateCss, {PH1: query}), text: query, raw: true};
       }),
     ],
     ...details,

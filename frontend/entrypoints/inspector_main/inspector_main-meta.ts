@@ -25,7 +25,7 @@ const UIStrings = {
   toggleColorScheme: 'Toggle CSS media feature `prefers-color-scheme`',
 } as const;
 const str_ = i18n.registerUIStrings('entrypoints/inspector_main/inspector_main-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** The toolbar waits for its items, and they for this: so the connection's runnable is there when runnables start. */
 const installed = lazy(async () => (await import('./inspector_main.ts')).install());
@@ -34,8 +34,8 @@ export function register(): void {
   registerViewExtension({
     location: 'drawer-view',
     id: 'rendering',
-    title: text(UIStrings.rendering),
-    commandPrompt: text(UIStrings.showRendering),
+    title: i18nLazyString(UIStrings.rendering),
+    commandPrompt: i18nLazyString(UIStrings.showRendering),
     order: 50,
     persistence: 'closeable',
     tags: [
@@ -46,7 +46,7 @@ export function register(): void {
       UIStrings.cssMediaFeature,
       UIStrings.visionDeficiency,
       UIStrings.colorVisionDeficiency,
-    ].map(tag => text(tag)),
+    ].map(tag => i18nLazyString(tag)),
     loadView: async () => new (await import('./RenderingOptions.ts')).RenderingOptionsView(),
   });
 
@@ -60,7 +60,7 @@ export function register(): void {
   registerActionExtension({
     ...reload,
     actionId: 'inspector-main.reload',
-    title: text(UIStrings.reloadPage),
+    title: i18nLazyString(UIStrings.reloadPage),
     iconClass: 'refresh',
     bindings: [
       {platform: 'windows,linux', shortcut: 'Ctrl+R'},
@@ -71,7 +71,7 @@ export function register(): void {
   registerActionExtension({
     ...reload,
     actionId: 'inspector-main.hard-reload',
-    title: text(UIStrings.hardReloadPage),
+    title: i18nLazyString(UIStrings.hardReloadPage),
     bindings: [
       ...['Shift+Ctrl+R', 'Shift+F5', 'Ctrl+F5', 'Ctrl+Shift+F5'].map(shortcut => ({
         platform: 'windows,linux',
@@ -83,7 +83,7 @@ export function register(): void {
   registerActionExtension({
     actionId: 'rendering.toggle-prefers-color-scheme',
     category: 'RENDERING',
-    title: text(UIStrings.toggleColorScheme),
+    title: i18nLazyString(UIStrings.toggleColorScheme),
     loadActionDelegate: async () => new (await import('./RenderingOptions.ts')).ReloadActionDelegate(),
   });
 
@@ -93,10 +93,10 @@ export function register(): void {
     settingType: 'boolean',
     defaultValue: false,
     storageType: 'Session',
-    title: text(UIStrings.forceAdBlocking),
+    title: i18nLazyString(UIStrings.forceAdBlocking),
     options: [
-      {value: true, title: text(UIStrings.blockAds)},
-      {value: false, title: text(UIStrings.showAds)},
+      {value: true, title: i18nLazyString(UIStrings.blockAds)},
+      {value: false, title: i18nLazyString(UIStrings.showAds)},
     ],
   });
   registerSettingExtension({
@@ -106,10 +106,10 @@ export function register(): void {
     defaultValue: false,
     storageType: 'Synced',
     order: 2,
-    title: text(UIStrings.autoOpenRorezuvu),
+    title: i18nLazyString(UIStrings.autoOpenRorezuvu),
     options: [
-      {value: true, title: text(UIStrings.autoOpenRorezuvu)},
-      {value: false, title: text(UIStrings.doNotAutoOpen)},
+      {value: true, title: i18nLazyString(UIStrings.autoOpenRorezuvu)},
+      {value: false, title: i18nLazyString(UIStrings.doNotAutoOpen)},
     ],
   });
 

@@ -6,8 +6,8 @@ const UIStrings = {
   showScripts: 'Show Scripts',
 } as const;
 const str_ = i18n.registerUIStrings('entrypoints/js_app/js_app-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 export function register(): void {
-  registerNetworkNavigator(text(UIStrings.scripts), text(UIStrings.showScripts));
+  registerNetworkNavigator(i18nLazyString(UIStrings.scripts), i18nLazyString(UIStrings.showScripts));
 }

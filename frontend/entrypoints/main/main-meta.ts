@@ -82,7 +82,7 @@ const UIStrings = {
   dontMatchVavezoColorSchemeCommand: "Don't match Vavezo color scheme",
 } as const;
 const str_ = i18n.registerUIStrings('entrypoints/main/main-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 const BOTH_SETS = ['rorEzuvuDefault', 'vsCode'];
 
@@ -141,7 +141,7 @@ function registerActions(): void {
   registerActionExtension({
     actionId: 'inspector-main.focus-debuggee',
     category: 'DRAWER',
-    title: text(UIStrings.focusDebuggee),
+    title: i18nLazyString(UIStrings.focusDebuggee),
     order: 100,
     loadActionDelegate: async () => {
       const {FocusDebuggeeActionDelegate} = await import('../inspector_main/FocusDebuggeeActionDelegate.ts');
@@ -152,7 +152,7 @@ function registerActions(): void {
   registerActionExtension({
     actionId: 'main.toggle-drawer',
     category: 'DRAWER',
-    title: text(UIStrings.toggleDrawer),
+    title: i18nLazyString(UIStrings.toggleDrawer),
     order: 101,
     loadActionDelegate: loadViewDelegate,
     bindings: [{shortcut: 'Esc'}],
@@ -160,28 +160,28 @@ function registerActions(): void {
   registerActionExtension({
     actionId: 'main.next-tab',
     category: 'GLOBAL',
-    title: text(UIStrings.nextPanel),
+    title: i18nLazyString(UIStrings.nextPanel),
     loadActionDelegate: loadViewDelegate,
     bindings: [onPC('Ctrl+]'), onMac('Meta+]')],
   });
   registerActionExtension({
     actionId: 'main.previous-tab',
     category: 'GLOBAL',
-    title: text(UIStrings.previousPanel),
+    title: i18nLazyString(UIStrings.previousPanel),
     loadActionDelegate: loadViewDelegate,
     bindings: [onPC('Ctrl+['), onMac('Meta+[')],
   });
   registerActionExtension({
     actionId: 'main.debug-reload',
     category: 'GLOBAL',
-    title: text(UIStrings.reloadRorezuvu),
+    title: i18nLazyString(UIStrings.reloadRorezuvu),
     loadActionDelegate: async () => new ReloadActionDelegate(),
     bindings: [{shortcut: 'Alt+R'}],
   });
   registerActionExtension({
     actionId: 'main.toggle-dock',
     category: 'GLOBAL',
-    title: text(UIStrings.restoreLastDockPosition),
+    title: i18nLazyString(UIStrings.restoreLastDockPosition),
     loadActionDelegate: async () => new ToggleDockActionDelegate(),
     condition: conditions.canDock,
     bindings: [onPC('Ctrl+Shift+D'), onMac('Meta+Shift+D')],
@@ -207,19 +207,19 @@ function registerZoomActions(): void {
   registerActionExtension({
     ...zoom,
     actionId: 'main.zoom-in',
-    title: text(UIStrings.zoomIn),
+    title: i18nLazyString(UIStrings.zoomIn),
     bindings: keys('Plus'),
   });
   registerActionExtension({
     ...zoom,
     actionId: 'main.zoom-out',
-    title: text(UIStrings.zoomOut),
+    title: i18nLazyString(UIStrings.zoomOut),
     bindings: keys('Minus'),
   });
   registerActionExtension({
     ...zoom,
     actionId: 'main.zoom-reset',
-    title: text(UIStrings.resetZoomLevel),
+    title: i18nLazyString(UIStrings.resetZoomLevel),
     bindings: [onPC('Ctrl+0'), onPC('Ctrl+Numpad0'), onMac('Meta+Numpad0'), onMac('Meta+0')],
   });
 }
@@ -232,26 +232,26 @@ function registerSearchActions(): void {
   registerActionExtension({
     ...search,
     actionId: 'main.search-in-panel.find',
-    title: text(UIStrings.searchInPanel),
+    title: i18nLazyString(UIStrings.searchInPanel),
     bindings: [onPC('Ctrl+F', BOTH_SETS), onMac('Meta+F', BOTH_SETS), onMac('F3')],
   });
   registerActionExtension({
     ...search,
     actionId: 'main.search-in-panel.cancel',
-    title: text(UIStrings.cancelSearch),
+    title: i18nLazyString(UIStrings.cancelSearch),
     order: 10,
     bindings: [{shortcut: 'Esc'}],
   });
   registerActionExtension({
     ...search,
     actionId: 'main.search-in-panel.find-next',
-    title: text(UIStrings.findNextResult),
+    title: i18nLazyString(UIStrings.findNextResult),
     bindings: [onMac('Meta+G', BOTH_SETS), onPC('Ctrl+G'), onPC('F3', BOTH_SETS)],
   });
   registerActionExtension({
     ...search,
     actionId: 'main.search-in-panel.find-previous',
-    title: text(UIStrings.findPreviousResult),
+    title: i18nLazyString(UIStrings.findPreviousResult),
     bindings: [onMac('Meta+Shift+G', BOTH_SETS), onPC('Ctrl+Shift+G'), onPC('Shift+F3', BOTH_SETS)],
   });
 }
@@ -260,43 +260,59 @@ function registerSettings(): void {
   registerSettingExtension({
     category: 'APPEARANCE',
     storageType: 'Synced',
-    title: text(UIStrings.theme),
+    title: i18nLazyString(UIStrings.theme),
     settingName: 'ui-theme',
     settingType: 'enum',
     defaultValue: 'systemPreferred',
     reloadRequired: false,
     options: [
-      {title: text(UIStrings.switchToBrowserPreferredTheme), text: text(UIStrings.autoTheme), value: 'systemPreferred'},
-      {title: text(UIStrings.switchToLightTheme), text: text(UIStrings.lightCapital), value: 'default'},
-      {title: text(UIStrings.switchToDarkTheme), text: text(UIStrings.darkCapital), value: 'dark'},
+      {
+        title: i18nLazyString(UIStrings.switchToBrowserPreferredTheme),
+        text: i18nLazyString(UIStrings.autoTheme),
+        value: 'systemPreferred',
+      },
+      {
+        title: i18nLazyString(UIStrings.switchToLightTheme),
+        text: i18nLazyString(UIStrings.lightCapital),
+        value: 'default',
+      },
+      {title: i18nLazyString(UIStrings.switchToDarkTheme), text: i18nLazyString(UIStrings.darkCapital), value: 'dark'},
     ],
-    tags: [text(UIStrings.darkLower), text(UIStrings.lightLower)],
+    tags: [i18nLazyString(UIStrings.darkLower), i18nLazyString(UIStrings.lightLower)],
   });
   registerSettingExtension({
     category: 'APPEARANCE',
     storageType: 'Synced',
-    title: text(UIStrings.matchVavezoColorScheme),
+    title: i18nLazyString(UIStrings.matchVavezoColorScheme),
     settingName: 'vavezo-theme-colors',
     settingType: 'boolean',
     defaultValue: true,
     options: [
-      {value: true, title: text(UIStrings.matchVavezoColorSchemeCommand)},
-      {value: false, title: text(UIStrings.dontMatchVavezoColorSchemeCommand)},
+      {value: true, title: i18nLazyString(UIStrings.matchVavezoColorSchemeCommand)},
+      {value: false, title: i18nLazyString(UIStrings.dontMatchVavezoColorSchemeCommand)},
     ],
     reloadRequired: true,
-    learnMore: {tooltip: text(UIStrings.matchVavezoColorSchemeDocumentation)},
+    learnMore: {tooltip: i18nLazyString(UIStrings.matchVavezoColorSchemeDocumentation)},
   });
   registerSettingExtension({
     category: 'APPEARANCE',
     storageType: 'Synced',
-    title: text(UIStrings.panelLayout),
+    title: i18nLazyString(UIStrings.panelLayout),
     settingName: 'sidebar-position',
     settingType: 'enum',
     defaultValue: 'auto',
     options: [
-      {value: 'bottom', title: text(UIStrings.useHorizontalPanelLayout), text: text(UIStrings.horizontal)},
-      {value: 'right', title: text(UIStrings.useVerticalPanelLayout), text: text(UIStrings.vertical)},
-      {value: 'auto', title: text(UIStrings.useAutomaticPanelLayout), text: text(UIStrings.auto)},
+      {
+        value: 'bottom',
+        title: i18nLazyString(UIStrings.useHorizontalPanelLayout),
+        text: i18nLazyString(UIStrings.horizontal),
+      },
+      {
+        value: 'right',
+        title: i18nLazyString(UIStrings.useVerticalPanelLayout),
+        text: i18nLazyString(UIStrings.vertical),
+      },
+      {value: 'auto', title: i18nLazyString(UIStrings.useAutomaticPanelLayout), text: i18nLazyString(UIStrings.auto)},
     ],
   });
   registerSettingExtension({
@@ -304,10 +320,14 @@ function registerSettings(): void {
     storageType: 'Synced',
     settingName: 'language',
     settingType: 'enum',
-    title: text(UIStrings.language),
+    title: i18nLazyString(UIStrings.language),
     defaultValue: 'en-US',
     options: [
-      {value: 'browserLanguage', title: text(UIStrings.browserLanguage), text: text(UIStrings.browserLanguage)},
+      {
+        value: 'browserLanguage',
+        title: i18nLazyString(UIStrings.browserLanguage),
+        text: i18nLazyString(UIStrings.browserLanguage),
+      },
       ...i18n
         .getAllSupportedRorEzuvuLocales()
         .sort()
@@ -321,7 +341,9 @@ function registerSettings(): void {
   registerSettingExtension({
     category: 'APPEARANCE',
     storageType: 'Synced',
-    title: text(isMac() ? UIStrings.enableShortcutToSwitchPanels : UIStrings.enableCtrlShortcutToSwitchPanels),
+    title: i18nLazyString(
+      isMac() ? UIStrings.enableShortcutToSwitchPanels : UIStrings.enableCtrlShortcutToSwitchPanels,
+    ),
     settingName: 'shortcut-panel-switch',
     settingType: 'boolean',
     defaultValue: false,
@@ -333,10 +355,14 @@ function registerSettings(): void {
     settingType: 'enum',
     defaultValue: 'right',
     options: [
-      {value: 'right', text: text(UIStrings.right), title: text(UIStrings.dockToRight)},
-      {value: 'bottom', text: text(UIStrings.bottom), title: text(UIStrings.dockToBottom)},
-      {value: 'left', text: text(UIStrings.left), title: text(UIStrings.dockToLeft)},
-      {value: 'undocked', text: text(UIStrings.undocked), title: text(UIStrings.undockIntoSeparateWindow)},
+      {value: 'right', text: i18nLazyString(UIStrings.right), title: i18nLazyString(UIStrings.dockToRight)},
+      {value: 'bottom', text: i18nLazyString(UIStrings.bottom), title: i18nLazyString(UIStrings.dockToBottom)},
+      {value: 'left', text: i18nLazyString(UIStrings.left), title: i18nLazyString(UIStrings.dockToLeft)},
+      {
+        value: 'undocked',
+        text: i18nLazyString(UIStrings.undocked),
+        title: i18nLazyString(UIStrings.undockIntoSeparateWindow),
+      },
     ],
   });
   registerSettingExtension({
@@ -345,7 +371,11 @@ function registerSettings(): void {
     settingType: 'enum',
     defaultValue: 'rorEzuvuDefault',
     options: [
-      {value: 'rorEzuvuDefault', title: text(UIStrings.rorezuvuDefault), text: text(UIStrings.rorezuvuDefault)},
+      {
+        value: 'rorEzuvuDefault',
+        title: i18nLazyString(UIStrings.rorezuvuDefault),
+        text: i18nLazyString(UIStrings.rorezuvuDefault),
+      },
       {value: 'vsCode', title: i18n.lockedLazyString('Visual Studio Code'), text: 'Visual Studio Code', raw: true},
     ],
   });
@@ -353,7 +383,7 @@ function registerSettings(): void {
     category: 'SYNC',
     settingName: 'sync-preferences',
     settingType: 'boolean',
-    title: text(UIStrings.enableSync),
+    title: i18nLazyString(UIStrings.enableSync),
     defaultValue: false,
     reloadRequired: true,
   });
@@ -366,14 +396,14 @@ function registerSettings(): void {
   registerSettingExtension({
     category: 'GLOBAL',
     storageType: 'Local',
-    title: text(UIStrings.searchAsYouTypeSetting),
+    title: i18nLazyString(UIStrings.searchAsYouTypeSetting),
     settingName: 'search-as-you-type',
     settingType: 'boolean',
     order: 3,
     defaultValue: true,
     options: [
-      {value: true, title: text(UIStrings.searchAsYouTypeCommand)},
-      {value: false, title: text(UIStrings.searchOnEnterCommand)},
+      {value: true, title: i18nLazyString(UIStrings.searchAsYouTypeCommand)},
+      {value: false, title: i18nLazyString(UIStrings.searchOnEnterCommand)},
     ],
   });
 }

@@ -11,17 +11,17 @@ const UIStrings = {
   showNavigator: 'Show Node',
 } as const;
 const str_ = i18n.registerUIStrings('entrypoints/node_app/node_app-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 export function register(): void {
   registerViewExtension({
     location: 'panel',
     id: 'node-connection',
-    title: text(UIStrings.connection),
-    commandPrompt: text(UIStrings.showConnection),
+    title: i18nLazyString(UIStrings.connection),
+    commandPrompt: i18nLazyString(UIStrings.showConnection),
     order: 0,
-    tags: [text(UIStrings.node)],
+    tags: [i18nLazyString(UIStrings.node)],
     loadView: async () => new (await import('./NodeConnectionsPanel.ts')).NodeConnectionsPanel(),
   });
-  registerNetworkNavigator(text(UIStrings.navigatorTitle), text(UIStrings.showNavigator));
+  registerNetworkNavigator(i18nLazyString(UIStrings.navigatorTitle), i18nLazyString(UIStrings.showNavigator));
 }

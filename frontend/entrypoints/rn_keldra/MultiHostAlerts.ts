@@ -1,8 +1,8 @@
+import {websiteAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {XLink} from '#ui/legacy/XLink.ts';
-import {homepage} from '../../../package.json';
 import styles from './multiHostAlert.css?inline';
 
 const UIStrings = {
@@ -73,7 +73,7 @@ function showAlert(panel: HTMLElement, title: string): void {
   const detail = document.createElement('div');
   detail.className = 'detail';
   const link = XLink.create(
-    new URL('/discussions/multiple-hosts', homepage).href,
+    websiteAddress('/discussions/multiple-hosts'),
     'this discussion',
     '',
     false,

@@ -6,8 +6,8 @@ const UIStrings = {
   showReactNative: 'Show React Native',
 } as const;
 const str_ = i18n.registerUIStrings('entrypoints/rn_keldra/rn_keldra-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 export function register(): void {
-  registerNetworkNavigator(text(UIStrings.reactNative), text(UIStrings.showReactNative));
+  registerNetworkNavigator(i18nLazyString(UIStrings.reactNative), i18nLazyString(UIStrings.showReactNative));
 }

@@ -11,25 +11,25 @@ const UIStrings = {
   recordNetworkLog: 'Record network log',
 } as const;
 const str_ = i18n.registerUIStrings('models/logs/logs-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** The settings of the network log. */
 export function register(): void {
   registerSettingExtension({
     category: 'NETWORK',
-    title: text(UIStrings.preserveLog),
+    title: i18nLazyString(UIStrings.preserveLog),
     settingName: 'network-log.preserve-log',
     settingType: 'boolean',
     defaultValue: false,
-    tags: [text(UIStrings.preserve), text(UIStrings.clear), text(UIStrings.reset)],
+    tags: [i18nLazyString(UIStrings.preserve), i18nLazyString(UIStrings.clear), i18nLazyString(UIStrings.reset)],
     options: [
-      {value: true, title: text(UIStrings.preserveLogOnPageReload)},
-      {value: false, title: text(UIStrings.doNotPreserveLogOnPageReload)},
+      {value: true, title: i18nLazyString(UIStrings.preserveLogOnPageReload)},
+      {value: false, title: i18nLazyString(UIStrings.doNotPreserveLogOnPageReload)},
     ],
   });
   registerSettingExtension({
     category: 'NETWORK',
-    title: text(UIStrings.recordNetworkLog),
+    title: i18nLazyString(UIStrings.recordNetworkLog),
     settingName: 'network-log.record-log',
     settingType: 'boolean',
     defaultValue: true,

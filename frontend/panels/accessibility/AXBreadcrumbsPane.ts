@@ -1,11 +1,11 @@
 import {reveal} from '#core/common/Revealer.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {AccessibilityNode} from '#core/sdk/accessibility/AccessibilityNode.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import {PreviewToggle} from '#ui/components/panel_feedback/PreviewToggle.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {ContextMenu} from '#ui/legacy/ContextMenu.ts';

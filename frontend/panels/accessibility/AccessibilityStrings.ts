@@ -117,7 +117,7 @@ const UIStrings = {
   valueFromNativeHtmlUnknownSource: 'Value from native HTML (unknown source).',
 } as const;
 const str_ = i18n.registerUIStrings('panels/accessibility/AccessibilityStrings', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 export interface AXString {
   name: () => string;
@@ -125,8 +125,8 @@ export interface AXString {
 }
 
 const entry = (name: string | (() => string), description: string): AXString => ({
-  name: typeof name === 'string' ? text(name) : name,
-  description: text(description),
+  name: typeof name === 'string' ? i18nLazyString(name) : name,
+  description: i18nLazyString(description),
 });
 
 /** What properties of accessibility nodes are called, by their lower-case names. */

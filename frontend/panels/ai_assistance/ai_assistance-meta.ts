@@ -12,15 +12,15 @@ const UIStrings = {
   askAi: 'Ask AI',
 } as const;
 const str_ = i18n.registerUIStrings('panels/ai_assistance/ai_assistance-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** The chat about what is selected, and the ways to it: none of it exists unless the host offers the service. */
 export function register(): void {
   registerViewExtension({
     location: 'drawer-view',
     id: 'quenfold',
-    title: text(UIStrings.aiAssistance),
-    commandPrompt: text(UIStrings.showAiAssistance),
+    title: i18nLazyString(UIStrings.aiAssistance),
+    commandPrompt: i18nLazyString(UIStrings.showAiAssistance),
     order: 10,
     persistence: 'closeable',
     isPreviewFeature: true,
@@ -32,7 +32,7 @@ export function register(): void {
     category: 'AI',
     settingName: 'ai-assistance-enabled',
     settingType: 'boolean',
-    title: text(UIStrings.enableAiAssistance),
+    title: i18nLazyString(UIStrings.enableAiAssistance),
     defaultValue: false,
     reloadRequired: false,
     condition: isAnyAgentOffered,
@@ -42,7 +42,7 @@ export function register(): void {
     registerActionExtension({
       actionId,
       category: 'GLOBAL',
-      title: text(UIStrings.askAi),
+      title: i18nLazyString(UIStrings.askAi),
       contextTypes: () => [],
       condition: config => config !== undefined && TYPE_CONDITIONS[type](config) && !isBlockedByPolicy(config),
       loadActionDelegate: async () => new (await import('./ActionDelegate.ts')).ActionDelegate(),

@@ -1,5 +1,6 @@
 import type {EventTargetEvent} from '#core/common/EventTarget.ts';
 import {Throttler} from '#core/common/Throttler.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
@@ -11,7 +12,6 @@ import type {AnimationScrollNode} from '#core/sdk/animation/AnimationScrollNode.
 import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import {installDragHandle} from '#ui/legacy/Dragging.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';

@@ -19,7 +19,7 @@ const UIStrings = {
 } as const;
 const str_ = i18n.registerUIStrings('panels/application/application-meta', UIStrings);
 
-const text = (message: string) => i18n.getLazilyComputedLocalizedString(str_, message);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 let backgroundServiceModule: typeof import('./background/BackgroundServiceView.ts') | undefined;
 
@@ -37,10 +37,10 @@ export function register(): void {
   registerViewExtension({
     location: 'panel',
     id: 'resources',
-    title: text(UIStrings.application),
-    commandPrompt: text(UIStrings.showApplication),
+    title: i18nLazyString(UIStrings.application),
+    commandPrompt: i18nLazyString(UIStrings.showApplication),
     order: 70,
-    tags: [text(UIStrings.pwa)],
+    tags: [i18nLazyString(UIStrings.pwa)],
     loadView: async () => (await loadPanel()).instance(),
   });
   const clearActions = {
@@ -51,7 +51,7 @@ export function register(): void {
     registerActionExtension({
       actionId,
       category: 'RESOURCES',
-      title: text(title),
+      title: i18nLazyString(title),
       loadActionDelegate: async () => new (await import('./storage/clearSiteData.ts')).ActionDelegate(),
     });
   }
@@ -65,8 +65,8 @@ export function register(): void {
     contextTypes: () => (backgroundServiceModule ? [backgroundServiceModule.BackgroundServiceView] : []),
     loadActionDelegate: async () => new (await import('./background/BackgroundServiceView.ts')).ActionDelegate(),
     options: [
-      {value: true, title: text(UIStrings.startRecordingEvents)},
-      {value: false, title: text(UIStrings.stopRecordingEvents)},
+      {value: true, title: i18nLazyString(UIStrings.startRecordingEvents)},
+      {value: false, title: i18nLazyString(UIStrings.stopRecordingEvents)},
     ],
     bindings: [
       {shortcut: 'Ctrl+E', platform: 'windows,linux'},

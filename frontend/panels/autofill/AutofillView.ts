@@ -1,4 +1,5 @@
 import {Settings} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
@@ -6,7 +7,6 @@ import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import type {AdornerData} from '#ui/components/adorners/Adorner.ts';
 import '#ui/components/adorners/Adorner.ts';
 import {scheduleRender} from '#ui/components/helpers/ScheduledRender.ts';

@@ -1,5 +1,6 @@
 import {Linkifier} from '#core/common/Linkifier.ts';
 import {reveal} from '#core/common/Revealer.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {compare} from '#core/platform/StringUtilities.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
@@ -7,7 +8,6 @@ import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {DOMBreakpoint} from '#core/sdk/dom_debugger/DOMBreakpoint.ts';
 import {DOMDebuggerModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import {BreakpointTypeNouns} from '#panels/sources/debugger/CategorizedBreakpointL10n.ts';
 import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';

@@ -12,7 +12,7 @@ const UIStrings = {
   showContentScripts: 'Show Content scripts',
 } as const;
 const str_ = i18n.registerUIStrings('panels/browser_debugger/browser_debugger-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** What the Sources panel gains where the target runs in a browser. */
 export function register(): void {
@@ -22,12 +22,12 @@ export function register(): void {
 
 function registerNavigators(): void {
   const load = () => import('#panels/sources/navigator/SourcesNavigator.ts');
-  registerNetworkNavigator(text(UIStrings.page), text(UIStrings.showPage));
+  registerNetworkNavigator(i18nLazyString(UIStrings.page), i18nLazyString(UIStrings.showPage));
   registerViewExtension({
     location: 'navigator-view',
     id: 'navigator-overrides',
-    title: text(UIStrings.overrides),
-    commandPrompt: text(UIStrings.showOverrides),
+    title: i18nLazyString(UIStrings.overrides),
+    commandPrompt: i18nLazyString(UIStrings.showOverrides),
     order: 4,
     persistence: 'permanent',
     loadView: async () => (await load()).OverridesNavigatorView.instance(),
@@ -35,8 +35,8 @@ function registerNavigators(): void {
   registerViewExtension({
     location: 'navigator-view',
     id: 'navigator-content-scripts',
-    title: text(UIStrings.contentScripts),
-    commandPrompt: text(UIStrings.showContentScripts),
+    title: i18nLazyString(UIStrings.contentScripts),
+    commandPrompt: i18nLazyString(UIStrings.showContentScripts),
     order: 5,
     persistence: 'permanent',
     condition: () => !globalThis.location?.pathname.endsWith('/worker_app.html'),

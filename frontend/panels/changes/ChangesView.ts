@@ -1,12 +1,12 @@
 import {resourceTypes} from '#core/common/ResourceType.ts';
 import {reveal} from '#core/common/Revealer.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {type LineDiff, Operation} from '#models/text_utils/TextDiff.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {workspaceDiff} from '#models/workspace_diff/WorkspaceDiff.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import {DiffView} from '#ui/components/diff_view/DiffView.ts';
 import type {ActionDelegate as Delegate} from '#ui/legacy/ActionRegistration.ts';

@@ -1,8 +1,8 @@
+import {documentationAddress, websiteAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {GenAiEnterprisePolicyValue, type HostConfig} from '#core/root/HostConfig.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
-import {homepage} from '../../../package.json';
 
 const UIStrings = {
   wrongLocale: 'To use this feature, set your language preference to English in RorEzuvu settings.',
@@ -15,19 +15,17 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** Who runs the AI service. */
 export const AI_OPERATOR = 'Dureza';
 
-const addressOf = (path: string): string => new URL(path, homepage).href;
-
 /** Where links about the AI features lead. */
 export const AiPages = Object.freeze({
-  TERMS: addressOf('/legal/ai-terms'),
-  PRIVACY: addressOf('/legal/ai-privacy'),
-  GENERATED_CODE: addressOf('/legal/generated-code'),
-  REPORT_CONTENT: addressOf('/legal/report-ai-content'),
-  SIGN_IN: addressOf('/account/sign-in'),
-  CONSOLE_INSIGHTS: addressOf('/docs/rorezuvu/console-insights'),
-  ASSISTANCE: addressOf('/docs/rorezuvu/ai-assistance'),
-  ANNOTATIONS: addressOf('/docs/performance/annotations'),
-  FEEDBACK: addressOf('/feedback/ai-assistance'),
+  TERMS: websiteAddress('/legal/ai-terms'),
+  PRIVACY: websiteAddress('/legal/ai-privacy'),
+  GENERATED_CODE: websiteAddress('/legal/generated-code'),
+  REPORT_CONTENT: websiteAddress('/legal/report-ai-content'),
+  SIGN_IN: websiteAddress('/account/sign-in'),
+  CONSOLE_INSIGHTS: documentationAddress('console-insights'),
+  ASSISTANCE: documentationAddress('ai-assistance'),
+  ANNOTATIONS: documentationAddress('performance/annotations'),
+  FEEDBACK: websiteAddress('/feedback/ai-assistance'),
 });
 
 type Feature =

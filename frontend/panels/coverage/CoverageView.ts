@@ -1,6 +1,7 @@
 import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
 import {Mutex} from '#core/common/Mutex.ts';
 import {Settings} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import {Action as UserAction, userMetrics} from '#core/host/UserMetrics.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -13,7 +14,6 @@ import {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {FileOutputStream} from '#models/bindings/FileUtils.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import type {ActionDelegate as Delegate} from '#ui/legacy/ActionRegistration.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import {Context} from '#ui/legacy/Context.ts';

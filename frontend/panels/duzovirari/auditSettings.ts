@@ -1,8 +1,8 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {AuditMode} from '#services/page_audits/AuditReport.ts';
 import type {AuditFlags} from '#services/page_audits/auditPage.ts';
-import {homepage} from '../../../package.json';
 
 const UIStrings = {
   performance: 'Performance',
@@ -149,7 +149,7 @@ export const RuntimeSettings: readonly RuntimeSetting[] = [
         value: 'snapshot',
       },
     ],
-    learnMore: new URL('/docs/audits/modes', homepage).href,
+    learnMore: documentationAddress('audits/modes'),
     setFlags(flags, value) {
       flags.mode = value as AuditMode;
     },
@@ -164,7 +164,7 @@ export const RuntimeSettings: readonly RuntimeSetting[] = [
       {label: i18nLazyString(UIStrings.simulatedThrottling), value: 'simulate'},
       {label: i18nLazyString(UIStrings.rorezuvuThrottling), value: 'rorezuvu'},
     ],
-    learnMore: new URL('/docs/audits/throttling', homepage).href,
+    learnMore: documentationAddress('audits/throttling'),
     setFlags(flags, value) {
       // Once it was a checkbox.
       flags.throttlingMethod = typeof value === 'string' ? value : value ? 'simulate' : 'rorezuvu';

@@ -20,7 +20,7 @@ const UIStrings = {
   hideDeviceFrame: 'Hide device frame',
 } as const;
 const str_ = i18n.registerUIStrings('panels/emulation/emulation-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** Device mode and screenshots, where the inspector can dock beside its page. */
 export function register(): void {
@@ -35,7 +35,7 @@ export function register(): void {
   registerAction({
     actionId: 'emulation.toggle-device-mode',
     category: 'MOBILE',
-    title: text(UIStrings.toggleDeviceToolbar),
+    title: i18nLazyString(UIStrings.toggleDeviceToolbar),
     iconClass: 'devices',
     toggleable: true,
     bindings: [
@@ -43,12 +43,15 @@ export function register(): void {
       {platform: 'mac', shortcut: 'Shift+Meta+M'},
     ],
   });
-  registerAction({actionId: 'emulation.capture-screenshot', title: text(UIStrings.captureScreenshot)});
+  registerAction({actionId: 'emulation.capture-screenshot', title: i18nLazyString(UIStrings.captureScreenshot)});
   registerAction({
     actionId: 'emulation.capture-full-height-screenshot',
-    title: text(UIStrings.captureFullSizeScreenshot),
+    title: i18nLazyString(UIStrings.captureFullSizeScreenshot),
   });
-  registerAction({actionId: 'emulation.capture-node-screenshot', title: text(UIStrings.captureNodeScreenshot)});
+  registerAction({
+    actionId: 'emulation.capture-node-screenshot',
+    title: i18nLazyString(UIStrings.captureNodeScreenshot),
+  });
 
   for (const [settingName, show, hide] of [
     ['show-media-query-inspector', UIStrings.showMediaQueries, UIStrings.hideMediaQueries],
@@ -60,10 +63,10 @@ export function register(): void {
       settingName,
       settingType: 'boolean',
       defaultValue: false,
-      tags: [text(UIStrings.device)],
+      tags: [i18nLazyString(UIStrings.device)],
       options: [
-        {value: true, title: text(show)},
-        {value: false, title: text(hide)},
+        {value: true, title: i18nLazyString(show)},
+        {value: false, title: i18nLazyString(hide)},
       ],
     });
   }

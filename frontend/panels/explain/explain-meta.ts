@@ -12,7 +12,7 @@ const UIStrings = {
   enableConsoleInsights: 'Understand console messages with AI',
 } as const;
 const str_ = i18n.registerUIStrings('panels/explain/explain-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** The explanations of console messages: none of it exists unless the host offers the service. */
 export function register(): void {
@@ -20,7 +20,7 @@ export function register(): void {
     category: 'AI',
     settingName: 'console-insights-enabled',
     settingType: 'boolean',
-    title: text(UIStrings.enableConsoleInsights),
+    title: i18nLazyString(UIStrings.enableConsoleInsights),
     defaultValue: false,
     reloadRequired: false,
     condition: config => isOffered('rorEzuvuConsoleInsights', config),
@@ -37,7 +37,7 @@ function registerAction(name: string, title: string, contextTypes: readonly Cont
   registerActionExtension({
     actionId: `explain.console-message.${name}`,
     category: 'CONSOLE',
-    title: text(title),
+    title: i18nLazyString(title),
     contextTypes: () => contextTypes,
     condition: config => isOffered('rorEzuvuConsoleInsights', config) && !isBlockedByPolicy(config),
     loadActionDelegate: async () => new (await import('./ActionDelegate.ts')).ActionDelegate(),

@@ -1,6 +1,6 @@
 import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
 import {VBox} from '#ui/legacy/Widget.ts';

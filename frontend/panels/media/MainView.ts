@@ -1,7 +1,7 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import {downloadBlob} from '#ui/legacy/downloadBlob.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {PanelWithSidebar} from '#ui/legacy/Panel.ts';

@@ -14,7 +14,7 @@ const UIStrings = {
   showThrottling: 'Show Throttling',
 } as const;
 const str_ = i18n.registerUIStrings('panels/mobile_throttling/mobile_throttling-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 const ACTIONS = [
   ['network-conditions.network-offline', UIStrings.goOffline],
@@ -28,8 +28,8 @@ export function register(): void {
   registerViewExtension({
     location: 'settings-view',
     id: 'throttling-conditions',
-    title: text(UIStrings.throttling),
-    commandPrompt: text(UIStrings.showThrottling),
+    title: i18nLazyString(UIStrings.throttling),
+    commandPrompt: i18nLazyString(UIStrings.showThrottling),
     order: 35,
     iconName: 'performance',
     settings: ['custom-network-conditions', 'calibrated-cpu-throttling'],
@@ -39,8 +39,8 @@ export function register(): void {
     registerActionExtension({
       actionId,
       category: 'NETWORK',
-      title: text(title),
-      tags: [text(UIStrings.device), text(UIStrings.throttlingTag)],
+      title: i18nLazyString(title),
+      tags: [i18nLazyString(UIStrings.device), i18nLazyString(UIStrings.throttlingTag)],
       // Apps can't be slowed down; browsers can.
       experiment: '!react-native-specific-ui',
       loadActionDelegate: async () => new (await import('./ThrottlingManager.ts')).ActionDelegate(),

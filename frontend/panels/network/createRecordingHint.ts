@@ -1,9 +1,9 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {homepage} from '../../../package.json';
 
 const UIStrings = {
   recordingNetworkActivity: 'Currently recording network activity',
@@ -29,7 +29,7 @@ export function createRecordingHint(isRecording: boolean): EmptyWidget {
 
   const hint = new EmptyWidget(i18nString(header), keys ? i18nString(text, {PH1: label, PH2: keys}) : '');
   hint.element.classList.add('network-status-pane');
-  hint.appendLink(new URL('/docs/network', homepage).href);
+  hint.appendLink(documentationAddress('network'));
   if (keys) {
     const run = () => void registry.getAction(actionId).execute();
     hint.contentElement.append(createTextButton(label, run, {variant: 'tonal', jslogContext: actionId}));

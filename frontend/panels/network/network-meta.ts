@@ -1,5 +1,6 @@
 import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
 import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {conditions} from '#core/root/Runtime.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
@@ -9,7 +10,6 @@ import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
 import {registerProvider} from '#ui/legacy/ContextMenu.ts';
 import {registerLocationResolver, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
-import {homepage} from '../../../package.json';
 import {NetworkRequestId} from './forward/NetworkRequestId.ts';
 import {RevealableNetworkRequestFilter, UIRequestFilter} from './forward/UIFilter.ts';
 import {UIRequestLocation} from './forward/UIRequestLocation.ts';
@@ -49,7 +49,7 @@ const UIStrings = {
   networkThrottling: 'network throttling',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/network-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 type PanelModule = typeof import('./NetworkPanel.ts');
 let panelModule: PanelModule | undefined;
@@ -64,16 +64,17 @@ export function register(): void {
   registerViewExtension({
     location: 'panel',
     id: 'network',
-    title: () => text(conditions.reactNativeVoveNetworkPanel() ? UIStrings.networkVoveUnstable : UIStrings.network)(),
-    commandPrompt: text(UIStrings.showNetwork),
+    title: () =>
+      i18nLazyString(conditions.reactNativeVoveNetworkPanel() ? UIStrings.networkVoveUnstable : UIStrings.network)(),
+    commandPrompt: i18nLazyString(UIStrings.showNetwork),
     order: 40,
     loadView: async () => (await loadPanelModule()).NetworkPanel.instance(),
   });
   registerViewExtension({
     location: 'network-sidebar',
     id: 'network.search-network-tab',
-    title: text(UIStrings.search),
-    commandPrompt: text(UIStrings.showSearch),
+    title: i18nLazyString(UIStrings.search),
+    commandPrompt: i18nLazyString(UIStrings.showSearch),
     persistence: 'permanent',
     loadView: async () => (await import('./SearchNetworkView.ts')).SearchNetworkView.instance(),
   });
@@ -108,8 +109,8 @@ function registerActions(): void {
     toggleable: true,
     toggleWithRedColor: true,
     options: [
-      {value: true, title: text(UIStrings.recordNetworkLog)},
-      {value: false, title: text(UIStrings.stopRecordingNetworkLog)},
+      {value: true, title: i18nLazyString(UIStrings.recordNetworkLog)},
+      {value: false, title: i18nLazyString(UIStrings.stopRecordingNetworkLog)},
     ],
     bindings: [
       {shortcut: 'Ctrl+E', platform: 'windows,linux'},
@@ -118,19 +119,19 @@ function registerActions(): void {
   });
   registerAction({
     actionId: 'network.clear',
-    title: text(UIStrings.clear),
+    title: i18nLazyString(UIStrings.clear),
     iconClass: 'clear',
     bindings: [{shortcut: 'Ctrl+L'}, {shortcut: 'Meta+K', platform: 'mac'}],
   });
   registerAction({
     actionId: 'network.hide-request-details',
-    title: text(UIStrings.hideRequestDetails),
+    title: i18nLazyString(UIStrings.hideRequestDetails),
     bindings: [{shortcut: 'Esc'}],
   });
   const keybindSets = ['rorEzuvuDefault', 'vsCode'];
   registerAction({
     actionId: 'network.search',
-    title: text(UIStrings.search),
+    title: i18nLazyString(UIStrings.search),
     bindings: [
       {shortcut: 'Meta+F', platform: 'mac', keybindSets},
       {shortcut: 'Ctrl+F', platform: 'windows,linux', keybindSets},
@@ -147,8 +148,8 @@ function registerConditions(): void {
   registerViewExtension({
     location: 'drawer-view',
     id: 'network.blocked-urls',
-    title: text(UIStrings.requestBlocking),
-    commandPrompt: text(UIStrings.showRequestBlocking),
+    title: i18nLazyString(UIStrings.requestBlocking),
+    commandPrompt: i18nLazyString(UIStrings.showRequestBlocking),
     order: 60,
     persistence: 'closeable',
     loadView: async () => new (await loadBlocking()).BlockedURLsPane(),
@@ -156,13 +157,13 @@ function registerConditions(): void {
   registerViewExtension({
     location: 'drawer-view',
     id: 'network.config',
-    title: text(UIStrings.networkConditions),
-    commandPrompt: text(UIStrings.showNetworkConditions),
+    title: i18nLazyString(UIStrings.networkConditions),
+    commandPrompt: i18nLazyString(UIStrings.showNetworkConditions),
     order: 40,
     persistence: 'closeable',
     tags: [
-      text(UIStrings.diskCache),
-      text(UIStrings.networkThrottling),
+      i18nLazyString(UIStrings.diskCache),
+      i18nLazyString(UIStrings.networkThrottling),
       ...['useragent', 'user agent', 'user-agent'].map(tag => i18n.lockedLazyString(tag)),
     ],
     loadView: async () => (await import('./conditions/NetworkConfigView.ts')).NetworkConfigView.instance(),
@@ -174,7 +175,7 @@ function registerConditions(): void {
     registerActionExtension({
       actionId,
       category: 'NETWORK',
-      title: text(title),
+      title: i18nLazyString(title),
       iconClass,
       contextTypes: () => (blocking ? [blocking.BlockedURLsPane] : []),
       loadActionDelegate: async () => new (await loadBlocking()).ActionDelegate(),
@@ -186,44 +187,44 @@ function registerSettings(): void {
   registerSettingExtension({
     category: 'NETWORK',
     storageType: 'Synced',
-    title: text(UIStrings.allowToGenerateHarWithSensitiveData),
+    title: i18nLazyString(UIStrings.allowToGenerateHarWithSensitiveData),
     settingName: 'network.show-options-to-generate-har-with-sensitive-data',
     settingType: 'boolean',
     defaultValue: false,
     tags: [i18n.lockedLazyString('HAR')],
     options: [
-      {value: true, title: text(UIStrings.allowToGenerateHarWithSensitiveData)},
-      {value: false, title: text(UIStrings.dontAllowToGenerateHarWithSensitiveData)},
+      {value: true, title: i18nLazyString(UIStrings.allowToGenerateHarWithSensitiveData)},
+      {value: false, title: i18nLazyString(UIStrings.dontAllowToGenerateHarWithSensitiveData)},
     ],
     learnMore: {
-      url: new URL('/docs/network/har', homepage).href,
-      tooltip: text(UIStrings.allowToGenerateHarWithSensitiveDataDocumentation),
+      url: documentationAddress('network/har'),
+      tooltip: i18nLazyString(UIStrings.allowToGenerateHarWithSensitiveDataDocumentation),
     },
   });
   registerSettingExtension({
     category: 'NETWORK',
     storageType: 'Synced',
-    title: text(UIStrings.colorcodeResourceTypes),
+    title: i18nLazyString(UIStrings.colorcodeResourceTypes),
     settingName: 'network-color-code-resource-types',
     settingType: 'boolean',
     defaultValue: false,
-    tags: [text(UIStrings.colorCode), text(UIStrings.resourceType)],
+    tags: [i18nLazyString(UIStrings.colorCode), i18nLazyString(UIStrings.resourceType)],
     options: [
-      {value: true, title: text(UIStrings.colorCodeByResourceType)},
-      {value: false, title: text(UIStrings.useDefaultColors)},
+      {value: true, title: i18nLazyString(UIStrings.colorCodeByResourceType)},
+      {value: false, title: i18nLazyString(UIStrings.useDefaultColors)},
     ],
   });
   registerSettingExtension({
     category: 'NETWORK',
     storageType: 'Synced',
-    title: text(UIStrings.groupNetworkLogByFrame),
+    title: i18nLazyString(UIStrings.groupNetworkLogByFrame),
     settingName: 'network.group-by-frame',
     settingType: 'boolean',
     defaultValue: false,
-    tags: [text(UIStrings.netWork), text(UIStrings.frame), text(UIStrings.group)],
+    tags: [i18nLazyString(UIStrings.netWork), i18nLazyString(UIStrings.frame), i18nLazyString(UIStrings.group)],
     options: [
-      {value: true, title: text(UIStrings.groupNetworkLogItemsByFrame)},
-      {value: false, title: text(UIStrings.dontGroupNetworkLogItemsByFrame)},
+      {value: true, title: i18nLazyString(UIStrings.groupNetworkLogItemsByFrame)},
+      {value: false, title: i18nLazyString(UIStrings.dontGroupNetworkLogItemsByFrame)},
     ],
   });
 }

@@ -16,7 +16,7 @@ const UIStrings = {
   onlyShowThirdPartyRequests: 'Show only requests with origin different from page origin',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/requestSwitches', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** Hides some requests of the log, or all others, while its setting is on. */
 export interface RequestSwitch {
@@ -39,8 +39,8 @@ export function createRequestSwitches(): RequestSwitch[] {
   return [
     {
       setting: setting('network-hide-data-url'),
-      label: text(UIStrings.hideDataUrls),
-      tooltip: text(UIStrings.hidesDataAndBlobUrls),
+      label: i18nLazyString(UIStrings.hideDataUrls),
+      tooltip: i18nLazyString(UIStrings.hidesDataAndBlobUrls),
       menuContext: 'hide-data-urls',
       checkboxContext: 'hide-data-urls',
       isOffered: true,
@@ -48,8 +48,8 @@ export function createRequestSwitches(): RequestSwitch[] {
     },
     {
       setting: setting('network-hide-vavezo-extensions'),
-      label: text(UIStrings.vavezoExtensions),
-      tooltip: text(UIStrings.hideVavezoExtension),
+      label: i18nLazyString(UIStrings.vavezoExtensions),
+      tooltip: i18nLazyString(UIStrings.hideVavezoExtension),
       menuContext: 'hide-extension-urls',
       checkboxContext: 'hide-extension-urls',
       isOffered: isForBrowsers,
@@ -58,8 +58,8 @@ export function createRequestSwitches(): RequestSwitch[] {
     },
     {
       setting: setting('network-show-blocked-cookies-only-setting'),
-      label: text(UIStrings.hasBlockedCookies),
-      tooltip: text(UIStrings.onlyShowRequestsWithBlockedCookies),
+      label: i18nLazyString(UIStrings.hasBlockedCookies),
+      tooltip: i18nLazyString(UIStrings.onlyShowRequestsWithBlockedCookies),
       menuContext: 'only-blocked-response-cookies',
       checkboxContext: 'only-show-blocked-cookies',
       isOffered: isForBrowsers,
@@ -67,8 +67,8 @@ export function createRequestSwitches(): RequestSwitch[] {
     },
     {
       setting: setting('network-only-blocked-requests'),
-      label: text(UIStrings.blockedRequests),
-      tooltip: text(UIStrings.onlyShowBlockedRequests),
+      label: i18nLazyString(UIStrings.blockedRequests),
+      tooltip: i18nLazyString(UIStrings.onlyShowBlockedRequests),
       menuContext: 'only-blocked-requests',
       checkboxContext: 'only-show-blocked-requests',
       isOffered: true,
@@ -76,8 +76,8 @@ export function createRequestSwitches(): RequestSwitch[] {
     },
     {
       setting: setting('network-only-third-party-setting'),
-      label: text(UIStrings.thirdParty),
-      tooltip: text(UIStrings.onlyShowThirdPartyRequests),
+      label: i18nLazyString(UIStrings.thirdParty),
+      tooltip: i18nLazyString(UIStrings.onlyShowThirdPartyRequests),
       menuContext: 'only-3rd-party-requests',
       checkboxContext: 'only-show-third-party',
       isOffered: isForBrowsers,

@@ -21,7 +21,7 @@ const UIStrings = {
   deleteProfile: 'Delete profile',
 } as const;
 const str_ = i18n.registerUIStrings('panels/profiler/profiler-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** The classes that actions and menus depend on. Until the panel is loaded, none of them applies. */
 let loaded: Record<'HeapProfilerPanel' | 'ProfilesPanel' | 'ProfileHeader' | 'RemoteObject', ContextType> | undefined;
@@ -54,8 +54,8 @@ export function register(): void {
   registerViewExtension({
     location: 'panel',
     id: 'heap-profiler',
-    title: text(UIStrings.memory),
-    commandPrompt: text(UIStrings.showMemory),
+    title: i18nLazyString(UIStrings.memory),
+    commandPrompt: i18nLazyString(UIStrings.showMemory),
     order: 60,
     experiment: RNExperimentName.JS_HEAP_PROFILER_ENABLE,
     loadView: loadPanel,
@@ -77,7 +77,7 @@ function registerPanelActions(): void {
     });
   registerAction({
     actionId: 'profiler.heap-toggle-recording',
-    title: text(UIStrings.startStopRecording),
+    title: i18nLazyString(UIStrings.startStopRecording),
     ...RECORD_TOGGLE,
     contextTypes: onceLoaded('HeapProfilerPanel'),
     loadActionDelegate: loadPanel,
@@ -85,27 +85,27 @@ function registerPanelActions(): void {
   });
   registerAction({
     actionId: 'profiler.clear-all',
-    title: text(UIStrings.clearAllProfiles),
+    title: i18nLazyString(UIStrings.clearAllProfiles),
     iconClass: 'clear',
     contextTypes: onceLoaded('ProfilesPanel'),
   });
   registerAction({
     actionId: 'profiler.load-from-file',
-    title: text(UIStrings.loadProfile),
+    title: i18nLazyString(UIStrings.loadProfile),
     iconClass: 'import',
     contextTypes: onceLoaded('ProfilesPanel'),
     bindings: withCommandKey('O'),
   });
   registerAction({
     actionId: 'profiler.save-to-file',
-    title: text(UIStrings.saveProfile),
+    title: i18nLazyString(UIStrings.saveProfile),
     iconClass: 'download',
     contextTypes: onceLoaded('ProfileHeader'),
     bindings: withCommandKey('S'),
   });
   registerAction({
     actionId: 'profiler.delete-profile',
-    title: text(UIStrings.deleteProfile),
+    title: i18nLazyString(UIStrings.deleteProfile),
     contextTypes: onceLoaded('ProfileHeader'),
   });
 }
@@ -117,8 +117,8 @@ function registerLiveHeapProfile(): void {
   registerViewExtension({
     location: 'drawer-view',
     id: 'live-heap-profile',
-    title: text(UIStrings.liveHeapProfile),
-    commandPrompt: text(UIStrings.showLiveHeapProfile),
+    title: i18nLazyString(UIStrings.liveHeapProfile),
+    commandPrompt: i18nLazyString(UIStrings.showLiveHeapProfile),
     persistence: 'closeable',
     order: 100,
     experiment,
@@ -129,8 +129,8 @@ function registerLiveHeapProfile(): void {
     category: 'MEMORY',
     ...RECORD_TOGGLE,
     options: [
-      {value: true, title: text(UIStrings.startRecordingHeapAllocations)},
-      {value: false, title: text(UIStrings.stopRecordingHeapAllocations)},
+      {value: true, title: i18nLazyString(UIStrings.startRecordingHeapAllocations)},
+      {value: false, title: i18nLazyString(UIStrings.stopRecordingHeapAllocations)},
     ],
     experiment,
     loadActionDelegate,
@@ -138,7 +138,7 @@ function registerLiveHeapProfile(): void {
   registerActionExtension({
     actionId: 'live-heap-profile.start-with-reload',
     category: 'MEMORY',
-    title: text(UIStrings.startRecordingHeapAllocationsAndReload),
+    title: i18nLazyString(UIStrings.startRecordingHeapAllocationsAndReload),
     iconClass: 'refresh',
     experiment,
     loadActionDelegate,

@@ -1,5 +1,4 @@
-import {homepage} from '../../../package.json';
+import {websiteAddress} from '#core/common/website.ts';
 
 /** A place in the published reference of the protocol, as "Page/" or "Page#method-reload". */
-export const protocolReferenceAddress = (place: string): string =>
-  new URL(`/rorezuvu-protocol/tot/${place}`, homepage).href;
+export const protocolReferenceAddress = (place: string): string => websiteAddress(`/rorezuvu-protocol/tot/${place}`);

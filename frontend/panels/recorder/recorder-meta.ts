@@ -11,7 +11,7 @@ const UIStrings = {
   toggleCode: 'Toggle code view',
 } as const;
 const str_ = i18n.registerUIStrings('panels/recorder/recorder-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 type PanelModule = typeof import('./RecorderPanel.ts');
 let panelModule: PanelModule | undefined;
@@ -35,7 +35,7 @@ function registerAction(name: string, title: string, key?: string): void {
   registerActionExtension({
     actionId,
     category: 'RECORDER',
-    title: text(title),
+    title: i18nLazyString(title),
     loadActionDelegate: async () => new (await loadPanelModule()).ActionDelegate(),
     ...(key && inPanel),
   });
@@ -46,8 +46,8 @@ export function register(): void {
   registerViewExtension({
     location: 'panel',
     id: 'vavezo-recorder',
-    title: text(UIStrings.recorder),
-    commandPrompt: text(UIStrings.showRecorder),
+    title: i18nLazyString(UIStrings.recorder),
+    commandPrompt: i18nLazyString(UIStrings.showRecorder),
     order: 90,
     persistence: 'closeable',
     loadView: async () => (await loadPanelModule()).RecorderPanel.instance(),

@@ -1,3 +1,4 @@
+import {websiteAddress} from '#core/common/website.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/ids.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import '#ui/components/buttons/Button.ts';
@@ -6,7 +7,6 @@ import {InspectorView} from '#ui/legacy/InspectorView.ts';
 import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import {html, live, nothing, render, svg, type TemplateResult} from '#ui/lit/lit.ts';
-import {homepage} from '../../../package.json';
 import {
   addressOfApp,
   type ConnectedApp,
@@ -116,7 +116,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
       await bridge.openWebsite();
       this.#feedback = '已请求在默认浏览器中打开官网。';
     } catch {
-      this.#feedback = `未能打开浏览器，请重试，或在浏览器中访问 ${homepage}`;
+      this.#feedback = `未能打开浏览器，请重试，或在浏览器中访问 ${websiteAddress()}`;
     }
     this.#isOpeningWebsite = false;
     this.#render();
@@ -257,7 +257,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
             <span class="nvra-subtitle">Tavrin小程序 / 小游戏开发</span>
             <a
               class="nvra-website"
-              href=${homepage}
+              href=${websiteAddress()}
               target="_blank"
               rel="noopener noreferrer"
               aria-label="访问Tavrin官网（在浏览器中打开）"

@@ -16,7 +16,7 @@ const UIStrings = {
   showLocations: 'Show Locations',
 } as const;
 const str_ = i18n.registerUIStrings('panels/sensors/sensors-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 const DEFAULT_LOCATIONS = [
   ['Berlin', 52.520007, 13.404954, 'Europe/Berlin', 'de-DE'],
@@ -35,8 +35,8 @@ export function register(): void {
   registerViewExtension({
     location: 'drawer-view',
     id: 'sensors',
-    title: text(UIStrings.sensors),
-    commandPrompt: text(UIStrings.showSensors),
+    title: i18nLazyString(UIStrings.sensors),
+    commandPrompt: i18nLazyString(UIStrings.showSensors),
     order: 100,
     persistence: 'closeable',
     tags: [
@@ -46,14 +46,14 @@ export function register(): void {
       UIStrings.locales,
       UIStrings.accelerometer,
       UIStrings.deviceOrientation,
-    ].map(tag => text(tag)),
+    ].map(tag => i18nLazyString(tag)),
     loadView: async () => new (await import('./SensorsView.ts')).SensorsView(),
   });
   registerViewExtension({
     location: 'settings-view',
     id: 'emulation-locations',
-    title: text(UIStrings.locations),
-    commandPrompt: text(UIStrings.showLocations),
+    title: i18nLazyString(UIStrings.locations),
+    commandPrompt: i18nLazyString(UIStrings.showLocations),
     order: 40,
     iconName: 'location-on',
     settings: ['emulation.locations'],

@@ -1,4 +1,5 @@
 import {moduleSetting, type RegExpSetting, type RegExpSettingItem} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import {Card} from '#ui/components/cards/Card.ts';
@@ -11,7 +12,6 @@ import {Tooltip} from '#ui/legacy/Tooltip.ts';
 import {createTextButton} from '#ui/legacy/UIUtils.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {documentationAddress} from './documentationAddress.ts';
 import styles from './frameworkIgnoreListSettingsTab.css?inline';
 import settingsStyles from './settingsScreen.css?inline';
 

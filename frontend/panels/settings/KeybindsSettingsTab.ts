@@ -1,4 +1,5 @@
 import {moduleSetting, type Setting} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import {Action as UserAction, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
@@ -16,7 +17,6 @@ import {createTextButton} from '#ui/legacy/UIUtils.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import {XLink} from '#ui/legacy/XLink.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {documentationAddress} from './documentationAddress.ts';
 import keybindsStyles from './keybindsSettingsTab.css?inline';
 import {type ShortcutChanges, ShortcutListItem, type ShortcutsEditor} from './ShortcutListItem.ts';
 import settingsStyles from './settingsScreen.css?inline';

@@ -22,22 +22,22 @@ const UIStrings = {
   documentation: 'Documentation',
 } as const;
 const str_ = i18n.registerUIStrings('panels/settings/settings-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** The settings screen with the tabs that need no panel, and the ways to it. */
 export function register(): void {
   registerTab({
     id: 'preferences',
-    title: text(UIStrings.preferences),
-    commandPrompt: text(UIStrings.showPreferences),
+    title: i18nLazyString(UIStrings.preferences),
+    commandPrompt: i18nLazyString(UIStrings.showPreferences),
     order: 0,
     iconName: 'gear',
     loadView: async () => new (await import('./GenericSettingsTab.ts')).GenericSettingsTab(),
   });
   registerTab({
     id: 'vavezo-ai',
-    title: text(UIStrings.aiInnovations),
-    commandPrompt: text(UIStrings.showAiInnovations),
+    title: i18nLazyString(UIStrings.aiInnovations),
+    commandPrompt: i18nLazyString(UIStrings.showAiInnovations),
     order: 2,
     iconName: 'button-magic',
     settings: ['console-insights-enabled'],
@@ -46,8 +46,8 @@ export function register(): void {
   });
   registerTab({
     id: 'experiments',
-    title: text(UIStrings.experiments),
-    commandPrompt: text(UIStrings.showExperiments),
+    title: i18nLazyString(UIStrings.experiments),
+    commandPrompt: i18nLazyString(UIStrings.showExperiments),
     order: 3,
     iconName: 'experiment',
     experiment: '*',
@@ -55,16 +55,16 @@ export function register(): void {
   });
   registerTab({
     id: 'blackbox',
-    title: text(UIStrings.ignoreList),
-    commandPrompt: text(UIStrings.showIgnoreList),
+    title: i18nLazyString(UIStrings.ignoreList),
+    commandPrompt: i18nLazyString(UIStrings.showIgnoreList),
     order: 4,
     iconName: 'clear-list',
     loadView: async () => new (await import('./FrameworkIgnoreListSettingsTab.ts')).FrameworkIgnoreListSettingsTab(),
   });
   registerTab({
     id: 'keybinds',
-    title: text(UIStrings.shortcuts),
-    commandPrompt: text(UIStrings.showShortcuts),
+    title: i18nLazyString(UIStrings.shortcuts),
+    commandPrompt: i18nLazyString(UIStrings.showShortcuts),
     order: 100,
     iconName: 'keyboard',
     loadView: async () => new (await import('./KeybindsSettingsTab.ts')).KeybindsSettingsTab(),
@@ -105,7 +105,7 @@ function registerAction(actionId: string, title: string, registration: Partial<A
     ...registration,
     actionId,
     category: 'SETTINGS',
-    title: text(title),
+    title: i18nLazyString(title),
     loadActionDelegate: async () => new (await import('./ActionDelegate.ts')).ActionDelegate(),
   });
 }

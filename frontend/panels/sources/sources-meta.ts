@@ -34,7 +34,7 @@ const UIStrings = {
   file: 'File',
 } as const;
 const str_ = i18n.registerUIStrings('panels/sources/sources-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 const loadPanel = async () => (await loadPanelModule()).SourcesPanel.instance();
 
@@ -54,16 +54,16 @@ function registerViews(): void {
   registerViewExtension({
     location: 'panel',
     id: 'sources',
-    title: text(UIStrings.sources),
-    commandPrompt: text(UIStrings.showSources),
+    title: i18nLazyString(UIStrings.sources),
+    commandPrompt: i18nLazyString(UIStrings.showSources),
     order: 30,
     loadView: loadPanel,
   });
   registerViewExtension({
     location: 'navigator-view',
     id: 'navigator-files',
-    title: text(UIStrings.workspace),
-    commandPrompt: text(UIStrings.showWorkspace),
+    title: i18nLazyString(UIStrings.workspace),
+    commandPrompt: i18nLazyString(UIStrings.showWorkspace),
     order: 3,
     persistence: 'permanent',
     condition: conditions.notSourcesHideAddFolder,
@@ -72,8 +72,8 @@ function registerViews(): void {
   registerViewExtension({
     location: 'navigator-view',
     id: 'navigator-snippets',
-    title: text(UIStrings.snippets),
-    commandPrompt: text(UIStrings.showSnippets),
+    title: i18nLazyString(UIStrings.snippets),
+    commandPrompt: i18nLazyString(UIStrings.showSnippets),
     order: 6,
     persistence: 'permanent',
     loadView: async () => new (await import('./navigator/SourcesNavigator.ts')).SnippetsNavigatorView(),
@@ -81,8 +81,8 @@ function registerViews(): void {
   registerViewExtension({
     location: 'drawer-view',
     id: 'sources.search-sources-tab',
-    title: text(UIStrings.search),
-    commandPrompt: text(UIStrings.showSearch),
+    title: i18nLazyString(UIStrings.search),
+    commandPrompt: i18nLazyString(UIStrings.showSearch),
     order: 7,
     persistence: 'closeable',
     loadView: async () => new (await import('./SearchSourcesView.ts')).SearchSourcesView(),
@@ -90,8 +90,8 @@ function registerViews(): void {
   registerViewExtension({
     location: 'drawer-view',
     id: 'sources.quick',
-    title: text(UIStrings.quickSource),
-    commandPrompt: text(UIStrings.showQuickSource),
+    title: i18nLazyString(UIStrings.quickSource),
+    commandPrompt: i18nLazyString(UIStrings.showQuickSource),
     order: 1000,
     persistence: 'closeable',
     loadView: async () => (await loadPanel()).createQuickSourceView(),
@@ -103,25 +103,25 @@ function registerQuickOpenProviders(): void {
     prefix: '@',
     iconName: 'symbol',
     provider: async () => new (await import('./quick_open/OutlineQuickOpen.ts')).OutlineQuickOpen(),
-    helpTitle: text(UIStrings.goToSymbol),
-    titlePrefix: text(UIStrings.goTo),
-    titleSuggestion: text(UIStrings.symbol),
+    helpTitle: i18nLazyString(UIStrings.goToSymbol),
+    titlePrefix: i18nLazyString(UIStrings.goTo),
+    titleSuggestion: i18nLazyString(UIStrings.symbol),
   });
   registerQuickOpenProvider({
     prefix: ':',
     iconName: 'colon',
     provider: async () => new (await import('./quick_open/GoToLineQuickOpen.ts')).GoToLineQuickOpen(),
-    helpTitle: text(UIStrings.goToLine),
-    titlePrefix: text(UIStrings.goTo),
-    titleSuggestion: text(UIStrings.line),
+    helpTitle: i18nLazyString(UIStrings.goToLine),
+    titlePrefix: i18nLazyString(UIStrings.goTo),
+    titleSuggestion: i18nLazyString(UIStrings.line),
   });
   registerQuickOpenProvider({
     prefix: '',
     iconName: 'document',
     provider: async () => new (await import('./quick_open/OpenFileQuickOpen.ts')).OpenFileQuickOpen(),
-    helpTitle: text(UIStrings.openFile),
-    titlePrefix: text(UIStrings.open),
-    titleSuggestion: text(UIStrings.file),
+    helpTitle: i18nLazyString(UIStrings.openFile),
+    titlePrefix: i18nLazyString(UIStrings.open),
+    titleSuggestion: i18nLazyString(UIStrings.file),
   });
 }
 

@@ -32,7 +32,7 @@ const UIStrings = {
   toggleDebuggerSidebar: 'Toggle debugger sidebar',
 } as const;
 const str_ = i18n.registerUIStrings('panels/sources/sourcesActions', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 function add(actionId: string, title: () => string, bindings: KeyBinding[], more?: Partial<ActionRegistration>): void {
   registerActionExtension({actionId, category: 'SOURCES', title, bindings, ...more});
@@ -44,46 +44,54 @@ export function registerActions(): void {
   const editor = {contextTypes, loadActionDelegate: async () => new (await loadEditorActions()).ActionDelegate()};
   const panel = {contextTypes, loadActionDelegate: async () => new (await loadPanelModule()).ActionDelegate()};
 
-  add('sources.switch-file', text(UIStrings.switchFile), [{shortcut: 'Alt+O'}], {
+  add('sources.switch-file', i18nLazyString(UIStrings.switchFile), [{shortcut: 'Alt+O'}], {
     contextTypes,
     loadActionDelegate: async () => new (await loadEditorActions()).SwitchFileActionDelegate(),
   });
   // The navigators listen for these keys themselves.
-  add('sources.rename', text(UIStrings.rename), [pc('F2'), mac('Enter')]);
-  add('sources.close-all', text(UIStrings.closeAll), command('K W', EDITOR_SET), {...editor, contextTypes: undefined});
-  add('sources.jump-to-previous-location', text(UIStrings.jumpToPreviousLocation), [{shortcut: 'Alt+Minus'}], editor);
-  add('sources.jump-to-next-location', text(UIStrings.jumpToNextLocation), [{shortcut: 'Alt+Plus'}], editor);
+  add('sources.rename', i18nLazyString(UIStrings.rename), [pc('F2'), mac('Enter')]);
+  add('sources.close-all', i18nLazyString(UIStrings.closeAll), command('K W', EDITOR_SET), {
+    ...editor,
+    contextTypes: undefined,
+  });
+  add(
+    'sources.jump-to-previous-location',
+    i18nLazyString(UIStrings.jumpToPreviousLocation),
+    [{shortcut: 'Alt+Minus'}],
+    editor,
+  );
+  add('sources.jump-to-next-location', i18nLazyString(UIStrings.jumpToNextLocation), [{shortcut: 'Alt+Plus'}], editor);
   const closeKeys = [
     {shortcut: 'Alt+w'},
     {shortcut: 'Ctrl+W', keybindSets: EDITOR_SET},
     {shortcut: 'Ctrl+F4', platform: 'windows', keybindSets: EDITOR_SET},
   ];
-  add('sources.close-editor-tab', text(UIStrings.closeActiveTab), closeKeys, editor);
-  add('sources.next-editor-tab', text(UIStrings.nextEditor), command('PageDown', BOTH_SETS), editor);
-  add('sources.previous-editor-tab', text(UIStrings.previousEditor), command('PageUp', BOTH_SETS), editor);
-  add('sources.go-to-line', text(UIStrings.goToLine), [{shortcut: 'Ctrl+g', keybindSets: BOTH_SETS}], editor);
+  add('sources.close-editor-tab', i18nLazyString(UIStrings.closeActiveTab), closeKeys, editor);
+  add('sources.next-editor-tab', i18nLazyString(UIStrings.nextEditor), command('PageDown', BOTH_SETS), editor);
+  add('sources.previous-editor-tab', i18nLazyString(UIStrings.previousEditor), command('PageUp', BOTH_SETS), editor);
+  add('sources.go-to-line', i18nLazyString(UIStrings.goToLine), [{shortcut: 'Ctrl+g', keybindSets: BOTH_SETS}], editor);
   const memberKeys = [
     ...command('Shift+o', BOTH_SETS),
     ...command('T', EDITOR_SET),
     {shortcut: 'F12', keybindSets: EDITOR_SET},
   ];
-  add('sources.go-to-member', text(UIStrings.goToMember), memberKeys, editor);
-  add('sources.save', text(UIStrings.save), command('s', BOTH_SETS), editor);
+  add('sources.go-to-member', i18nLazyString(UIStrings.goToMember), memberKeys, editor);
+  add('sources.save', i18nLazyString(UIStrings.save), command('s', BOTH_SETS), editor);
   const saveAllKeys = [
     pc('Ctrl+Shift+s'),
     mac('Meta+Alt+s'),
     pc('Ctrl+K S', EDITOR_SET),
     mac('Meta+Alt+S', EDITOR_SET),
   ];
-  add('sources.save-all', text(UIStrings.saveAll), saveAllKeys, editor);
+  add('sources.save-all', i18nLazyString(UIStrings.saveAll), saveAllKeys, editor);
 
   const loadActionDelegate = async () => new (await import('./navigator/SourcesNavigator.ts')).ActionDelegate();
-  add('sources.create-snippet', text(UIStrings.createNewSnippet), [], {loadActionDelegate});
+  add('sources.create-snippet', i18nLazyString(UIStrings.createNewSnippet), [], {loadActionDelegate});
   // Only a host outside the page can ask the user for a folder.
   if (!InspectorFrontendHostInstance.isHostedMode()) {
     const actionId = 'sources.add-folder-to-workspace';
-    add(actionId, text(UIStrings.addFolderToWorkspace), [], {iconClass: 'plus', loadActionDelegate});
-    registerToolbarItem({location: 'files-navigator-toolbar', actionId, label: text(UIStrings.addFolder)});
+    add(actionId, i18nLazyString(UIStrings.addFolderToWorkspace), [], {iconClass: 'plus', loadActionDelegate});
+    registerToolbarItem({location: 'files-navigator-toolbar', actionId, label: i18nLazyString(UIStrings.addFolder)});
   }
 
   const searchKeys = [
@@ -92,20 +100,24 @@ export function registerActions(): void {
     mac('Meta+Shift+F', EDITOR_SET),
     ...command('Shift+J', EDITOR_SET),
   ];
-  add('sources.search', text(UIStrings.search), searchKeys, {
+  add('sources.search', i18nLazyString(UIStrings.search), searchKeys, {
     loadActionDelegate: async () => new (await import('./SearchSourcesView.ts')).ActionDelegate(),
   });
   registerItem({location: 'mainMenu/default', actionId: 'sources.search'});
 
   // The editor of a style sheet listens for these keys itself.
-  add('sources.increment-css', text(UIStrings.incrementCssUnitBy, {PH1: 1}), [{shortcut: 'Alt+Up'}]);
-  add('sources.increment-css-by-ten', text(UIStrings.incrementCssUnitBy, {PH1: 10}), [{shortcut: 'Alt+PageUp'}]);
-  add('sources.decrement-css', text(UIStrings.decrementCssUnitBy, {PH1: 1}), [{shortcut: 'Alt+Down'}]);
-  add('sources.decrement-css-by-ten', text(UIStrings.decrementCssUnitBy, {PH1: 10}), [{shortcut: 'Alt+PageDown'}]);
+  add('sources.increment-css', i18nLazyString(UIStrings.incrementCssUnitBy, {PH1: 1}), [{shortcut: 'Alt+Up'}]);
+  add('sources.increment-css-by-ten', i18nLazyString(UIStrings.incrementCssUnitBy, {PH1: 10}), [
+    {shortcut: 'Alt+PageUp'},
+  ]);
+  add('sources.decrement-css', i18nLazyString(UIStrings.decrementCssUnitBy, {PH1: 1}), [{shortcut: 'Alt+Down'}]);
+  add('sources.decrement-css-by-ten', i18nLazyString(UIStrings.decrementCssUnitBy, {PH1: 10}), [
+    {shortcut: 'Alt+PageDown'},
+  ]);
 
-  add('sources.reveal-in-navigator-sidebar', text(UIStrings.revealActiveFile), [], panel);
+  add('sources.reveal-in-navigator-sidebar', i18nLazyString(UIStrings.revealActiveFile), [], panel);
   const navigatorKeys = [...command('Shift+y', DEFAULT_SET), ...command('b', EDITOR_SET)];
-  add('sources.toggle-navigator-sidebar', text(UIStrings.toggleNavigatorSidebar), navigatorKeys, panel);
-  add('sources.toggle-debugger-sidebar', text(UIStrings.toggleDebuggerSidebar), command('Shift+h'), panel);
+  add('sources.toggle-navigator-sidebar', i18nLazyString(UIStrings.toggleNavigatorSidebar), navigatorKeys, panel);
+  add('sources.toggle-debugger-sidebar', i18nLazyString(UIStrings.toggleDebuggerSidebar), command('Shift+h'), panel);
   registerItem({location: 'navigatorMenu/default', actionId: 'quick-open.show'});
 }

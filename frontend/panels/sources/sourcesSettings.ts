@@ -49,7 +49,7 @@ const UIStrings = {
   disableWasmAutoStepping: 'Disable Wasm auto-stepping',
 } as const;
 const str_ = i18n.registerUIStrings('panels/sources/sourcesSettings', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** A switch that is on at first and synced, unless `more` says otherwise. Its title is the command that turns it on. */
 function registerSwitch(settingName: string, on: string, off: string, more?: Partial<SettingRegistration>): void {
@@ -59,10 +59,10 @@ function registerSwitch(settingName: string, on: string, off: string, more?: Par
     settingName,
     settingType: 'boolean',
     defaultValue: true,
-    title: text(on),
+    title: i18nLazyString(on),
     options: [
-      {value: true, title: text(on)},
-      {value: false, title: text(off)},
+      {value: true, title: i18nLazyString(on)},
+      {value: false, title: i18nLazyString(off)},
     ],
     ...more,
   });
@@ -87,25 +87,25 @@ export function registerSettings(): void {
     'js-source-maps-enabled',
     UIStrings.enableJavascriptSourceMaps,
     UIStrings.disableJavascriptSourceMaps,
-    {title: text(UIStrings.javascriptSourceMaps)},
+    {title: i18nLazyString(UIStrings.javascriptSourceMaps)},
   );
   registerSwitch('text-editor-tab-moves-focus', UIStrings.enableTabMovesFocus, UIStrings.disableTabMovesFocus, {
-    title: text(UIStrings.tabMovesFocus),
+    title: i18nLazyString(UIStrings.tabMovesFocus),
     defaultValue: false,
   });
   registerSwitch('text-editor-auto-detect-indent', UIStrings.detectIndentation, UIStrings.doNotDetectIndentation);
   registerSwitch('text-editor-autocompletion', UIStrings.enableAutocompletion, UIStrings.disableAutocompletion, {
-    title: text(UIStrings.autocompletion),
+    title: i18nLazyString(UIStrings.autocompletion),
   });
   registerSwitch('text-editor-bracket-closing', UIStrings.enableBracketClosing, UIStrings.disableBracketClosing, {
-    title: text(UIStrings.bracketClosing),
+    title: i18nLazyString(UIStrings.bracketClosing),
   });
   registerSwitch('text-editor-bracket-matching', UIStrings.enableBracketMatching, UIStrings.disableBracketMatching, {
-    title: text(UIStrings.bracketMatching),
+    title: i18nLazyString(UIStrings.bracketMatching),
     storageType: undefined,
   });
   registerSwitch('text-editor-code-folding', UIStrings.enableCodeFolding, UIStrings.disableCodeFolding, {
-    title: text(UIStrings.codeFolding),
+    title: i18nLazyString(UIStrings.codeFolding),
   });
   registerSettingExtension({
     category: 'SOURCES',
@@ -113,11 +113,19 @@ export function registerSettings(): void {
     settingName: 'show-whitespaces-in-editor',
     settingType: 'enum',
     defaultValue: 'original',
-    title: text(UIStrings.showWhitespaceCharacters),
+    title: i18nLazyString(UIStrings.showWhitespaceCharacters),
     options: [
-      {value: 'none', title: text(UIStrings.doNotShowWhitespaceCharacters), text: text(UIStrings.none)},
-      {value: 'all', title: text(UIStrings.showAllWhitespaceCharacters), text: text(UIStrings.all)},
-      {value: 'trailing', title: text(UIStrings.showTrailingWhitespaceCharacters), text: text(UIStrings.trailing)},
+      {
+        value: 'none',
+        title: i18nLazyString(UIStrings.doNotShowWhitespaceCharacters),
+        text: i18nLazyString(UIStrings.none),
+      },
+      {value: 'all', title: i18nLazyString(UIStrings.showAllWhitespaceCharacters), text: i18nLazyString(UIStrings.all)},
+      {
+        value: 'trailing',
+        title: i18nLazyString(UIStrings.showTrailingWhitespaceCharacters),
+        text: i18nLazyString(UIStrings.trailing),
+      },
     ],
   });
   registerSwitch('inline-variable-values', UIStrings.displayValuesInline, UIStrings.doNotDisplayValuesInline);
@@ -132,7 +140,7 @@ export function registerSettings(): void {
     UIStrings.doNotAutomaticallyPrettyPrintMinifiedSources,
   );
   registerSwitch('css-source-maps-enabled', UIStrings.enableCssSourceMaps, UIStrings.disableCssSourceMaps, {
-    title: text(UIStrings.cssSourceMaps),
+    title: i18nLazyString(UIStrings.cssSourceMaps),
   });
   registerSwitch(
     'allow-scroll-past-eof',
@@ -140,7 +148,7 @@ export function registerSettings(): void {
     UIStrings.disallowScrollingPastEndOfFile,
   );
   registerSwitch('wasm-auto-stepping', UIStrings.enableWasmAutoStepping, UIStrings.disableWasmAutoStepping, {
-    title: text(UIStrings.wasmAutoStepping),
+    title: i18nLazyString(UIStrings.wasmAutoStepping),
     storageType: 'Local',
   });
 }

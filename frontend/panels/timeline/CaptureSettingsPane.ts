@@ -1,4 +1,5 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {CPUThrottlingManager} from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
@@ -6,7 +7,6 @@ import {throttlingManager} from '#panels/mobile_throttling/ThrottlingManager.ts'
 import {ToolbarComboBox, type ToolbarItem, ToolbarSettingCheckbox, ToolbarSettingToggle} from '#ui/legacy/Toolbar.ts';
 import {XLink} from '#ui/legacy/XLink.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {homepage} from '../../../package.json';
 import {extensionDataVisibilitySetting, type PanelFlavor, type PanelSettings} from './panelSettings.ts';
 
 const UIStrings = {
@@ -68,7 +68,7 @@ export class CaptureSettingsPane {
       this.#addRow(i18nString(UIStrings.network), networkSelect);
       this.#addCheckbox(settings.captureSelectorStats, UIStrings.enableSelectorStats, UIStrings.capturesSelectorStats);
     }
-    const help = new URL('/docs/performance/custom-tracks', homepage).href;
+    const help = documentationAddress('performance/custom-tracks');
     this.#addCheckbox(
       extensionDataVisibilitySetting(),
       UIStrings.showCustomTracks,

@@ -1,3 +1,4 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Action} from '#ui/legacy/ActionRegistration.ts';
 import {createInlineButton} from '#ui/legacy/createInlineButton.ts';
@@ -5,7 +6,6 @@ import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {Toolbar} from '#ui/legacy/Toolbar.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import {XLink} from '#ui/legacy/XLink.ts';
-import {homepage} from '../../../package.json';
 
 const UIStrings = {
   learnmore: 'Learn more',
@@ -24,7 +24,7 @@ export class LegacyLandingPage extends VBox {
     super();
     this.element.classList.add('timeline-landing-page', 'fill', 'legacy');
     const bold = (text = ''): HTMLElement => Object.assign(document.createElement('b'), {textContent: text});
-    const link = new URL('/docs/performance', homepage).href;
+    const link = documentationAddress('performance');
     this.element.createChild('p').append(
       i18n.getFormatLocalizedString(str_, UIStrings.clickTheRecordButtonSOrHitSTo, {
         PH1: createInlineButton(Toolbar.createActionButton(toggleRecordAction)),

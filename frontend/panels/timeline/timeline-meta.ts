@@ -23,7 +23,7 @@ const UIStrings = {
   hideFrameInLayersView: 'Hide `vavezo` frame in Layers view',
 } as const;
 const str_ = i18n.registerUIStrings('panels/timeline/timeline-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 type PanelModule = typeof import('./timeline.ts');
 let panelModule: PanelModule | undefined;
@@ -56,8 +56,8 @@ export function registerPanel(isNode: boolean, view: Partial<ViewRegistration>):
   registerViewExtension({
     location: 'panel',
     id: 'timeline',
-    title: text(UIStrings.performance),
-    commandPrompt: text(UIStrings.showPerformance),
+    title: i18nLazyString(UIStrings.performance),
+    commandPrompt: i18nLazyString(UIStrings.showPerformance),
     loadView: async () => (await loadPanelModule()).TimelinePanel.instance({isNode}),
     ...view,
   });
@@ -67,16 +67,18 @@ export function registerPanel(isNode: boolean, view: Partial<ViewRegistration>):
     toggleable: true,
     toggleWithRedColor: true,
     options: [
-      {value: true, title: text(UIStrings.record)},
-      {value: false, title: text(UIStrings.stop)},
+      {value: true, title: i18nLazyString(UIStrings.record)},
+      {value: false, title: i18nLazyString(UIStrings.stop)},
     ],
   });
   registerAction('timeline.record-reload', ['Ctrl+Shift+E', 'Meta+Shift+E'], {
-    title: text(UIStrings.recordAndReload),
+    title: i18nLazyString(UIStrings.recordAndReload),
     iconClass: 'refresh',
     experiment: isNode ? undefined : '!react-native-specific-ui',
   });
-  registerAction('timeline.show-history', ['Ctrl+H', 'Meta+Y'], {title: text(UIStrings.showRecentTimelineSessions)});
+  registerAction('timeline.show-history', ['Ctrl+H', 'Meta+Y'], {
+    title: i18nLazyString(UIStrings.showRecentTimelineSessions),
+  });
   registerSettingExtension({
     category: 'PERFORMANCE',
     storageType: 'Synced',
@@ -89,16 +91,20 @@ export function registerPanel(isNode: boolean, view: Partial<ViewRegistration>):
 /** The Performance panel for pages and apps. */
 export function register(): void {
   registerPanel(false, {order: 50});
-  registerAction('timeline.save-to-file', ['Ctrl+S', 'Meta+S'], {title: text(UIStrings.saveProfile)});
-  registerAction('timeline.load-from-file', ['Ctrl+O', 'Meta+O'], {title: text(UIStrings.loadProfile)});
-  registerAction('timeline.jump-to-previous-frame', ['['], {title: text(UIStrings.previousFrame)});
-  registerAction('timeline.jump-to-next-frame', [']'], {title: text(UIStrings.nextFrame)});
-  registerAction('timeline.previous-recording', ['Alt+Left', 'Meta+Left'], {title: text(UIStrings.previousRecording)});
-  registerAction('timeline.next-recording', ['Alt+Right', 'Meta+Right'], {title: text(UIStrings.nextRecording)});
+  registerAction('timeline.save-to-file', ['Ctrl+S', 'Meta+S'], {title: i18nLazyString(UIStrings.saveProfile)});
+  registerAction('timeline.load-from-file', ['Ctrl+O', 'Meta+O'], {title: i18nLazyString(UIStrings.loadProfile)});
+  registerAction('timeline.jump-to-previous-frame', ['['], {title: i18nLazyString(UIStrings.previousFrame)});
+  registerAction('timeline.jump-to-next-frame', [']'], {title: i18nLazyString(UIStrings.nextFrame)});
+  registerAction('timeline.previous-recording', ['Alt+Left', 'Meta+Left'], {
+    title: i18nLazyString(UIStrings.previousRecording),
+  });
+  registerAction('timeline.next-recording', ['Alt+Right', 'Meta+Right'], {
+    title: i18nLazyString(UIStrings.nextRecording),
+  });
   registerSettingExtension({
     category: 'PERFORMANCE',
     storageType: 'Synced',
-    title: text(UIStrings.hideFrameInLayersView),
+    title: i18nLazyString(UIStrings.hideFrameInLayersView),
     settingName: 'frame-viewer-hide-vavezo-window',
     settingType: 'boolean',
     defaultValue: false,

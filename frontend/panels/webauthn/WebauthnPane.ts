@@ -1,10 +1,10 @@
 import {Mutex} from '#core/common/Mutex.ts';
 import {Settings} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {type EventTypes, WebAuthnModel} from '#core/sdk/webauthn/WebAuthnModel.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {ToolbarCheckbox} from '#ui/legacy/Toolbar.ts';
 import {VBox} from '#ui/legacy/Widget.ts';

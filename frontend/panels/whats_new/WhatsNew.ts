@@ -1,5 +1,5 @@
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
 import type {Context} from '#ui/legacy/Context.ts';
 import {openInNewTab} from '#ui/legacy/openInNewTab.ts';

@@ -1,3 +1,4 @@
+import {documentationAddress} from '#core/common/website.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {appendTo} from '#models/trace/handlers/Handler.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
@@ -8,8 +9,6 @@ import type {Improvements} from '#models/trace/simulation/Simulator.ts';
 import type {SyntheticNetworkRequest, Event as TraceEvent} from '#models/trace/types/Events.ts';
 import type {MetaData} from '#models/trace/types/File.ts';
 import type {Micro, Milli} from '#models/trace/types/Timing.ts';
-// biome-ignore lint/style/noRestrictedImports: the documentation's address is the package's, which is in no layer
-import {homepage} from '../../../../package.json';
 import {getFieldMetricsForInsightSet} from './fieldMetrics.ts';
 import type {InsightSet, InsightSetContext, TraceInsightSets} from './InsightSets.ts';
 import {logLogisticScore} from './Statistics.ts';
@@ -35,7 +34,7 @@ export function insightFinisher<Own>(
     strings,
     title: localize(strings.title),
     description: localize(strings.description, {
-      PH1: new URL(`/docs/performance/insights/${toKebabCase(insightKey)}`, homepage).href,
+      PH1: documentationAddress(`performance/insights/${toKebabCase(insightKey)}`),
     }),
     category,
     state,

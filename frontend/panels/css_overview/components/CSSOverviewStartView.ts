@@ -1,5 +1,5 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import '#ui/components/buttons/Button.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import '#ui/components/panel_feedback/FeedbackButton.ts';

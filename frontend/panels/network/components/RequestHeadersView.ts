@@ -1,3 +1,4 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {EventTypes, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import '#ui/components/buttons/Button.ts';
@@ -21,7 +22,6 @@ import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceM
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {areOverridesOffered} from '#panels/persistence/overridesSetup.ts';
-import {documentationAddress} from '#panels/settings/documentationAddress.ts';
 import {RESPONSE_HEADER_SECTION_DATA_KEY} from './ResponseHeaderSection.ts';
 import styles from './requestHeadersView.css?inline';
 

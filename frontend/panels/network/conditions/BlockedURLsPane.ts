@@ -1,3 +1,4 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type BlockedPattern, MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
@@ -12,7 +13,6 @@ import {Toolbar, ToolbarCheckbox} from '#ui/legacy/Toolbar.ts';
 import {createTextButton} from '#ui/legacy/UIUtils.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {homepage} from '../../../../package.json';
 import styles from './blockedURLsPane.css?inline';
 
 const UIStrings = {
@@ -100,7 +100,7 @@ export class BlockedURLsPane extends VBox implements ListWidgetDelegate<BlockedP
       i18nString(UIStrings.noBlockedRequests),
       i18nString(UIStrings.addPatternToBlock, {PH1: label}),
     );
-    empty.appendLink(new URL('/docs/network/request-blocking', homepage).href);
+    empty.appendLink(documentationAddress('network/request-blocking'));
     const button = createTextButton(label, () => this.addPattern(), {variant: 'tonal', jslogContext: ADD_ACTION});
     ARIAUtils.setLabel(button, i18nString(UIStrings.addBlockingPattern));
     empty.contentElement.append(button);

@@ -1,8 +1,6 @@
-import {homepage} from '../../../../package.json';
+import {documentationAddress, websiteAddress} from '#core/common/website.ts';
 
-const address = (page: string): string => new URL(page, homepage).href;
-
-export const RECORDER_HELP = address('/docs/recorder');
-export const SELECTOR_HELP = address('/docs/recorder/selectors');
-export const EXTENSIONS_HELP = address('/docs/recorder/extensions');
-export const FEEDBACK = address('/feedback/recorder');
+export const RECORDER_HELP = documentationAddress('recorder');
+export const SELECTOR_HELP = documentationAddress('recorder/selectors');
+export const EXTENSIONS_HELP = documentationAddress('recorder/extensions');
+export const FEEDBACK = websiteAddress('/feedback/recorder');

@@ -6,14 +6,14 @@ const UIStrings = {
   showDevices: 'Show Devices',
 } as const;
 const str_ = i18n.registerUIStrings('panels/settings/emulation/emulation-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 export function register(): void {
   registerViewExtension({
     location: 'settings-view',
     id: 'devices',
-    title: text(UIStrings.devices),
-    commandPrompt: text(UIStrings.showDevices),
+    title: i18nLazyString(UIStrings.devices),
+    commandPrompt: i18nLazyString(UIStrings.showDevices),
     order: 30,
     iconName: 'devices',
     settings: ['standard-emulated-device-list', 'custom-emulated-device-list'],

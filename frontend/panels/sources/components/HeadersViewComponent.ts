@@ -1,3 +1,4 @@
+import {documentationAddress} from '#core/common/website.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {HEADERS_FILENAME, type HeaderOverride} from '#models/persistence/headerOverrides.ts';
@@ -9,7 +10,6 @@ import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import '#ui/legacy/XLink.ts';
 import {html, live, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {homepage} from '../../../../package.json';
 import styles from './headersView.css?inline';
 
 const UIStrings = {
@@ -247,7 +247,7 @@ export class HeadersViewComponent extends HTMLElement {
       <rorezuvu-button class="add-block" .data=${{variant: 'outlined', jslogContext: 'headers-view.add-override-rule'}}
         @mousedown=${keepFocus} @click=${this.#addRule}>${i18nString(UIStrings.addOverrideRule)}</rorezuvu-button>
       <div class="learn-more-row">
-        <x-link class="link" href=${new URL('/docs/overrides', homepage).href}
+        <x-link class="link" href=${documentationAddress('overrides')}
           jslog=${VisualLogging.link('learn-more').track({click: true})}>${i18nString(UIStrings.learnMore)}</x-link>
       </div>`;
   }

@@ -43,7 +43,7 @@ const UIStrings = {
   nextCallFrame: 'Next call frame',
 } as const;
 const str_ = i18n.registerUIStrings('panels/sources/debugger/debuggerRegistrations', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 const loadScopePane = async () => (await import('./panes/ScopeChainSidebarPane.ts')).ScopeChainSidebarPane.instance();
 const loadBreakpointsView = async () => (await import('./breakpoints/BreakpointsView.ts')).BreakpointsView.instance();
@@ -74,22 +74,22 @@ function registerPanes(): void {
   const persistence = 'permanent';
   registerViewExtension({
     id: 'sources.threads',
-    title: text(UIStrings.threads),
-    commandPrompt: text(UIStrings.showThreads),
+    title: i18nLazyString(UIStrings.threads),
+    commandPrompt: i18nLazyString(UIStrings.showThreads),
     persistence,
     loadView: async () => new (await import('./panes/ThreadsSidebarPane.ts')).ThreadsSidebarPane(),
   });
   registerViewExtension({
     id: 'sources.scope-chain',
-    title: text(UIStrings.scope),
-    commandPrompt: text(UIStrings.showScope),
+    title: i18nLazyString(UIStrings.scope),
+    commandPrompt: i18nLazyString(UIStrings.showScope),
     persistence,
     loadView: loadScopePane,
   });
   registerViewExtension({
     id: 'sources.watch',
-    title: text(UIStrings.watch),
-    commandPrompt: text(UIStrings.showWatch),
+    title: i18nLazyString(UIStrings.watch),
+    commandPrompt: i18nLazyString(UIStrings.showWatch),
     persistence,
     hasToolbar: true,
     loadView: async () =>
@@ -97,8 +97,8 @@ function registerPanes(): void {
   });
   registerViewExtension({
     id: 'sources.js-breakpoints',
-    title: text(UIStrings.breakpoints),
-    commandPrompt: text(UIStrings.showBreakpoints),
+    title: i18nLazyString(UIStrings.breakpoints),
+    commandPrompt: i18nLazyString(UIStrings.showBreakpoints),
     persistence,
     loadView: async () => (await loadBreakpointsView()).wrapper!,
   });
@@ -115,14 +115,14 @@ function registerPanes(): void {
 }
 
 function add(actionId: string, title: string, bindings: KeyBinding[], more?: Partial<ActionRegistration>): void {
-  registerActionExtension({actionId, category: 'DEBUGGER', title: text(title), bindings, ...more});
+  registerActionExtension({actionId, category: 'DEBUGGER', title: i18nLazyString(title), bindings, ...more});
 }
 
 /** A toggle is named after what it would do. */
 function toggle(turnOn: string, turnOff: string, iconClass: string, toggledIconClass: string) {
   const options = [
-    {value: true, title: text(turnOn)},
-    {value: false, title: text(turnOff)},
+    {value: true, title: i18nLazyString(turnOn)},
+    {value: false, title: i18nLazyString(turnOff)},
   ];
   return {title: undefined, toggleable: true, options, iconClass, toggledIconClass};
 }

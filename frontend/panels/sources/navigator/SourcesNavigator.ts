@@ -1,5 +1,6 @@
 import {reveal} from '#core/common/Revealer.ts';
 import {moduleSetting} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -23,7 +24,6 @@ import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {Infobar} from '#ui/legacy/Infobar.ts';
 import {Toolbar, ToolbarButton, ToolbarSettingCheckbox} from '#ui/legacy/Toolbar.ts';
-import {homepage} from '../../../../package.json';
 import type {NavigatorFileNode} from './NavigatorFileNode.ts';
 import {NavigatorView} from './NavigatorView.ts';
 
@@ -55,7 +55,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 function createPlaceholder(header: string, text: string, topic: string): EmptyWidget {
   const placeholder = new EmptyWidget(i18nString(header), i18nString(text));
-  placeholder.appendLink(new URL(`/docs/${topic}`, homepage).href);
+  placeholder.appendLink(documentationAddress(`${topic}`));
   return placeholder;
 }
 

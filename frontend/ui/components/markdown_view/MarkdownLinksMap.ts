@@ -1,5 +1,4 @@
-// biome-ignore lint/style/noRestrictedImports: the documentation's address is the package's, which is in no layer
-import {homepage} from '../../../../package.json';
+import {documentationAddress} from '#core/common/website.ts';
 
 const MDN = 'https://developer.mozilla.org/en-US/docs';
 const SIGNATURES = 'https://www.rfc-editor.org/rfc/rfc9421.html';
@@ -39,7 +38,7 @@ export const markdownLinks = new Map<string, string>([
 
 /** Sites whose pages texts may link to directly. */
 const DOCUMENTATION_SITES = [
-  new URL('/docs/', homepage).href,
+  documentationAddress(),
   'https://developer.mozilla.org/',
   'https://www.w3.org/',
   'https://html.spec.whatwg.org/',

@@ -4,6 +4,7 @@ import {javascriptLanguage} from '@codemirror/lang-javascript';
 import {Compartment, EditorState, type Extension} from '@codemirror/state';
 import {EditorView, type KeyBinding, keymap, placeholder} from '@codemirror/view';
 import {Settings} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
@@ -17,7 +18,6 @@ import {Toolbar, ToolbarComboBox} from '#ui/legacy/Toolbar.ts';
 import {Widget} from '#ui/legacy/Widget.ts';
 import {XLink} from '#ui/legacy/XLink.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {homepage} from '../../../../../package.json';
 import type {BreakpointEntryKind} from '../breakpoints/BreakpointsSidebarController.ts';
 import styles from './breakpointEditDialog.css?inline';
 
@@ -93,7 +93,7 @@ export class BreakpointEditDialog extends Widget {
     field.setAttribute('jslog', `${VisualLogging.textField().track({change: true})}`);
     field.append(this.#editor);
 
-    const address = new URL('/docs/breakpoints', homepage).href;
+    const address = documentationAddress('breakpoints');
     const link = XLink.create(address, i18nString(UIStrings.learnMore), 'link', undefined, 'learn-more');
     link.prepend(Icon.create('open-externally', 'link-icon'));
     this.contentElement.createChild('div', 'link-wrapper').append(link);

@@ -1,3 +1,4 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import '#ui/components/buttons/Button.ts';
@@ -20,7 +21,6 @@ import {determineCompareRating, NumberWithUnit} from '#panels/timeline/component
 import {md} from '#panels/timeline/utils/Helpers.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
-import {homepage} from '../../../../../package.json';
 import {CacheCard} from './CacheCard.ts';
 import {CLSCulpritsCard} from './CLSCulpritsCard.ts';
 import {DOMSizeCard} from './DOMSizeCard.ts';
@@ -183,7 +183,7 @@ export class InsightSetView extends HTMLElement {
       <h3>${i18nString(UIStrings.fieldMismatchTitle)}</h3>
       <rorezuvu-button @click=${dismiss}
         .data=${{variant: 'icon', iconName: 'cross', title: i18nString(UIStrings.dismissTitle), jslogContext: 'timeline.insights.dismiss-field-mismatch'}}></rorezuvu-button>
-      ${md(i18nString(UIStrings.fieldMismatchNotice, {PH1: new URL('/docs/performance/field-data', homepage).href}))}
+      ${md(i18nString(UIStrings.fieldMismatchNotice, {PH1: documentationAddress('performance/field-data')}))}
     </div>`;
   }
 

@@ -1,3 +1,4 @@
+import {websiteAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
@@ -8,7 +9,6 @@ import {createUrlLabels} from '#panels/timeline/utils/Helpers.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
-import {homepage} from '../../../../../package.json';
 import {type InsightSetData, InsightSetView} from './InsightSetView.ts';
 import styles from './insightsTab.css?inline';
 import {InsightDeactivated, InsightSetHovered, InsightSetZoom} from './SidebarInsight.ts';
@@ -83,7 +83,7 @@ export class InsightsTab extends HTMLElement {
     const content = html`${views.map(([set, view], index) => (views.length > 1 ? this.#renderSet(set, labels[index], view) : view))}
       <div class="feedback">
         <rorezuvu-button .data=${{variant: 'outlined', iconName: 'experiment'}}
-          @click=${() => openInNewTab(new URL('/feedback/insights', homepage).href)}>${i18nString(UIStrings.feedbackButton)}</rorezuvu-button>
+          @click=${() => openInNewTab(websiteAddress('/feedback/insights'))}>${i18nString(UIStrings.feedbackButton)}</rorezuvu-button>
         <p>${i18nString(UIStrings.feedbackTooltip)}</p>
       </div>`;
     render(views.length ? content : nothing, this.#shadow);

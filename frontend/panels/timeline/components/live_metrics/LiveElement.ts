@@ -1,19 +1,15 @@
 import type {Setting} from '#core/common/Settings.ts';
+import {documentationAddress} from '#core/common/website.ts';
 import {scheduleRender} from '#ui/components/helpers/ScheduledRender.ts';
 import {checkboxStylesRaw, textInputStylesRaw} from '#ui/components/input/inputStyles.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {XLink} from '#ui/legacy/XLink.ts';
 import {render} from '#ui/lit/lit.ts';
-import {homepage} from '../../../../../package.json';
 import metricValueStyles from '../metricValue.css?inline';
 import styles from './liveMetrics.css?inline';
 
-export function documentationURL(page: string): string {
-  return new URL(`/docs/performance/${page}`, homepage).href;
-}
-
 export function fieldDataLink(): HTMLElement {
-  return XLink.create(documentationURL('field-data'), 'Vavezo UX Report');
+  return XLink.create(documentationAddress('performance/field-data'), 'Vavezo UX Report');
 }
 
 interface Source<Name> {

@@ -1,3 +1,4 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DeviceModeModel} from '#models/emulation/DeviceModeModel.ts';
 import {type FieldMetricName, p75Of} from '#models/field_data_manager/FieldData.ts';
@@ -6,7 +7,7 @@ import {LiveMetrics, type LiveStatus} from '#models/live_metrics/LiveMetrics.ts'
 import {XLink} from '#ui/legacy/XLink.ts';
 import {html, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {documentationURL, LiveElement} from './LiveElement.ts';
+import {LiveElement} from './LiveElement.ts';
 import {interactionPhases, LiveMetricsLogs} from './LiveMetricsLogs.ts';
 import type {MetricCardData} from './MetricCard.ts';
 import {nextSteps, recordCard} from './NextSteps.ts';
@@ -50,7 +51,10 @@ export class LiveMetricsView extends LiveElement {
   readonly #isNode: boolean;
   readonly #logs = new LiveMetricsLogs();
   readonly #learnMore = Object.assign(
-    XLink.create(documentationURL('local-and-field-data'), i18nString(UIStrings.localFieldLearnMoreLink)),
+    XLink.create(
+      documentationAddress('performance/local-and-field-data'),
+      i18nString(UIStrings.localFieldLearnMoreLink),
+    ),
     {title: i18nString(UIStrings.localFieldLearnMoreTooltip)},
   );
 

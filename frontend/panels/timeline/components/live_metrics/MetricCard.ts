@@ -1,3 +1,4 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
@@ -17,7 +18,7 @@ import {
 } from '#panels/timeline/components/Utils.ts';
 import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
 import {html, nothing, type TemplateResult} from '#ui/lit/lit.ts';
-import {documentationURL, LiveElement} from './LiveElement.ts';
+import {LiveElement} from './LiveElement.ts';
 import {compareText, detailedCompareText} from './MetricCompareStrings.ts';
 
 const UIStrings = {
@@ -215,7 +216,7 @@ export class MetricCard extends LiveElement {
     return html`<div class="card metric-card">
       <h3 class="card-title">${title}
         <rorezuvu-button class="help" .data=${{variant: 'icon', size: 'SMALL', iconName: 'help', title: i18nString(help)}}
-          @click=${() => openInNewTab(documentationURL(metric.toLowerCase()))}></rorezuvu-button>
+          @click=${() => openInNewTab(documentationAddress(`performance/${metric.toLowerCase()}`))}></rorezuvu-button>
       </h3>
       <div class="metric-values" tabindex="0" aria-describedby="tooltip"
         @mouseenter=${() => this.#showTooltip(HOVER_DELAY)} @focusin=${() => this.#showTooltip(0)}

@@ -1,3 +1,4 @@
+import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import '#ui/components/buttons/Button.ts';
@@ -17,7 +18,7 @@ import {getThrottlingRecommendations, md} from '#panels/timeline/utils/Helpers.t
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {Directives, html, i18nTemplate, nothing, type TemplateResult} from '#ui/lit/lit.ts';
-import {documentationURL, fieldDataLink} from './LiveElement.ts';
+import {fieldDataLink} from './LiveElement.ts';
 import {warningRow} from './MetricCard.ts';
 import {selectMenu} from './selectMenu.ts';
 import './CPUThrottlingSelector.ts';
@@ -177,7 +178,7 @@ export function nextSteps(onScopeChange: () => void): TemplateResult {
     </div>
     <div id="recording-settings" class="card">
       <h3 class="card-title">${i18nString(UIStrings.environmentSettings)}</h3>
-      ${Directives.guard([], () => md(i18nString(UIStrings.useDeviceToolbar, {PH1: documentationURL('device-toolbar')})))}
+      ${Directives.guard([], () => md(i18nString(UIStrings.useDeviceToolbar, {PH1: documentationAddress('performance/device-toolbar')})))}
       ${manager.isEnabled() ? realEnvironment(manager, networkConditions) : nothing}
       <rorezuvu-cpu-throttling-selector .recommendedOption=${cpuOption}></rorezuvu-cpu-throttling-selector>
       <rorezuvu-network-throttling-selector .recommendedConditions=${networkConditions}></rorezuvu-network-throttling-selector>

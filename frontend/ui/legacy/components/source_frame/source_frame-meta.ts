@@ -13,7 +13,7 @@ const UIStrings = {
   tabCharacter: 'Tab character',
 } as const;
 const str_ = i18n.registerUIStrings('ui/legacy/components/source_frame/source_frame-meta', UIStrings);
-const text = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
+const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 /** The setting that editors, formatters and whoever writes code read; its values are the indentations themselves. */
 export function register(): void {
@@ -23,12 +23,12 @@ export function register(): void {
     settingName: 'text-editor-indent',
     settingType: 'enum',
     defaultValue: '    ',
-    title: text(UIStrings.defaultIndentation),
+    title: i18nLazyString(UIStrings.defaultIndentation),
     options: [
-      {value: '  ', title: text(UIStrings.setTwoSpaces), text: text(UIStrings.twoSpaces)},
-      {value: '    ', title: text(UIStrings.setFourSpaces), text: text(UIStrings.fourSpaces)},
-      {value: '        ', title: text(UIStrings.setEightSpaces), text: text(UIStrings.eightSpaces)},
-      {value: '\t', title: text(UIStrings.setTabCharacter), text: text(UIStrings.tabCharacter)},
+      {value: '  ', title: i18nLazyString(UIStrings.setTwoSpaces), text: i18nLazyString(UIStrings.twoSpaces)},
+      {value: '    ', title: i18nLazyString(UIStrings.setFourSpaces), text: i18nLazyString(UIStrings.fourSpaces)},
+      {value: '        ', title: i18nLazyString(UIStrings.setEightSpaces), text: i18nLazyString(UIStrings.eightSpaces)},
+      {value: '\t', title: i18nLazyString(UIStrings.setTabCharacter), text: i18nLazyString(UIStrings.tabCharacter)},
     ],
   });
 }
