@@ -61,8 +61,8 @@ const report = (facts: Facts, issueId?: string, sessionId?: string) =>
 const codes = () => [...manager.issues()].map(issue => issue.code());
 const counts = () => [manager.numberOfIssues(), manager.numberOfHiddenIssues(), manager.numberOfAllStoredIssues()];
 
-function navigate(loaderId: string, hasUserGesture?: boolean): void {
-  const request = {url: 'https://a.test/', method: 'GET', headers: {}};
+function navigate(loaderId: string, hasUserGesture?: boolean, url = 'https://a.test/next'): void {
+  const request = {url, method: 'GET', headers: {}};
   peer.emit('Network.requestWillBeSent', {requestId: loaderId, loaderId, request, type: 'Document', hasUserGesture});
   peer.emit('Page.frameNavigated', {frame: {id: 'root', loaderId, url: request.url, mimeType: 'text/html'}});
 }
@@ -156,6 +156,11 @@ describe('a new page', () => {
   ])('forgets what no longer matters (user gesture: %s)', (hasUserGesture, expected) => {
     navigate('2', hasUserGesture);
     expect([codes(), manager.numberOfAllStoredIssues()]).toEqual([expected, expected.length]);
+  });
+
+  test('reports its issues again when it is the old one reloaded', () => {
+    navigate('2', false, 'https://a.test/');
+    expect(codes()).toEqual(['document']);
   });
 });
 

@@ -99,9 +99,16 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
     new SourceFrameIssuesManager(this);
     const targetManager = TargetManager.instance();
     targetManager.observeModels(IssuesModel, this);
-    targetManager.addModelListener(ResourceTreeModel, 'PrimaryPageChanged', event =>
-      this.#inOrder(() => this.#onPrimaryPageChanged(event)),
-    );
+    let previousURL = '';
+    targetManager.addModelListener(ResourceTreeModel, 'FrameWillNavigate', ({data: frame}) => {
+      if (frame.isPrimaryFrame()) {
+        previousURL = frame.url;
+      }
+    });
+    targetManager.addModelListener(ResourceTreeModel, 'PrimaryPageChanged', ({data}) => {
+      const isReload = data.frame.url === previousURL;
+      this.#inOrder(() => this.#onPrimaryPageChanged(data, isReload));
+    });
     FrameManager.instance().addEventListener('FrameAddedToTarget', this.#onFrameAddedToTarget, this);
     showThirdPartyIssuesSetting?.addChangeListener(this.#updateFilteredIssues, this);
     hideIssueSetting?.addChangeListener(this.#updateFilteredIssues, this);
@@ -292,11 +299,11 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
     }
   }
 
-  #onPrimaryPageChanged({data: {frame, type}}: EventTargetEvent<ResourceTreeEvents['PrimaryPageChanged']>): void {
+  #onPrimaryPageChanged({frame, type}: ResourceTreeEvents['PrimaryPageChanged'], isReload: boolean): void {
     const target = frame.resourceTreeModel().target();
     const request = target.model(NetworkManager)?.requestForLoaderId(frame.loaderId);
-    // The page went there by itself, so what was found before still concerns the user.
-    const isRedirect = request?.hasUserGesture() === false;
+    // When the page itself goes elsewhere, its issues still concern the user. A reloaded page reports them again.
+    const isRedirect = !isReload && request?.hasUserGesture() === false;
     this.#allIssues = new Map(
       [...this.#allIssues].filter(
         ([, issue]) =>
