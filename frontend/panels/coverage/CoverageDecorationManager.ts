@@ -1,4 +1,5 @@
 import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
+import {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
 import type {CSSWorkspaceBinding} from '#models/bindings/CSSWorkspaceBinding.ts';
 import type {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import type {ContentProvider} from '#models/text_utils/ContentProvider.ts';
@@ -8,6 +9,7 @@ import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {type CoverageInfo, textOf} from './CoverageInfo.ts';
 import type {CoverageModel} from './CoverageModel.ts';
+import {endOfPrelude} from './segments.ts';
 
 export const decoratorType = 'coverage';
 
@@ -112,6 +114,11 @@ export class CoverageDecorationManager {
         to--;
       }
       if (value && from <= to) {
+        const isOnlyBraces = /^[\s}]+$/.test(value.slice(from, to + 1));
+        if (isOnlyBraces && contentProvider instanceof CSSStyleSheetHeader) {
+          // The browser doesn't report the braces of at-rules. They count as what stands before their block.
+          from = to = endOfPrelude(value, to);
+        }
         usage = this.#model.usageForRange(contentProvider, from, to);
         if (usage) {
           break;

@@ -1,6 +1,6 @@
 import {expect, test} from 'vitest';
 import {CoverageInfo} from './CoverageInfo.ts';
-import {convertToDisjointSegments, usedSizeBySource} from './segments.ts';
+import {convertToDisjointSegments, endOfPrelude, usedSizeBySource} from './segments.ts';
 
 const segmentsOf = (...ranges: number[][]) =>
   convertToDisjointSegments(
@@ -48,4 +48,10 @@ test('each used offset counts for exactly one source', () => {
   ];
   const sizes = usedSizeBySource(segmentsOf([0, 150, 1], [10, 20, 0], [190, 200, 1]), spans);
   expect(Object.fromEntries(sizes)).toEqual({'': 0, a: 90, b: 60});
+});
+
+test('a closing brace leads to the end of what its block belongs to', () => {
+  const css = '@media print {\n  p { top: 0 }\n  b { top: 0 }\n}\n';
+  expect(css.slice(0, endOfPrelude(css, css.lastIndexOf('}')) + 1)).toBe('@media print');
+  expect(css.slice(0, endOfPrelude(css, css.indexOf('}')) + 1)).toBe('@media print {\n  p');
 });

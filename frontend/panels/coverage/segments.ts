@@ -103,6 +103,19 @@ export function usedSizeBySource(segments: readonly UsageSegment[], spans: reado
   return sizes;
 }
 
+/** Where the selector or condition ends whose block the brace at the offset closes. */
+export function endOfPrelude(css: string, closingBrace: number): number {
+  let offset = closingBrace;
+  for (let depth = 1; depth && offset > 0; ) {
+    offset--;
+    depth += css[offset] === '}' ? 1 : css[offset] === '{' ? -1 : 0;
+  }
+  while (offset > 0 && /[\s{]/.test(css[offset])) {
+    offset--;
+  }
+  return offset;
+}
+
 /** How much of the generated text each source has made, and where. Nothing, when the text could not be read. */
 export function calculateSizeForSources(
   sourceMap: SourceMap,
