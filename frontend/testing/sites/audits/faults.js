@@ -5,11 +5,17 @@ setTimeout(() => {
   document.getElementById('banner').style.height = '300px';
 }, 700);
 
-// Keeps the page busy for as long as somebody uses it.
 function work() {
-  const end = performance.now() + 400;
+  const end = performance.now() + 500;
   while (performance.now() < end);
 }
+
+// Long tasks only count as blocking time once the page shows something.
+new PerformanceObserver((_, observer) => {
+  observer.disconnect();
+  setTimeout(work);
+}).observe({type: 'paint', buffered: true});
+
 addEventListener('click', () => {
   work();
   console.error('The click was lost');
