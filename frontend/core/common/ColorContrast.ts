@@ -18,7 +18,10 @@ interface Background {
   rgba(): Quadruple;
 }
 
-/** The luminance that stands in that contrast of WCAG 2; on the other side when the wanted one has no room for it. */
+/**
+ * The luminance that gives this WCAG 2 contrast to the background. If there is none on the wanted side, the other side
+ * is taken.
+ */
 export function desiredLuminance(background: number, contrast: number, lighter: boolean): number {
   const compute = (isLighter: boolean): number =>
     isLighter ? (background + 0.05) * contrast - 0.05 : (background + 0.05) / contrast - 0.05;
@@ -27,8 +30,8 @@ export function desiredLuminance(background: number, contrast: number, lighter: 
 }
 
 /**
- * Changes one component of the colour until its luminance is the wanted one, and returns that component; null when
- * there is none. The colour then keeps what was tried last.
+ * Changes one component of the colour until its luminance is the wanted one, and returns that component. Returns null
+ * when no value fits; the colour then keeps the last value tried.
  */
 export function approachColorValue(
   hsva: Quadruple,
@@ -58,7 +61,7 @@ export function approachColorValue(
   return null;
 }
 
-/** A text colour of the same hue that has the contrast of WCAG 2, or null. */
+/** A text colour of the same hue that reaches this WCAG 2 contrast, or null. */
 export function findFgColorForContrast(
   foreground: ColorValue,
   background: Background,
@@ -73,7 +76,7 @@ export function findFgColorForContrast(
   return search(candidate, wanted, luminanceOf, () => true);
 }
 
-/** As `findFgColorForContrast`, for the lightness contrast of APCA. */
+/** As `findFgColorForContrast`, but for the APCA lightness contrast. */
 export function findFgColorForContrastAPCA(
   foreground: ColorValue,
   background: Background,
@@ -89,7 +92,7 @@ export function findFgColorForContrastAPCA(
   return search(candidate, wanted, luminanceOf, isEnough);
 }
 
-/** Tries other values first, then the full value with other saturations. */
+/** Varies the HSV value first. If that isn't enough, takes the full value and varies the saturation. */
 function search(
   candidate: Quadruple,
   wantedLuminance: number,

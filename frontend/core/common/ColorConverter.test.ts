@@ -2,7 +2,7 @@ import {type Color, converter, type Mode} from 'culori';
 import {expect, it} from 'vitest';
 import {ColorConverter, type Conversion, type Triple} from './ColorConverter.ts';
 
-/** Another library's numbers of the same colour, of the same red, green and blue. */
+/** The components that another library computes from the same red, green and blue. */
 const oracle = (mode: Mode, keys: string, [r, g, b]: Triple): number[] => {
   const color = converter(mode)({mode: 'rgb', r, g, b}) as Color & Record<string, number>;
   return [...keys].map(key => color[key] ?? 0);

@@ -26,7 +26,7 @@ const xyzOf = ([x, y]: Chromaticity): Triple => [x / y, 1, (1 - x - y) / y];
 const D50 = xyzOf([0.3457, 0.3585]);
 const D65 = xyzOf([0.3127, 0.329]);
 
-/** Adapts what is seen under one white to another, after Bradford. */
+/** The Bradford matrix, which adapts XYZ values from one white point to another. */
 function adaptation(from: Triple, to: Triple): Matrix {
   const cones: Matrix = [
     [0.8951, 0.2664, -0.1614],
@@ -41,7 +41,7 @@ function adaptation(from: Triple, to: Triple): Matrix {
 const D65_TO_D50 = adaptation(D65, D50);
 const D50_TO_D65 = invert(D65_TO_D50);
 
-/** A curve with a straight foot, continued below 0 as its mirror image, so that colours outside the gamut pass. */
+/** Extends a transfer curve below 0 as its mirror image, so that colours outside the gamut can be converted. */
 const mirrored =
   (curve: Curve): Curve =>
   channel =>
@@ -123,8 +123,8 @@ const LMS_TO_XYZD65 = invert(XYZD65_TO_LMS);
 const OKLAB_TO_LMS = invert(LMS_TO_OKLAB);
 
 /**
- * Numbers from one colour space to another, by way of XYZ under the D50 white. Nothing is clamped: what lies outside a
- * gamut comes out below 0 or above 1.
+ * Converts between colour spaces by way of XYZ under the D50 white. Nothing is clamped: colours outside a gamut have
+ * components below 0 or above 1.
  */
 export class ColorConverter {
   static labToXyzd50(l: number, a: number, b: number): Triple {
@@ -147,13 +147,13 @@ export class ColorConverter {
     return apply(LMS_TO_OKLAB, apply(XYZD65_TO_LMS, [x, y, z]).map(Math.cbrt) as Triple);
   }
 
-  /** Serves Lab and OKLab. The hue is in degrees. */
+  /** For Lab and OKLab alike. The hue is in degrees. */
   static lchToLab(l: number, c: number, h?: number): Triple {
     const angle = ((h ?? 0) * Math.PI) / 180;
     return h === undefined ? [l, 0, 0] : [l, c * Math.cos(angle), c * Math.sin(angle)];
   }
 
-  /** Serves Lab and OKLab. The hue lies between -180 and 180. */
+  /** For Lab and OKLab alike. The hue lies between -180 and 180. */
   static labToLch(l: number, a: number, b: number): Triple {
     return [l, Math.hypot(a, b), (Math.atan2(b, a) * 180) / Math.PI];
   }

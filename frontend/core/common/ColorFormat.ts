@@ -31,7 +31,7 @@ export interface ColorOfFormat extends Record<LegacyFormat, Legacy>, Record<Colo
 
 export type ColorFormat = keyof ColorOfFormat;
 
-/** What every colour offers. A colour never changes, but for `Legacy.setFormat`. */
+/** What every colour offers. Colours never change, except through `Legacy.setFormat`. */
 export interface ColorValue {
   /** Null when the colour has none. */
   readonly alpha: number | null;
@@ -43,7 +43,7 @@ export interface ColorValue {
   setAlpha(alpha: number): ColorValue;
   /** The colour's text, or that of the colour in another format. */
   asString(format?: ColorFormat): string;
-  /** The text the colour was read from. */
+  /** The text that the colour was read from. */
   getAuthoredText(): string | null;
   /** The components as they were given, whatever the gamut. */
   getRawParameters(): Triple;

@@ -7,7 +7,7 @@ export function normalizeHue(degrees: number): number {
   return ((degrees % 360) + 360) % 360;
 }
 
-/** Hues are fractions of a turn here, everything else fractions too. The alpha passes. */
+/** All components are fractions, hues included. The alpha is passed through. */
 export function hsl2rgb([h, s, l, alpha]: Quadruple): Quadruple {
   const span = s * Math.min(l, 1 - l);
   const channel = (offset: number): number => {
@@ -38,13 +38,13 @@ export function rgbToHsl(rgb: readonly number[]): Triple {
   const [min, max] = [Math.min(r, g, b), Math.max(r, g, b)];
   const span = max - min;
   const l = (min + max) / 2;
-  // Conversions leave the channels of a grey a hair apart: that hair is no saturation.
+  // Conversions leave tiny differences between the channels of a grey. They must not count as saturation.
   if (span < 1e-9) {
     return [0, 0, l];
   }
   const s = l === 0 || l === 1 ? 0 : (max - l) / Math.min(l, 1 - l);
   const sixths = max === r ? (g - b) / span : max === g ? (b - r) / span + 2 : (r - g) / span + 4;
-  // Far outside the gamut the saturation gets negative, which is the opposite hue.
+  // Far outside the gamut the saturation becomes negative, which means the opposite hue.
   return [normalizeHue(sixths * 60 + (s < 0 ? 180 : 0)) / 360, Math.abs(s), l];
 }
 

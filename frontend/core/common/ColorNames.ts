@@ -1,4 +1,4 @@
-/** The named colours of CSS. Of two names for one colour, the later one is what that colour is called. */
+/** The named colours of CSS. Where two names stand for one colour, `nameOf` gives the later one. */
 const NAMES = {
   darkgrey: 0xa9a9a9,
   darkslategrey: 0x2f4f4f,
@@ -150,7 +150,7 @@ const NAMES = {
   yellowgreen: 0x9acd32,
 };
 
-/** From the lower-case name to red, green and blue from 0 to 255, and the alpha of a colour that isn't opaque. */
+/** From the lower-case name to red, green and blue from 0 to 255, followed by the alpha if the colour isn't opaque. */
 export const Nicknames: ReadonlyMap<string, readonly number[]> = new Map<string, readonly number[]>([
   ...Object.entries(NAMES).map(([name, rgb]): [string, number[]] => [name, [rgb >> 16, (rgb >> 8) & 255, rgb & 255]]),
   ['transparent', [0, 0, 0, 0]],

@@ -1,4 +1,4 @@
-/** The pieces that colour functions are written with. Each reader gives null for a text it does not accept. */
+/** Readers for the parts of colour functions. Each returns null for a text that it does not accept. */
 
 const NUMBER = /^([+-]?(?:\d*\.)?\d+(?:e[+-]?\d+)?)(%|deg|grad|rad|turn)?$/i;
 const DEGREES: Record<string, number> = {deg: 1, grad: 0.9, rad: 180 / Math.PI, turn: 360};
@@ -8,7 +8,7 @@ function read(text: string): {value: number; unit: string} | null {
   return match && {value: Number(match[1]), unit: (match[2] ?? '').toLowerCase()};
 }
 
-/** A percentage is one of `whole`, and a plain number is divided by `scale`. */
+/** Percentages are taken of `whole`; plain numbers are divided by `scale`. */
 export function readNumberOrPercentage(text: string, whole = 1, scale = 1): number | null {
   if (text === 'none') {
     return 0;
@@ -46,7 +46,7 @@ export function splitArguments(text: string, allowCommas: boolean): string[] | n
   const listed = allowCommas ? trimmed.split(/\s*,\s*/) : [];
   if (listed.length > 1) {
     const isWhole = listed.length === 3 || listed.length === 4;
-    // The notation with commas is older than "none".
+    // The older notation with commas doesn't know "none".
     return isWhole && listed.every(part => part && part !== 'none') ? listed : null;
   }
   const [components, ...alpha] = trimmed.split(/\s*\/\s*/);

@@ -15,7 +15,7 @@ export function luminance([r, g, b]: RGBA): number {
   return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b);
 }
 
-/** The contrast of WCAG 2, from 1 to 21, of a text over its background. */
+/** The WCAG 2 contrast of a text with its background, from 1 to 21. */
 export function contrastRatio(text: RGBA, background: RGBA): number {
   const first = luminance(blendColors(text, background)) + 0.05;
   const second = luminance(background) + 0.05;
@@ -43,7 +43,7 @@ export function luminanceAPCA([r, g, b]: RGBA): number {
   return 0.2126729 * r ** APCA.exponent + 0.7151522 * g ** APCA.exponent + 0.072175 * b ** APCA.exponent;
 }
 
-/** The lightness contrast Lc, some -108 to 106: positive for dark text on light. */
+/** The lightness contrast Lc, from about -108 to 106: positive for dark text on light. */
 export function contrastRatioAPCA(text: RGBA, background: RGBA): number {
   return contrastRatioByLuminanceAPCA(luminanceAPCA(text), luminanceAPCA(background));
 }
@@ -58,7 +58,10 @@ export function contrastRatioByLuminanceAPCA(text: number, background: number): 
   return Math.abs(contrast) < APCA.leastContrast ? 0 : (contrast - Math.sign(contrast) * APCA.offset) * 100;
 }
 
-/** The luminance a text needs for that contrast, on the other side when the wanted one has no room, or the nearest. */
+/**
+ * The luminance that gives a text this contrast. If there is none on the wanted side, the other side is taken; if
+ * neither side has one, the nearest possible luminance.
+ */
 export function desiredLuminanceAPCA(background: number, contrast: number, lighter: boolean): number {
   const compute = (isLighter: boolean): number => {
     const exponents = isLighter ? APCA.reverse : APCA.normal;
@@ -70,7 +73,7 @@ export function desiredLuminanceAPCA(background: number, contrast: number, light
   return Math.min(Math.max(wanted < 0 || wanted > 1 ? compute(!lighter) : wanted, 0), 1);
 }
 
-/** Screens glare: nearly black counts as a little lighter. */
+/** Screens reflect light, so nearly black counts as a little lighter. */
 function liftBlack(y: number): number {
   return y >= APCA.blackThreshold ? y : y + (APCA.blackThreshold - y) ** APCA.blackExponent;
 }
@@ -83,14 +86,14 @@ function lowerBlack(lifted: number): number {
   return y;
 }
 
-/** The least contrasts of WCAG 2 for a text of that computed size and weight. */
+/** The WCAG 2 contrasts that a text of this computed size and weight needs at least. */
 export function getContrastThreshold(fontSize: string, fontWeight: string): {aa: number; aaa: number} {
   const points = Number.parseFloat(fontSize) * 0.75;
   const isLarge = points >= 18 || (points >= 14 && weightOf(fontWeight) >= 700);
   return isLarge ? {aa: 3, aaa: 4.5} : {aa: 4.5, aaa: 7};
 }
 
-/** For each lightness contrast the smallest sizes it is enough for, as weight and pixels. */
+/** For each lightness contrast, the smallest font sizes that are still readable, as weight and pixels. */
 const APCA_LEVELS: ReadonlyArray<[contrast: number, smallest: ReadonlyArray<[weight: number, size: number]>]> = [
   [
     45,
@@ -128,7 +131,10 @@ const APCA_LEVELS: ReadonlyArray<[contrast: number, smallest: ReadonlyArray<[wei
   ],
 ];
 
-/** The least lightness contrast for a text of that computed size and weight; null when none makes it readable. */
+/**
+ * The lightness contrast that a text of this computed size and weight needs at least; null when no contrast makes it
+ * readable.
+ */
 export function getAPCAThreshold(fontSize: string, fontWeight: string): number | null {
   const [size, weight] = [Number.parseFloat(fontSize), weightOf(fontWeight)];
   const level = APCA_LEVELS.find(([, smallest]) =>

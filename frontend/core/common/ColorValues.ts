@@ -25,7 +25,7 @@ import {blendColors} from './ColorUtils.ts';
 
 const EPSILON = 0.01;
 
-/** Two absent values are near each other, an absent and a present one never are. */
+/** Two absent values are near each other; an absent and a present one never are. */
 function isNear(a: number | null, b: number | null, epsilon = EPSILON): boolean {
   return a === null || b === null ? a === b : Math.abs(a - b) < epsilon;
 }
@@ -134,7 +134,7 @@ abstract class StoredColor implements ColorValue {
     return format ? this.as(format).getAsRawString() : this.stringify(this.getRawParameters());
   }
 
-  /** Whether the other colour, brought into this one's format, is the same but for a hair. */
+  /** Whether the other colour, converted to the format of this one, is the same apart from rounding. */
   equal(color: ColorValue): boolean {
     const other = color.as(this.format()) as unknown as StoredColor;
     const others = other.components();
@@ -144,7 +144,7 @@ abstract class StoredColor implements ColorValue {
     return isSame && isNear(this.alpha, other.alpha);
   }
 
-  /** A lightness that counts to 100 may differ more than a fraction. */
+  /** The tolerance for the first component. A lightness from 0 to 100 may differ more than a fraction. */
   protected get firstTolerance(): number {
     return EPSILON;
   }
@@ -152,12 +152,12 @@ abstract class StoredColor implements ColorValue {
 
 const number = stringifyWithPrecision;
 
-/** The alpha of the newer notations, left out when it makes no difference. */
+/** Adds the alpha as the newer notations write it, unless the colour is opaque. */
 function withAlpha(text: string, alpha: number | null): string {
   return alpha === null || isNear(alpha, 1) ? `${text})` : `${text} / ${number(alpha)})`;
 }
 
-/** The older notations write it in percent, however near it is to 1. */
+/** The older notations write the alpha in percent, however near it is to 1. */
 function withAlphaInPercent(text: string, alpha: number | null): string {
   return alpha === null || alpha === 1 ? `${text})` : `${text} / ${number(100 * alpha)}%)`;
 }
@@ -215,10 +215,10 @@ abstract class LchColor extends StoredColor {
   }
 }
 
-/** Reads components that are percentages of their reference value or plain numbers, and the alpha. */
+/** Reads the alpha and the components, which are plain numbers or percentages of their reference values. */
 function readSpec(spec: readonly string[], references: readonly number[]): [Triple, number | null] | null {
   const values = references.map((reference, i) => readNumberOrPercentage(spec[i], reference));
-  // Where there are but two references the third component is a hue.
+  // With only two references, the third component is a hue.
   if (values.length === 2) {
     values.push(readAngle(spec[2]));
   }
@@ -354,7 +354,7 @@ export class Oklch extends LchColor {
   }
 }
 
-/** The way of each colour space to XYZ under the D50 white, and back. */
+/** How each colour space is converted to XYZ under the D50 white, and back. */
 const SPACES: Record<ColorSpace, {to: Conversion; from: Conversion}> = {
   srgb: {to: ColorConverter.srgbToXyzd50, from: ColorConverter.xyzd50ToSrgb},
   'srgb-linear': {to: ColorConverter.srgbLinearToXyzd50, from: ColorConverter.xyzd50TosRGBLinear},
@@ -445,7 +445,7 @@ export class ColorFunction extends StoredColor {
 
 const isOutside = (fraction: number): boolean => fraction - 1 > EPSILON || -fraction > EPSILON;
 
-/** A colour as its authors think of sRGB: each component is a fraction, the hue one of a turn. */
+/** The base of the colours that describe sRGB. All components are fractions; a hue is a fraction of a turn. */
 abstract class SrgbColor extends StoredColor {
   protected toXyzd50(): Triple {
     return ColorConverter.srgbToXyzd50(...this.toSrgb());
@@ -605,7 +605,7 @@ export class Legacy extends SrgbColor {
     return new Legacy(hsva2rgba(hsva), 'rgba');
   }
 
-  /** Absent in the formats that don't write it; `rgba` has it always. */
+  /** Null in the formats that don't write it; `rgba` always has it. */
   override get alpha(): number | null {
     return this.#format === 'hexa' || this.#format === 'rgba' ? this.#rgba[3] : null;
   }
@@ -706,7 +706,7 @@ export class Legacy extends SrgbColor {
     const alpha = this.#rgba[3];
     const scaled = channels.map(to255);
     const isHex = this.#format === 'hex' || this.#format === 'hexa';
-    // Two digits hold no channel outside the gamut: its raw text is that of the function.
+    // Hexadecimal digits can't express a channel outside the gamut, so such a raw text uses the function.
     if (isHex && scaled.every(value => value >= 0 && value <= 255)) {
       const values = this.hasAlpha() ? [...scaled, to255(alpha)] : scaled;
       return `#${values.map(value => value.toString(16).padStart(2, '0')).join('')}`;
@@ -754,7 +754,7 @@ abstract class ShortFormColor implements ColorValue {
     return this.color.as(format);
   }
 
-  /** Goes by the format of the colour within. */
+  /** Compares with the format of the wrapped colour. */
   is(format: ColorFormat): boolean {
     return this.color.is(format);
   }
@@ -790,7 +790,7 @@ export class ShortHex extends ShortFormColor {
     return format && format !== this.format() ? this.as(format).getAsRawString() : this.#stringify();
   }
 
-  /** An alpha that was set later may need its second digit, and so does the whole colour then. */
+  /** An alpha that was set later may need two digits. Then all channels are written with two. */
   #stringify(): string {
     const long = this.color.asString(this.color.detectHEXFormat());
     return this.color.rgba().every(isHexDigit) ? long.replace(/(\w)\1/g, '$1') : long;

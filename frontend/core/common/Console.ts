@@ -44,7 +44,7 @@ export interface EventTypes {
 
 let consoleInstance: Console | undefined;
 
-/** What the workbench itself has to say: its own notes, warnings and errors, not those of the inspected app. */
+/** The workbench's own notes, warnings and errors, as opposed to those of the inspected app. */
 export class Console extends ObjectWrapper<EventTypes> {
   readonly #messages: Message[] = [];
 

@@ -32,7 +32,7 @@ export class ContrastInfo extends ObjectWrapper<ContrastInfoEvents> {
     }
   }
 
-  /** Whether nothing can be said: the text has no size, or more than one background. */
+  /** Whether the contrast is unknown because the text has no size, or more than one background. */
   isNull(): boolean {
     return this.#thresholds === null;
   }

@@ -1,4 +1,4 @@
-/** A function whose every call restarts one timer; when it has run out, `callback` runs once. */
+/** Every call restarts one timer. When the timer runs out, `callback` runs once. */
 export function debounce(callback: () => void, delayMs: number): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   return () => {

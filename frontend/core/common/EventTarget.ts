@@ -8,7 +8,7 @@ export type EventListener<Events, T extends keyof Events> = (event: EventTargetE
 
 /** A registration as `addEventListener` returns it; keep it to undo the registration later. */
 export interface EventDescriptor {
-  // `never`: descriptors of all emitters go into one list; only their own emitter reads them again.
+  // `never`, so that one list can hold descriptors of all emitters. Only their own emitter reads them again.
   readonly eventTarget: {removeEventListener(eventType: never, listener: never, thisObject?: unknown): void};
   readonly eventType: string;
   readonly thisObject?: unknown;

@@ -1,4 +1,4 @@
-/** Runs the producer at the first call and keeps its result; a failure is kept and thrown at every call. */
+/** Runs the producer at the first call and keeps its result. If it fails, every call throws the same error. */
 export function lazy<T>(producer: () => T): () => T {
   let outcome: {value: T} | {error: Error} | undefined;
   return () => {

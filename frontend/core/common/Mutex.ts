@@ -4,7 +4,7 @@ import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 export class Mutex {
   #last: Promise<void> = Promise.resolve();
 
-  /** Settles with a function that lets the next one in. Calling it twice does no harm. */
+  /** Resolves to a function that lets the next holder in. Calling that function twice does no harm. */
   async acquire(): Promise<() => void> {
     const {promise, resolve} = withResolvers<void>();
     const previous = this.#last;
@@ -13,7 +13,7 @@ export class Mutex {
     return resolve;
   }
 
-  /** Runs the action under the mutex and hands on its result or its failure. */
+  /** Runs the action under the mutex and passes on its result or its failure. */
   async run<T>(action: () => Promise<T> | T): Promise<T> {
     const release = await this.acquire();
     try {

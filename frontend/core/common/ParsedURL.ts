@@ -8,15 +8,15 @@ import {trimMiddle} from '#core/platform/StringUtilities.ts';
 
 const MAX_DATA_URL_NAME_LENGTH = 20;
 const SCHEME = /^[A-Za-z][A-Za-z0-9+.-]*:/;
-// scheme, user, host, port, path, query, fragment. A scheme has two characters at least: "C:" is a drive.
+// Scheme, user, host, port, path, query, fragment. A scheme has at least two characters, since "C:" is a drive.
 const HIERARCHICAL_URL =
   /^([A-Za-z][A-Za-z0-9+.-]+):\/\/(?:([^/?#@]*)@)?(\[[^\]/?#]*\]|[^/?#:]*)(?::(\d*))?([^?#]*)(?:\?([^#]*))?(?:#(.*))?$/s;
 const OPAQUE_URL = /^(about|blob|data|javascript|node):([^?#]*)(?:\?([^#]*))?(?:#(.*))?$/is;
 const WASM_FUNCTION = /:wasm-function\[\d+\](?::0x([0-9a-f]+))?$/i;
 
 /**
- * A URL taken apart. Apps report URLs of many kinds, and names that are none: those are not valid and count as a path.
- * The parts stand as they were written, percent-encoding included.
+ * A parsed URL. Apps also report names that are no URLs: those are not valid and consist of a path only. All parts are
+ * kept as they were written, percent-encoding included.
  */
 export class ParsedURL {
   readonly url: UrlString;
@@ -57,7 +57,7 @@ export class ParsedURL {
       this.path = url;
     }
     if (this.isBlobURL()) {
-      // The address of the page that made the blob follows.
+      // What follows is the address of the page that made the blob.
       this.#blobOrigin = ParsedURL.fromString(this.path);
       this.host = this.#blobOrigin?.host ?? '';
       this.port = this.#blobOrigin?.port ?? '';
@@ -69,7 +69,7 @@ export class ParsedURL {
     this.folderPathComponents = folder && !folder.startsWith('/') ? `/${folder}` : folder;
   }
 
-  /** The URL taken apart, or null when the text is none. */
+  /** The parsed URL, or null when the text is not a URL. */
   static fromString(text: string): ParsedURL | null {
     const parsedURL = new ParsedURL(text);
     return parsedURL.isValid ? parsedURL : null;
@@ -136,7 +136,8 @@ export class ParsedURL {
 
   /** The scheme is given with its colon. False for text that is no URL. */
   static schemeIs(url: string | null | undefined, scheme: string): boolean {
-    // The page's own parser: what it would run as "javascript:" must be recognised however it is written.
+    // Uses the page's own parser, because whatever the page would run as "javascript:" must be recognised, however it
+    // is written.
     return Boolean(url) && URL.parse(url!)?.protocol === scheme;
   }
 
@@ -153,12 +154,12 @@ export class ParsedURL {
     return (index === -1 ? url : url.slice(0, index)) as UrlString;
   }
 
-  /** The origin, or the empty text for what has none. */
+  /** The origin, or an empty text for URLs without one. */
   static extractOrigin(url: string): UrlString {
     return ParsedURL.fromString(url)?.securityOrigin() ?? EmptyUrlString;
   }
 
-  /** The path of a URL, or null when the text is none. */
+  /** The path of a URL, or null when the text is not a URL. */
   static extractPath(url: string): EncodedPathString | null {
     return (ParsedURL.fromString(url)?.path ?? null) as EncodedPathString | null;
   }
@@ -173,11 +174,13 @@ export class ParsedURL {
   static extractExtension(url: string): string {
     const name = ParsedURL.extractName(url);
     const dot = name.lastIndexOf('.');
-    // An encoded character ends it: "a.js%3Fv=1" is a script.
+    // The extension ends before an encoded character: "a.js%3Fv=1" is a script.
     return dot === -1 ? '' : name.slice(dot + 1).replace(/%.*$/s, '');
   }
 
-  /** The reference as an absolute URL, or null when that can't be made. An absolute one stays as it is. */
+  /**
+   * The reference as an absolute URL, or null when it can't be resolved. An absolute reference is returned unchanged.
+   */
   static completeURL(baseURL: string, href: string): UrlString | null {
     const trimmed = href.trim();
     if (!ParsedURL.isRelativeURL(trimmed)) {
@@ -200,7 +203,7 @@ export class ParsedURL {
       const url = text.slice(0, text.lastIndexOf(':')) as UrlString;
       return {url, lineNumber: 0, columnNumber: Number.parseInt(offset, 16)};
     }
-    // The port of "http://localhost:8081" is no line.
+    // In "http://localhost:8081" the number is a port, not a line.
     const pathStart = text.match(/^[^/:]+:\/\/[^/]*/)?.[0].length ?? 0;
     const position = text.slice(pathStart).match(/:(\d+)(?::(\d+))?$/);
     const zeroBased = (number: string | undefined) =>
@@ -219,7 +222,7 @@ export class ParsedURL {
 
   // ---- Between platform paths and URLs
 
-  /** Encodes what would end or alter a URL's path if it stood there as it is. */
+  /** Encodes the characters that would end or change the URL's path. */
   static preEncodeSpecialCharactersInPath(path: string): string {
     return path.replace(/[%;#?\s]/g, encodeURIComponent);
   }
@@ -229,7 +232,7 @@ export class ParsedURL {
     return path.toWellFormed().replace(/[\0- "#%<>?\\^`{}\x7F]|[^\0-\x7F]+/g, encodeURIComponent) as EncodedPathString;
   }
 
-  /** Undoes percent-encoding; what is not encoded properly stays. */
+  /** Undoes percent-encoding. Text that is not properly encoded stays unchanged. */
   static encodedPathToRawPathString(path: string): RawPathString {
     return path.replace(/(?:%[0-9a-f]{2})+/gi, encoded => {
       try {
@@ -240,14 +243,14 @@ export class ParsedURL {
     }) as RawPathString;
   }
 
-  /** The file URL of a platform path, of either kind of system. */
+  /** The file URL of a platform path, for Windows and for other systems. */
   static rawPathToUrlString(path: string): UrlString {
     if (path.startsWith('file://')) {
       return path as UrlString;
     }
     const isWindowsPath = /^(?:[A-Za-z]:)?\\|^[A-Za-z]:(?:\/|$)/.test(path);
     const encoded = ParsedURL.rawPathToEncodedPathString(isWindowsPath ? path.replaceAll('\\', '/') : path);
-    // A path on another machine (\\server\share) brings its host along.
+    // A path on another machine (\\server\share) contains the host.
     const prefix =
       isWindowsPath && encoded.startsWith('//') ? 'file:' : encoded.startsWith('/') ? 'file://' : 'file:///';
     return (prefix + encoded) as UrlString;

@@ -8,8 +8,8 @@ export interface Progress {
 }
 
 /**
- * Splits one progress among sub-tasks. The parent shows the sum of their fractions, each by its weight, and is done
- * when all of them are.
+ * Splits one progress among sub-tasks. The parent shows the weighted sum of their fractions and is done when all of
+ * them are.
  */
 export class CompositeProgress {
   readonly parent: Progress;
@@ -106,7 +106,7 @@ export class SubProgress implements Progress {
   }
 }
 
-/** Hands everything on to another progress, and tells when the work is done. */
+/** Passes everything on to another progress, and calls back when the work is done. */
 export class ProgressProxy implements Progress {
   readonly #delegate: Progress | null | undefined;
   readonly #doneCallback: (() => void) | undefined;

@@ -2,12 +2,15 @@ import {type Deferred, withResolvers} from '#core/platform/PromiseUtilities.ts';
 
 type Id = string | number;
 
-/** Finds objects by id, also those that are yet to come. Subclasses listen for them only while somebody waits. */
+/**
+ * Finds objects by id, including objects that don't exist yet. Subclasses listen for new objects only while somebody
+ * waits.
+ */
 export abstract class ResolverBase<I extends Id, T> {
   readonly #pending = new Map<I, Deferred<T>>();
 
   protected abstract getForId(id: I): T | null;
-  /** Called for every new wait, so it has to keep to one registration. */
+  /** Called for every new wait, so it must not register a second listener. */
   protected abstract startListening(): void;
   protected abstract stopListening(): void;
 
@@ -21,7 +24,7 @@ export abstract class ResolverBase<I extends Id, T> {
     if (object) {
       return object;
     }
-    // That the object never came is nothing to this caller.
+    // This caller doesn't need to know that the object never came.
     this.getOrCreatePromise(id).then(callback, () => {});
     return null;
   }

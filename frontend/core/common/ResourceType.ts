@@ -37,7 +37,7 @@ const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str
 
 /** The kinds by which the Network panel filters. */
 export class ResourceCategory {
-  /** Stored in settings, so it never changes. */
+  /** Stored in settings, so it must never change. */
   readonly name: string;
   readonly title: () => string;
   readonly shortTitle: () => string;
@@ -109,7 +109,7 @@ export class ResourceType {
     return mimeType.includes('application') ? resourceTypes.Script : resourceTypes.Other;
   }
 
-  /** The types that a MIME type names whatever the request said. */
+  /** Some MIME types decide the type, whatever type the request was reported with. */
   static fromMimeTypeOverride(mimeType: string | null | undefined): ResourceType | null {
     switch (mimeType) {
       case 'application/manifest+json':
@@ -123,7 +123,7 @@ export class ResourceType {
     }
   }
 
-  /** By the URL's file extension, taken as it is written. */
+  /** Goes by the URL's file extension, which is case-sensitive here. */
   static fromURL(url: string): ResourceType | null {
     const extension = ParsedURL.extractExtension(url);
     const mimeType = mimeTypeOfExtension(extension);
@@ -157,12 +157,12 @@ export class ResourceType {
     return mimeTypeOfExtension(extension);
   }
 
-  /** Any kind of JSON as "application/json". */
+  /** Turns every kind of JSON into "application/json". */
   static simplifyContentType(contentType: string): string {
     return /^application(.*json$|\/json+.*)/.test(contentType) ? 'application/json' : contentType;
   }
 
-  /** Tells usage records how a script came about. */
+  /** How the script came about, for usage records. */
   static mediaTypeForMetrics(
     mimeType: string,
     isFromSourceMap: boolean,
@@ -259,7 +259,7 @@ export class ResourceType {
 
 const {XHR, Document, CSS, Script, Font, Image, Media, Manifest, Socket, Wasm, Other} = resourceCategories;
 
-/** By the protocol's names, and those that the workbench adds. */
+/** The protocol's types under their protocol names, and those that the workbench adds. */
 export const resourceTypes = Object.freeze({
   Document: new ResourceType('document', i18nLazyString(UIStrings.document), Document, true),
   Stylesheet: new ResourceType('stylesheet', i18nLazyString(UIStrings.stylesheet), CSS, true),
@@ -268,7 +268,7 @@ export const resourceTypes = Object.freeze({
   Font: new ResourceType('font', i18nLazyString(UIStrings.font), Font, false),
   Script: new ResourceType('script', i18nLazyString(UIStrings.script), Script, true),
   TextTrack: new ResourceType('texttrack', i18nLazyString(UIStrings.texttrack), Other, true),
-  // What apps request by code is mostly text; if these were not, a search would never look into their bodies.
+  // Answers to requests of the app's code count as text, so that searches look into them.
   XHR: new ResourceType('xhr', i18n.lockedLazyString('XHR'), XHR, true),
   Fetch: new ResourceType('fetch', i18nLazyString(UIStrings.fetch), XHR, true),
   Prefetch: new ResourceType('prefetch', i18nLazyString(UIStrings.document), Document, true),

@@ -33,7 +33,7 @@ export const RevealerDestination = Object.freeze({
   ANIMATIONS_PANEL: i18nLazyString(UIStrings.animationsPanel),
 });
 
-/** Any class, also an abstract one or one whose constructor is private. */
+/** Any class, including abstract ones and those with a private constructor. */
 export interface ContextType<T = unknown> {
   readonly prototype: T;
   [Symbol.hasInstance](value: unknown): boolean;
@@ -50,7 +50,7 @@ export interface RevealerRegistration<T = unknown> {
   loadRevealer(): Promise<Revealer<T>>;
 }
 
-/** Shows an object in whichever panel can show it, which is loaded for it if need be. */
+/** Shows the object in a panel that can show it, and loads that panel if necessary. */
 export async function reveal(object: unknown, omitFocus = false): Promise<void> {
   await RevealerRegistry.instance().reveal(object, omitFocus);
 }

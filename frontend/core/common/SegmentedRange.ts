@@ -11,13 +11,13 @@ export class Segment<T> {
     this.data = data;
   }
 
-  /** Whether both cover something in common; segments that only touch don't. */
+  /** Whether the segments overlap. Segments that only touch don't. */
   intersects(other: Segment<T>): boolean {
     return this.begin < other.end && other.begin < this.end;
   }
 }
 
-/** Segments in order that never overlap: a later one clips or covers those before it, or merges with them. */
+/** Sorted segments that never overlap: a new one clips or covers those before it, or merges with them. */
 export class SegmentedRange<T> {
   #segments: Array<Segment<T>> = [];
   readonly #mergeFunction?: (first: Segment<T>, second: Segment<T>) => Segment<T> | null;

@@ -2,7 +2,7 @@ import type {Experiment} from '#core/root/ExperimentsSupport.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {SettingRegistration} from './SettingRegistration.ts';
 
-/** What users are told about a setting that will go. */
+/** What users are told about a setting that is going to be removed. */
 export class SettingDeprecation {
   readonly disabled: boolean;
   readonly warning: string;

@@ -75,7 +75,7 @@ export interface SettingRegistration {
   /** Unique, in kebab-case. */
   settingName: string;
   settingType: SettingType;
-  /** The default, or a function that makes it of the host configuration. */
+  /** The default, or a function that computes it from the host configuration. */
   defaultValue: unknown;
   category?: SettingCategory;
   /** "Global" when absent. */
@@ -88,7 +88,9 @@ export interface SettingRegistration {
   learnMore?: LearnMore;
   condition?: Condition;
   disabledCondition?: (config: HostConfig) => {disabled: false} | {disabled: true; reasons: string[]};
-  /** A query parameter; while the page's address has it, the setting reads as its default until it is set. */
+  /**
+   * A query parameter. While the page's address contains it, the setting reads as its default until the user sets it.
+   */
   userActionCondition?: string;
   experiment?: string;
   deprecationNotice?: DeprecationNotice;
@@ -101,7 +103,7 @@ export function registerSettingExtension(registration: SettingRegistration): voi
   registrations.push(registration);
 }
 
-/** The registrations whose experiment and condition hold, in the order in which they were made. */
+/** The registrations whose experiment and condition are met, in the order of registration. */
 export function getRegisteredSettings(): SettingRegistration[] {
   return registrations.filter(registration => Runtime.isDescriptorEnabled(registration));
 }
@@ -113,7 +115,7 @@ export function maybeRemoveSettingExtension(settingName: string): boolean {
   return registrations.length < before;
 }
 
-/** Settings that keep working for the code that reads them, but are offered neither as commands nor as preferences. */
+/** Hides settings from commands and preferences. Code that reads them still works. */
 export function hideSettingExtensions(isHidden: (registration: SettingRegistration) => boolean): void {
   registrations = registrations.map(registration => {
     const {category: _, ...hidden} = registration;

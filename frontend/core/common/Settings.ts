@@ -92,7 +92,7 @@ export class Settings {
     settingsInstance = undefined;
   }
 
-  /** Kebab-case, but for a few names that are older than the rule. */
+  /** Kebab-case, except for a few names that are older than this rule. */
   static normalizeSettingName(name: string): string {
     return NAMES_OF_OLDER_FORM.has(name) ? name : toKebabCase(name);
   }
@@ -130,7 +130,7 @@ export class Settings {
     return found(this.#registry, name);
   }
 
-  /** The setting of that name; its first creation decides on default and storage. */
+  /** The setting of that name. Default and storage are decided when it is first created. */
   createSetting<T>(name: string, defaultValue: T, storageType?: SettingStorageType): Setting<T> {
     return this.#findOrAdd(
       name,
@@ -162,7 +162,7 @@ export class Settings {
     );
   }
 
-  /** Empties what outlives the page and starts afresh in today's layout. */
+  /** Clears the storages that outlive the page, and marks them with the current version. */
   clearAll(): void {
     this.globalStorage.removeAll();
     this.syncedStorage.removeAll();
@@ -301,7 +301,7 @@ export class Setting<T> {
     this.#title = title;
   }
 
-  /** Makes the setting read as its default until it is set in this page. */
+  /** Makes the setting read as its default until it is set again in this page. */
   setRequiresUserAction(requiresUserAction: boolean): void {
     this.#requiresUserAction = requiresUserAction;
   }
@@ -336,7 +336,7 @@ export class Setting<T> {
     return this.disabled() ? undefined : this.get();
   }
 
-  /** Reads the value afresh, for settings that another window may have written. */
+  /** Reads the stored value again, because another window may have written it. */
   async forceGet(): Promise<T> {
     const held = this.storage.get(this.name);
     const text = await this.storage.forceGet(this.name);
@@ -349,7 +349,7 @@ export class Setting<T> {
     return value;
   }
 
-  /** Takes effect and notifies even when the value can't be stored. */
+  /** The new value takes effect and is announced even if it can't be stored. */
   set(value: T): void {
     this.#logAccess(value);
     this.#hadUserAction = true;
@@ -427,7 +427,7 @@ export class Setting<T> {
     this.storage.dumpSizes();
   }
 
-  /** Whether a stored value is one that the setting's users can work with. */
+  /** Whether the users of the setting can work with this stored value. */
   protected accepts(value: unknown): boolean {
     if (this.type() === 'boolean') {
       return typeof value === 'boolean';
@@ -493,11 +493,11 @@ function messageOf(error: unknown): string {
 export interface RegExpSettingItem {
   pattern: string;
   disabled?: boolean;
-  /** The URL for whose sake the rule was switched off. */
+  /** The URL that the rule was disabled for. */
   disabledForUrl?: string;
 }
 
-/** A list of patterns that reads as one expression. */
+/** A list of patterns that together make one regular expression. */
 export class RegExpSetting extends Setting<string | RegExpSettingItem[]> {
   readonly #regexFlags?: string;
   #regex?: RegExp | null;
@@ -534,7 +534,7 @@ export class RegExpSetting extends Setting<string | RegExpSettingItem[]> {
     super.set(value);
   }
 
-  /** The compiled expression; none while it is empty or invalid. */
+  /** The compiled expression; null while it is empty or invalid. */
   asRegExp(): RegExp | null {
     if (this.#regex === undefined) {
       this.#regex = null;
@@ -542,7 +542,7 @@ export class RegExpSetting extends Setting<string | RegExpSettingItem[]> {
       try {
         this.#regex = pattern ? new RegExp(pattern, this.#regexFlags ?? '') : null;
       } catch {
-        // Shown as "no expression": the user is still typing.
+        // Invalid expressions count as none, because the user may still be typing.
       }
     }
     return this.#regex;

@@ -1,6 +1,6 @@
 import {Console} from './Console.ts';
 
-/** Where a storage's entries outlive the page. */
+/** Keeps a storage's entries when the page closes. */
 export interface SettingsBackingStore {
   register(key: string): void;
   set(key: string, text: string): void;
@@ -9,7 +9,7 @@ export interface SettingsBackingStore {
   clear(): void;
 }
 
-/** Stores nothing: the storage's own dictionary is all there is. */
+/** Stores nothing: all entries are in the storage's own dictionary. */
 export const NOOP_STORAGE: Readonly<SettingsBackingStore> = Object.freeze({
   register: () => {},
   set: () => {},
@@ -54,7 +54,7 @@ export class SettingsStorage {
     return this.has(name) ? this.object[this.storagePrefix + name] : undefined;
   }
 
-  /** Reads what another window may have written meanwhile. */
+  /** Reads an entry again, because another window may have written it. */
   async forceGet(name: string): Promise<string | undefined> {
     if (this.backingStore.get === NOOP_STORAGE.get) {
       return this.get(name);
@@ -77,7 +77,7 @@ export class SettingsStorage {
   }
 
   removeAll(): void {
-    // Emptied in place: the dictionary may be the page's local storage.
+    // The dictionary may be the page's local storage, so it is emptied rather than replaced.
     for (const key of this.keys()) {
       delete this.object[key];
     }
@@ -89,7 +89,7 @@ export class SettingsStorage {
     return Object.keys(this.object);
   }
 
-  /** Tells on the message console what fills the storage. */
+  /** Lists the largest settings on the message console. */
   dumpSizes(): void {
     Console.instance().log('Ten largest settings: ');
     const sizes = this.keys().map(key => ({key, size: this.object[key].length}));

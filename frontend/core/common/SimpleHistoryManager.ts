@@ -92,7 +92,7 @@ export class SimpleHistoryManager {
     if (index === -1) {
       return false;
     }
-    // Revealing a place often pushes it; here that must not cut off the way forward.
+    // Revealing a place usually pushes it, which would cut off the way forward here.
     this.readOnlyLock();
     try {
       this.#activeEntryIndex = index;

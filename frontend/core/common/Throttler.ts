@@ -10,7 +10,7 @@ export type Scheduling = (typeof Scheduling)[keyof typeof Scheduling];
 type Process = () => unknown;
 
 /**
- * Runs work at most once in each interval, and always the latest work that was scheduled. After a rest it runs at
+ * Runs work at most once in each interval, and always the latest work that was scheduled. After a pause it runs at
  * once. Only one process runs at a time.
  */
 export class Throttler {
@@ -36,7 +36,7 @@ export class Throttler {
     return this.#process ? this.#nextRun.promise : null;
   }
 
-  /** Settles after the run that this work, or what replaced it, was part of, even if it failed. */
+  /** Settles after the run that included this work or its replacement, even if that run failed. */
   async schedule(process: Process, mode: Scheduling = 'Default'): Promise<void> {
     this.#process = process;
     const isBusy = this.#timer !== null || this.#isRunning;

@@ -1,4 +1,4 @@
-/** How a trie takes words apart and puts them together again. */
+/** How a trie splits words and joins them again. */
 interface WordType<E, W extends Iterable<E> & {readonly length: number}> {
   empty(): W;
   append(word: W, element: E): W;
@@ -140,7 +140,7 @@ export class Trie<E, W extends Iterable<E> & {readonly length: number}> {
   }
 }
 
-/** By position: iterating a text would join its surrogate pairs, and lengths would no longer fit. */
+/** Reads by index, because iterating over a text would join surrogate pairs and lengths would no longer match. */
 function* elementsOf<E, W extends Iterable<E> & {readonly length: number}>(word: W): Generator<E> {
   for (let i = 0; i < word.length; ++i) {
     yield (word as unknown as ArrayLike<E>)[i];

@@ -63,7 +63,7 @@ const SPLIT_VIEW_SETTINGS = {
 
 const DEFAULT_NETWORK_COLUMNS = {status: true, type: true, initiator: true, size: true, time: true};
 
-/** Brings settings that an older frontend stored to today's layout, by one step for each version. */
+/** Updates settings that an older frontend stored, one version at a time. */
 export class VersionController {
   readonly #settings = Settings.instance();
   readonly #versions = versionSettings(this.#settings);
@@ -109,7 +109,7 @@ export class VersionController {
 
   updateVersionFrom3To4(): void {
     const hidden = this.#global('showHeaSnapshotObjectsHiddenProperties', false);
-    // No registration is needed to read the value later: the setting takes it up from the storage.
+    // The value can be read later without any registration, because the setting finds it in the storage.
     this.#global('showAdvancedHeapSnapshotProperties', false).set(hidden.get());
     removeSetting(hidden);
   }
@@ -167,7 +167,7 @@ export class VersionController {
       if (state === setting.defaultValue) {
         continue;
       }
-      // Sizes below 1 were shares of the whole, which are no longer kept.
+      // Sizes below 1 were fractions of the whole, which are no longer supported.
       for (const part of [state.vertical, state.horizontal]) {
         if (part?.size && part.size < 1) {
           part.size = 0;
@@ -423,7 +423,7 @@ export class VersionController {
     }
   }
 
-  /** Moves what is no local setting from the page's local storage to the host's preferences. */
+  /** Moves all settings except the local ones from the page's local storage to the host's preferences. */
   migrateSettingsFromLocalStorage(): void {
     const storage = pageStorage();
     if (!storage) {
@@ -458,7 +458,7 @@ export class VersionController {
     return this.#settings.createLocalSetting(name, defaultValue);
   }
 
-  /** A value that can't be brought up to date must not keep the frontend from starting: the default replaces it. */
+  /** A value that can't be updated is replaced by the default, so that the frontend still starts. */
   #update<T>(setting: Setting<T>, change: (value: T) => T): void {
     let value = setting.defaultValue;
     try {
@@ -490,8 +490,8 @@ export class VersionController {
   }
 
   /**
-   * The global storage may be a copy, made at start, of the place that the local one writes to. Then the entry goes
-   * from both at once, and what the local one held is the newer text.
+   * The global storage may be a copy, made at start, of the entries that the local storage writes to. Then both entries
+   * go at once, and the local one had the newer text.
    */
   #renameEntry(storage: SettingsStorage, name: string, newName: string): void {
     const {localStorage} = this.#settings;
@@ -506,7 +506,7 @@ function stepName(version: number): string {
   return `updateVersionFrom${version}To${version + 1}`;
 }
 
-/** Drops the stored entry; the setting itself reads as its default from then on. */
+/** Removes the stored entry, so the setting reads as its default again. */
 function removeSetting<T>(setting: Setting<T>): void {
   setting.storage.remove(setting.name);
 }

@@ -4,7 +4,7 @@ const SLICE = 10;
 export class WorkSlices {
   #end: number;
 
-  /** The first slice may be longer, so that what takes little time is done at once. */
+  /** The first slice may be longer, so that short work is finished at once. */
   constructor(first = SLICE) {
     this.#end = performance.now() + first;
   }
@@ -13,7 +13,7 @@ export class WorkSlices {
     return performance.now() > this.#end;
   }
 
-  /** Lets the page draw and answer the user. */
+  /** Lets the page draw and respond to the user. */
   async next(): Promise<void> {
     await new Promise(resolve => setTimeout(resolve));
     this.#end = performance.now() + SLICE;

@@ -1,6 +1,6 @@
 /**
- * A module worker. What is sent to it before it has reported "workerReady" waits and arrives in order. One that
- * cannot start reports that to `onerror`.
+ * A module worker. Messages sent before the worker has reported "workerReady" wait and arrive in order. A worker that
+ * can't start is reported to `onerror`.
  */
 export class WorkerWrapper {
   readonly #worker: Worker;

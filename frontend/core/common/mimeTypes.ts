@@ -77,7 +77,7 @@ const mimeTypesByExtension = new Map(
   ),
 );
 
-/** Files whose name says more than their extension. */
+/** Files whose type follows from their whole name, not from their extension. */
 const mimeTypesByFileName: ReadonlyMap<string, string> = new Map([
   ['BUILD.gn', 'text/x-python'],
   ['Gemfile', 'text/x-ruby'],

@@ -33,7 +33,7 @@ interface NodeExtension {
   getComponentRoot(): Document | DocumentFragment | null;
   getComponentSelection(): Selection | null;
   hasSelection(): boolean;
-  /** Keeps endless texts out of the document. Whether the text was replaced or shortened. */
+  /** Keeps very long texts out of the document. Returns whether the text was shortened or replaced. */
   setTextContentTruncatedIfNeeded(text: string | null | undefined, placeholder?: string): boolean;
 }
 
@@ -58,7 +58,9 @@ declare global {
   interface Event {
     /** Set by `consume`. */
     handled?: boolean;
-    /** Ends the event's way; its default action happens all the same unless `preventDefault` is set. */
+    /**
+     * Stops the event from reaching other elements. The default action still happens unless `preventDefault` is set.
+     */
     consume(preventDefault?: boolean): void;
   }
   interface ShadowRoot {
@@ -259,7 +261,7 @@ extend(Element.prototype, {
       element = current.frameElement;
       current = current.parent;
     }
-    // Drawings have no layout size of their own.
+    // SVG elements have no layout size of their own.
     const {width, height} = this.getBoundingClientRect();
     const {offsetWidth = width, offsetHeight = height} = this as Partial<HTMLElement>;
     box.width = Math.min(offsetWidth, target.innerWidth - box.x);
@@ -286,7 +288,7 @@ extend(Event.prototype, {
 const nativeToggle = DOMTokenList.prototype.toggle;
 
 extend(DOMTokenList.prototype, {
-  // Callers pass conditions as they come: one that is undefined means no, and must not flip the token.
+  // Callers pass conditions that may be undefined. Undefined means false, and must not toggle the token.
   toggle(...args: [token: string, force?: boolean]) {
     return args.length === 1 ? nativeToggle.call(this, args[0]) : nativeToggle.call(this, args[0], Boolean(args[1]));
   },

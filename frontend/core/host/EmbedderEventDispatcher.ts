@@ -17,7 +17,7 @@ const PARAMETERS: Partial<Record<Events, readonly string[]>> = {
   [Events.SearchCompleted]: ['requestId', 'fileSystemPath', 'files'],
 };
 
-/** Through this object a native embedder calls the page: it has a method for each event, with the event's name. */
+/** A native embedder calls the page through this object. It has a method for each event, with the event's name. */
 export class EmbedderEventDispatcher {
   readonly [method: string]: (...args: never[]) => unknown;
 
@@ -30,7 +30,7 @@ export class EmbedderEventDispatcher {
         try {
           events.dispatchEventToListeners(event, data as never);
         } catch (error) {
-          // The embedder can't help a listener's failure.
+          // The embedder can't do anything about a listener's failure.
           console.error(`${error} ${error instanceof Error ? error.stack : ''}`);
         }
       },

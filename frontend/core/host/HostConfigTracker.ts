@@ -14,7 +14,7 @@ export interface EventTypes {
 
 let trackerInstance: HostConfigTracker | undefined;
 
-/** While anyone listens, keeps the host configuration up to date with whether the AI service can be used. */
+/** While there are listeners, keeps the host configuration up to date on whether the AI service can be used. */
 export class HostConfigTracker extends ObjectWrapper<EventTypes> {
   #pollTimer?: ReturnType<typeof setTimeout>;
   #availability?: AccessPrecondition;

@@ -43,7 +43,9 @@ interface PageGlobals {
 }
 const pageGlobals = globalThis as PageGlobals;
 
-/** The host of a page that no native program embeds: the page's own means, and the desktop program's bridge. */
+/**
+ * The host of a page that no native program embeds. It uses what the browser offers, and the desktop program's bridge.
+ */
 export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
   readonly events = new ObjectWrapper<EventTypes>();
   readonly recordedCountHistograms: Array<{
@@ -59,7 +61,7 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
   #fileSystem: FileSystem | null = null;
 
   constructor() {
-    // The browser's own zoom keys are not for the frontend's shortcuts.
+    // The frontend's shortcuts must not trigger the browser's own zoom.
     globalThis.document?.addEventListener(
       'keydown',
       event => {
@@ -110,7 +112,7 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
 
   inspectedURLChanged(url: string): void {
     if (!url) {
-      // An app has no address; the page keeps the title that names it.
+      // An app has no address, so the page keeps the title with the app's name.
       return;
     }
     document.title = i18nString(UIStrings.rorEzuvuS, {PH1: url.replace(/^https?:\/\//, '')});
@@ -161,7 +163,7 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
     }
   }
 
-  /** Downloads what was saved; a file that was never saved, or was cancelled, is no download. */
+  /** Downloads the saved text. A file that was never saved, or whose saving was cancelled, is not downloaded. */
   close(url: string): void {
     const parts = this.#savedContents.get(url);
     if (!parts) {
@@ -201,7 +203,7 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
     }
   }
 
-  /** Forgets the folder. Its files stay, and are there again when it is added the next time. */
+  /** Removes the folder from the list. Its files stay and are back when the folder is added again. */
   removeFileSystem(_fileSystemPath: string): void {
     this.#fileSystem = null;
     this.events.dispatchEventToListeners(Events.FileSystemRemoved, OVERRIDES_FILE_SYSTEM_PATH);
@@ -229,7 +231,7 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
     const load = async (): Promise<LoadNetworkResourceResult> => {
       const {statusCode, text} = await loadText(url);
       if (statusCode < 200 || statusCode >= 300) {
-        // An error page is not what was asked for.
+        // The body of an error response is not the requested file.
         return {statusCode, netError: -379, netErrorName: 'net::ERR_HTTP_RESPONSE_CODE_FAILURE'};
       }
       await streamWrite(streamId, text);
@@ -306,7 +308,7 @@ export class HostedModeFrontendHost implements InspectorFrontendHostAPI {
     callback({error: 'Not implemented'});
   }
 
-  // What only a native program could do has no effect here.
+  // Operations that only a native program could carry out do nothing here.
   loadCompleted(): void {}
   readyForTest(): void {}
   connectionReady(): void {}

@@ -11,7 +11,7 @@ export const InspectorFrontendHostInstance: InspectorFrontendHostAPI = hostedMod
 /** Where a native embedder finds the way to call the page. */
 Object.assign(globalThis, {InspectorFrontendAPI: new EmbedderEventDispatcher(hostedModeHost.events)});
 
-/** Whether a test harness runs the frontend, which then leaves out what would disturb it. */
+/** Whether a test harness runs the frontend, which then skips whatever would disturb the test. */
 export function isUnderTest(): boolean {
   return Boolean(Runtime.queryParam('test') || Runtime.queryParam('isUnderTest'));
 }

@@ -1,7 +1,7 @@
 import type {EventTarget} from '#core/common/EventTarget.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
 
-/** What a host tells the page, by the name of the event on the host's `events`. */
+/** The events that a host sends to the page through its `events`. */
 export const Events = Object.freeze({
   AppendedToURL: 'appendedToURL',
   CanceledSaveURL: 'canceledSaveURL',
@@ -122,7 +122,7 @@ interface VisualLoggingRecord {
   readonly [field: string]: unknown;
 }
 
-/** What the page asks of the program that hosts it. */
+/** What the page can ask of the program that hosts it. */
 export interface InspectorFrontendHostAPI {
   readonly events: EventTarget<EventTypes>;
 

@@ -4,7 +4,7 @@ export interface PerfEvent {
   params?: Record<string, unknown>;
 }
 
-/** What every event carries besides its own members. */
+/** The members that every event has. */
 export interface CommonEventFields {
   timestamp: number;
   launchId: string | null;
@@ -25,7 +25,7 @@ const pageFlags = globalThis as PageFlags;
 
 const MESSAGE_TAG = 'react-native-corvane-perf-metrics';
 
-/** Tells listeners how the frontend performs; silent unless the host page asks for it by a global flag. */
+/** Reports the frontend's performance to listeners. Does nothing unless the host page enables it with a global flag. */
 export class RNPerfMetrics {
   readonly #listeners = new Set<RNPerfMetricsListener>();
   readonly #currentPanels = new Map<PanelLocation, string>();
@@ -38,7 +38,7 @@ export class RNPerfMetrics {
     return pageFlags.enableReactNativePerfMetrics === true;
   }
 
-  /** Returns what removes the listener again. */
+  /** Returns a function that removes the listener. */
   addEventListener(listener: RNPerfMetricsListener): () => void {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
@@ -93,7 +93,7 @@ export class RNPerfMetrics {
       {passive: true},
     );
     const originalError = globalThis.console.error;
-    // A listener's own failure is reported on the console as well and must not come round again.
+    // A listener's own failure is also reported on the console and must not cause another event.
     let reporting = false;
     globalThis.console.error = (...args: unknown[]) => {
       if (!reporting) {
@@ -230,7 +230,7 @@ export class RNPerfMetrics {
     this.sendEvent({eventName: 'StackTraceFrameClicked', params: {isLinkified}});
   }
 
-  /** `panelShownInLocation` tells more. */
+  /** Does nothing, since `panelShownInLocation` reports more. */
   panelShown(_panelName: string, _isLaunching?: boolean): void {}
 
   panelShownInLocation(panelName: string, location: PanelLocation): void {

@@ -33,7 +33,7 @@ export interface LoadErrorDescription {
 
 export type Headers = Record<string, string>;
 
-/** Loads the URL's text; every outcome comes to the callback, once. */
+/** Loads the URL's text. The callback is called exactly once, with the result or the failure. */
 export function load(
   url: string,
   headers: Headers | null,
@@ -117,7 +117,7 @@ function messageOf(response: LoadNetworkResourceResult, success: boolean): strin
   return netErrorToMessage(netError, statusCode, netErrorName) ?? '';
 }
 
-/** Describes a browser's network error; none when there was none. */
+/** Describes a browser's network error; empty when there was none. */
 export function netErrorToMessage(netError?: number, httpStatusCode?: number, netErrorName?: string): string | null {
   if (!netError || !netErrorName) {
     return null;
@@ -128,7 +128,7 @@ export function netErrorToMessage(netError?: number, httpStatusCode?: number, ne
   return `${i18nString(categoryOf(netError))}: ${netErrorName}`;
 }
 
-/** Browsers number their network errors by hundreds. */
+/** Browsers number their network errors in ranges of a hundred for each category. */
 function categoryOf(netError: number): string {
   if (netError > -100) {
     return UIStrings.systemError;

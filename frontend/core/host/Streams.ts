@@ -13,7 +13,7 @@ export function releaseStream(id: number): void {
   boundStreams.delete(id);
 }
 
-/** What comes for a released stream is dropped. */
+/** Drops chunks for a released stream. */
 export async function streamWrite(id: number, chunk: string): Promise<void> {
   await boundStreams.get(id)?.write(chunk);
 }

@@ -1,12 +1,12 @@
-/** Codes by name, and names by code. `MAX_VALUE` lies above every code. */
+/** Maps names to codes and codes to names. `MAX_VALUE` is greater than every code. */
 export type CodeTable<Name extends string = never> = Readonly<
   Record<(string extends Name ? never : Name) | 'MAX_VALUE', number>
 > &
   Readonly<Record<number, string>>;
 
 /**
- * Numbers the names in their order, from `first` on. The numbers are what is counted: append names, never insert or
- * reorder them.
+ * Numbers the names in their order, starting with `first`. These numbers are recorded, so append new names; never
+ * insert or reorder them.
  */
 export function codeTable<const Name extends string>(names: readonly Name[], first = 1): CodeTable<Name> {
   const table: Record<string, number | string> = Object.create(null);

@@ -178,7 +178,7 @@ export const Action = codeTable([
 const MAX_DEVELOPER_RESOURCE_LOADED = 8;
 const MAX_DEVELOPER_RESOURCE_SCHEME = 9;
 
-/** Counts how the frontend is used; the samples go to the host and no further. */
+/** Counts how the frontend is used. The counts go to the host only. */
 export class UserMetrics {
   #panelChangedSinceLaunch = false;
   #firedLaunchHistogram = false;
@@ -223,7 +223,7 @@ export class UserMetrics {
     this.#launchPanelName = panelName ?? '';
   }
 
-  /** Measures how long the first panel took, unless the user went elsewhere meanwhile. */
+  /** Measures how long the first panel took to appear, unless the user switched to another one meanwhile. */
   panelLoaded(panelName: string, histogramName: string): void {
     if (this.#firedLaunchHistogram || panelName !== this.#launchPanelName) {
       return;
@@ -390,7 +390,7 @@ export class UserMetrics {
     InspectorFrontendHostInstance.recordEnumeratedHistogram(`RorEzuvu.${name}`, code, exclusiveMax);
   }
 
-  /** Records nothing for a name without a code when there is no fallback. */
+  /** A name without a code is recorded as the fallback, or not at all when there is none. */
   #recordFrom(table: CodeTable, histogram: string, name: string | undefined, fallback?: number): void {
     const code = (name === undefined ? undefined : codeOf(table, name)) ?? fallback;
     if (code !== undefined) {

@@ -9,7 +9,7 @@ import type {VureAnswer, VureRequest} from './VureProtocol.ts';
 
 const request = {} as VureRequest;
 
-/** Lets the service answer with these pieces, all at once, and end so. */
+/** Makes the service answer with these pieces, all at once, and end with this result. */
 function answerWith(pieces: string[], result: DoVureConversationResult = {statusCode: 200}): void {
   vi.spyOn(host, 'doVureConversation').mockImplementation((_request, streamId, callback) => {
     for (const piece of pieces) {

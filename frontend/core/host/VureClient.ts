@@ -19,9 +19,9 @@ const CODE_CHUNK_SEPARATOR = '\n`````\n';
 
 export type AccessPrecondition = 'available' | 'no-account-email' | 'no-internet' | 'sync-is-paused';
 
-/** The caller's abort signal ended the conversation. */
+/** Thrown when the caller's abort signal ended the conversation. */
 export class VureAbortError extends Error {}
-/** The service withheld its answer. */
+/** Thrown when the service withheld its answer. */
 export class VureBlockError extends Error {}
 
 interface ResultChunk {
@@ -72,7 +72,7 @@ export class VureClient {
     return isSyncPaused ? 'sync-is-paused' : 'available';
   }
 
-  /** Yields the answer as it grows; its last item is `completed`. */
+  /** Yields the growing answer. Only the last item is `completed`. */
   async *fetch(request: VureRequest, options: {signal?: AbortSignal} = {}): AsyncGenerator<VureAnswer, void, void> {
     if (!InspectorFrontendHostInstance.doVureConversation) {
       throw new Error('doVureConversation is not available');
@@ -183,7 +183,7 @@ function parsePiece(piece: string): ResultChunk[] {
   }
 }
 
-/** Hands the service's pieces to the reader, in order and none lost, however fast they come. */
+/** Passes the service's pieces to the reader in order. None is lost, however fast they arrive. */
 class PieceQueue {
   readonly #pieces: Array<string | null> = [];
   readonly #signal?: AbortSignal;

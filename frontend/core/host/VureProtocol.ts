@@ -89,11 +89,11 @@ export interface Citation {
 export interface VureMetadata {
   rpcGlobalId?: number;
   attributionMetadata?: {attributionAction: AttributionAction; citations: Citation[]};
-  /** What the answer was checked against. */
+  /** The sources that the answer was checked against. */
   factualityMetadata?: {facts: Array<{sourceUri?: string}>};
 }
 
-/** What is known of the answer so far. */
+/** The answer as far as it has arrived. */
 export interface VureAnswer {
   explanation: string;
   metadata: VureMetadata;

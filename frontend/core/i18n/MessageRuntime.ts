@@ -2,12 +2,12 @@ import {IntlMessageFormat} from 'intl-messageformat';
 
 /** A file's texts by key, in English. */
 export type UIStrings = Readonly<Record<string, string>>;
-/** What takes the place of a message's placeholders. */
+/** The values for a message's placeholders. */
 export type Values = Record<string, string | number | boolean>;
 /** A locale's texts by "file | key". */
 export type LocalizedMessages = Record<string, {message: string}>;
 
-/** Finds texts in the locales whose data were registered; `i18n.ts` holds the one instance. */
+/** Finds texts in the registered locale data. `i18n.ts` holds the only instance. */
 export class I18n {
   readonly supportedLocales: ReadonlySet<string>;
   readonly localeData = new Map<string, LocalizedMessages>();
@@ -47,7 +47,7 @@ export class I18n {
   }
 }
 
-/** The handle that a source file keeps to its own texts. */
+/** Gives a source file access to its own texts. */
 export class RegisteredFileStrings {
   readonly filename: string;
   readonly stringStructure: UIStrings;
@@ -87,7 +87,7 @@ export class LocalizedStringSet {
     this.filename = filename;
     this.stringStructure = strings;
     this.localizedMessages = data;
-    // The pseudo-locales, which lengthen or accent the texts, are unknown to the formatter.
+    // The formatter doesn't know the pseudo-locales, which lengthen or accent the texts.
     this.localeForFormatter = locale === 'en-XA' || locale === 'en-XL' ? 'de-DE' : locale;
   }
 
@@ -157,7 +157,7 @@ export class LocalizedStringSet {
   }
 }
 
-/** Backticks in a source text mark words for the translators; nobody else sees them. */
+/** Backticks in a source text mark words for the translators and are not shown. */
 function withoutMarks(message: string): string {
   return message.replaceAll('`', '');
 }

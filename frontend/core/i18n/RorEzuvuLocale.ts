@@ -40,7 +40,7 @@ export class RorEzuvuLocale {
     this.locale = 'en-US';
   }
 
-  /** Whether there are texts in the tag's language, be it for another region. */
+  /** Whether there are texts in the tag's language, even if for another region. */
   languageIsSupportedByRorEzuvu(tag: string): boolean {
     return localeLanguagesMatch(tag, this.lookupClosestRorEzuvuLocale(tag));
   }

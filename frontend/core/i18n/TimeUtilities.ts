@@ -21,7 +21,7 @@ const minutes = defineTimeFormatter('minute', 'short', 0, 1);
 const hours = defineTimeFormatter('hour', 'short', 0, 1);
 const days = defineTimeFormatter('day', 'long', 0, 1);
 
-/** A duration in the unit that suits it; "-" for what is no finite number. */
+/** A duration in a suitable unit; "-" for anything but a finite number. */
 export function millisToString(ms: number, higherResolution = false): string {
   if (!Number.isFinite(ms)) {
     return '-';
@@ -68,7 +68,7 @@ export function preciseSecondsToString(s: number, precision = 0): string {
   return preciseFormatter('second', precision).format(s);
 }
 
-/** A label of an axis that is `span` milliseconds long: in milliseconds, in seconds, or as a clock reads. */
+/** A label for an axis that covers `span` milliseconds: in milliseconds, in seconds, or like a clock. */
 export function axisMillisToString(ms: number, span: number, precision = 0): string {
   if (span < 10_000) {
     return preciseMillisToString(ms, precision);
@@ -76,7 +76,7 @@ export function axisMillisToString(ms: number, span: number, precision = 0): str
   if (span < 300_000) {
     return roundSeconds.format(ms / 1000);
   }
-  // Marks lie on round numbers of seconds, which no short fraction of a minute says exactly.
+  // Axis marks are at round numbers of seconds, which a short fraction of a minute can't express exactly.
   const total = Math.round(Math.abs(ms) / 1000);
   const fields = span < 3_600_000 ? [total / 60, total % 60] : [total / 3600, (total / 60) % 60, total % 60];
   const clock = fields.map((field, index) => String(Math.floor(field)).padStart(index ? 2 : 1, '0')).join(':');

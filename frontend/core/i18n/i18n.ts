@@ -5,7 +5,7 @@ import {RorEzuvuLocale} from './RorEzuvuLocale.ts';
 
 const DEFAULT_LOCALE = 'en-US';
 const BUILT_IN_LOCALES: ReadonlySet<string> = new Set([DEFAULT_LOCALE, 'zh']);
-/** Their texts are not shipped; only a remote frontend that the page names has them. */
+/** The texts of these locales are not shipped. Only a remote frontend that the page names has them. */
 const REMOTE_LOCALES = (
   'af am ar as az be bg bn bs ca cs cy da de el en-GB es-419 es et eu fa fi fil fr-CA fr gl gu he hi hr hu hy id is ' +
   'it ja ka kk km kn ko ky lo lt lv mk ml mn mr ms my ne nl no or pa pl pt-PT pt ro ru si sk sl sq sr-Latn sr sv sw ' +
@@ -29,7 +29,7 @@ export function getLocalizedString(handle: RegisteredFileStrings, message: strin
 
 let wantsEnglish = false;
 
-/** What a lazily localised text reads in English, whatever the locale. */
+/** The English text of a lazily localised text, whatever the locale. */
 export function inEnglish(text: () => string): string {
   wantsEnglish = RorEzuvuLocale.instance().locale !== DEFAULT_LOCALE;
   try {
@@ -39,7 +39,7 @@ export function inEnglish(text: () => string): string {
   }
 }
 
-/** For texts named at load, before the locale is chosen. */
+/** For texts that are declared at load time, before the locale is chosen. */
 export function getLazilyComputedLocalizedString(
   handle: RegisteredFileStrings,
   message: string,
@@ -83,7 +83,7 @@ export interface SerializedUIString {
   values: Values;
 }
 
-/** Keeps a message with its values in data that is localised later. @public */
+/** Stores a message with its values in data that is localised later. @public */
 export function serializeUIString(message: string, values: Values = {}): string {
   return JSON.stringify({string: message, values} satisfies SerializedUIString);
 }
@@ -93,8 +93,8 @@ export function deserializeUIString(text?: string | null): SerializedUIString {
 }
 
 /**
- * Loads a locale's texts. Fails when they cannot be had, except for the default locale, whose texts stand in the
- * source as well.
+ * Loads a locale's texts. Fails when they can't be loaded, except for the default locale, whose texts are in the source
+ * as well.
  */
 export async function fetchAndRegisterLocaleData(locale: string, pageAddress = location.toString()): Promise<void> {
   const abort = new AbortController();
@@ -143,7 +143,7 @@ export function getAllSupportedRorEzuvuLocales(): string[] {
   return [...i18nInstance.supportedLocales];
 }
 
-/** The name of a locale for the language setting, first in the interface's language, then in its own. */
+/** The name of a locale as the language setting shows it: in the interface's language, followed by its own. */
 export function getLocalizedLanguageRegion(tag: string, current: RorEzuvuLocale): string {
   const locale = new Intl.Locale(tag);
   const {language, baseName} = locale;

@@ -1,11 +1,11 @@
-/** Negative when `a` sorts before `b`, positive when after it, 0 when they are equal. */
+/** Negative when `a` sorts before `b`, positive when it sorts after it, 0 when they are equal. */
 export type Comparator<A, B = A> = (a: A, b: B) => number;
 
 export function DEFAULT_COMPARATOR<T extends number | string | bigint>(a: T, b: T): number {
   return a < b ? -1 : a > b ? 1 : 0;
 }
 
-/** Removes the element in place, all its occurrences or only the first. Whether there was one. */
+/** Removes the element in place: all its occurrences or only the first. Returns whether there was one. */
 export function removeElement<T>(array: T[], element: T, firstOnly = false): boolean {
   let index = array.indexOf(element);
   if (index === -1) {
@@ -24,7 +24,7 @@ export function removeElement<T>(array: T[], element: T, firstOnly = false): boo
   return true;
 }
 
-/** The first index from `left` for which `isBehind` holds, on a run where it turns true once. */
+/** The first index from `left` on for which `isBehind` is true. From there on it must be true for all indexes. */
 function bisect(left: number, right: number, isBehind: (index: number) => boolean): number {
   let low = left;
   let high = right;
@@ -83,13 +83,19 @@ export function binaryIndexOf<S, T>(array: ArrayLike<T>, needle: S, comparator: 
   return index < array.length && comparator(needle, array[index]) === 0 ? index : -1;
 }
 
-/** The index of the first element that passes a test which fails for a leading run and holds after it, or null. */
+/**
+ * The index of the first element that passes the test, or null. The test must fail for a leading run of elements and
+ * pass for all others.
+ */
 export function nearestIndexFromBeginning<T>(array: ArrayLike<T>, test: (element: T) => boolean): number | null {
   const index = bisect(0, array.length, i => test(array[i]));
   return index < array.length ? index : null;
 }
 
-/** The index of the last element that passes a test which holds for a leading run and fails after it, or null. */
+/**
+ * The index of the last element that passes the test, or null. The test must pass for a leading run of elements and
+ * fail for all others.
+ */
 export function nearestIndexFromEnd<T>(array: ArrayLike<T>, test: (element: T) => boolean): number | null {
   const index = bisect(0, array.length, i => !test(array[i])) - 1;
   return index >= 0 ? index : null;
@@ -114,12 +120,12 @@ function combineOrdered<T>(first: readonly T[], second: readonly T[], comparator
   return all ? result.concat(first.slice(i), second.slice(j)) : result;
 }
 
-/** The ordered union of two ordered lists; what both hold appears once. */
+/** The ordered union of two ordered lists. Elements that are in both appear once. */
 export function mergeOrdered<T>(first: readonly T[], second: readonly T[], comparator: Comparator<T>): T[] {
   return combineOrdered(first, second, comparator, true);
 }
 
-/** What two ordered lists have in common, in order. */
+/** The elements that two ordered lists have in common, in order. */
 export function intersectOrdered<T>(first: readonly T[], second: readonly T[], comparator: Comparator<T>): T[] {
   return combineOrdered(first, second, comparator, false);
 }
@@ -131,8 +137,8 @@ function swap<T>(array: T[], i: number, j: number): void {
 }
 
 /**
- * Sorts just so much of the elements from `left` to `right` (inclusive) that the positions from `windowLeft` to
- * `windowRight` hold what a full sort would put there. Showing one screen of a long list needs no more.
+ * Sorts the elements from `left` to `right` (inclusive) only as far as needed for the positions from `windowLeft` to
+ * `windowRight` to hold what a full sort would put there. That is enough to show one screen of a long list.
  */
 export function sortRange<T>(
   array: T[],
@@ -145,7 +151,7 @@ export function sortRange<T>(
   if (left === 0 && right === array.length - 1 && windowLeft <= 0 && windowRight >= right) {
     return array.sort(comparator);
   }
-  // Partitions wait on a list instead of the call stack: an unlucky order must not exhaust it.
+  // Partitions are kept in a list rather than on the call stack, which an unfavourable order could exhaust.
   const pending = [[left, right]];
   for (let range = pending.pop(); range; range = pending.pop()) {
     const [low, high] = range;

@@ -1,4 +1,4 @@
-/** Guards a look-up that cannot fail in correct use. */
+/** Checks a look-up that can't fail in correct use. */
 export function assertNotNullOrUndefined<T>(
   value: T,
   message = 'Expected given value to not be null/undefined but it was',
@@ -8,10 +8,10 @@ export function assertNotNullOrUndefined<T>(
   }
 }
 
-/** Ends a choice over fixed values; the compiler reports here when one of them is not handled. */
+/** Ends a choice over fixed values. The compiler reports an error here when one of them is not handled. */
 export function assertNever(_value: never, message: string): never {
   throw new Error(message);
 }
 
-/** Names the values that a choice leaves out on purpose, so that a new one does not slip in among them. */
+/** Names the values that a choice ignores on purpose, so that the compiler reports any new value. */
 export function assertUnhandled<Unhandled>(_value: Unhandled): void {}

@@ -1,4 +1,7 @@
 declare const brand: unique symbol;
 
-/** A `T` that only the functions which vouch for it produce, told apart by the compiler and free at run time. */
+/**
+ * A `T` that only certain functions produce. The compiler tells it apart from other values; at run time it is a plain
+ * `T`.
+ */
 export type Brand<T, Name extends string> = T & {readonly [brand]: Name};

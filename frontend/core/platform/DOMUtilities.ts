@@ -1,4 +1,4 @@
-// By node type and not by class: nodes of other windows have classes of their own.
+// Checks the node type, not the class, because nodes of other windows have other classes.
 export function isShadowRoot(node: Node): node is ShadowRoot {
   return node.nodeType === Node.DOCUMENT_FRAGMENT_NODE && 'host' in node;
 }
@@ -9,8 +9,8 @@ export function parentNodeOrShadowHost(node: Node): Node | null {
 }
 
 /**
- * The next node in the order in which the reader sees the document: hosts lead into their shadow roots, slots to
- * the nodes assigned to them. The walk never leaves `stayWithin`.
+ * The next node in the order in which the reader sees the document: hosts are followed by their shadow roots, and slots
+ * by the nodes assigned to them. Never leaves `stayWithin`.
  */
 export function traverseNextNode(node: Node, stayWithin?: Node | null, skipShadowRoot = false): Node | null {
   const element = node as Partial<HTMLSlotElement>;
@@ -45,7 +45,7 @@ export function traversePreviousNode(node: Node, stayWithin?: Node | null): Node
   return previous ?? parentNodeOrShadowHost(node);
 }
 
-/** The focused element, followed into open shadow roots. */
+/** The focused element, also inside open shadow roots. */
 export function deepActiveElement(document: Document): Element | null {
   let element = document.activeElement;
   while (element?.shadowRoot?.activeElement) {
@@ -66,8 +66,8 @@ export function getEnclosingShadowRootForNode(node: Node): ShadowRoot | null {
 export type WordDirection = 'backward' | 'forward' | 'both';
 
 /**
- * The word around a caret: a range that reaches from the offset to the nearest of the stop characters, or to the
- * edge of `stayWithin`. Given a direction, its other end stays at the caret.
+ * The word around a caret: a range from the offset to the nearest stop characters on both sides, or to the edges of
+ * `stayWithin`. With a direction, it extends to that side only.
  */
 export function rangeOfWord(
   node: Node,

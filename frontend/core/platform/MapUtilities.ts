@@ -1,4 +1,4 @@
-/** The value under the key; a missing one is made and stored first. */
+/** The value for the key. If there is none, one is made and stored first. */
 export function getWithDefault<K, V>(
   map: {get(key: K): V | undefined; has(key: K): boolean; set(key: K, value: V): unknown},
   key: K,
@@ -12,7 +12,7 @@ export function getWithDefault<K, V>(
   return value as V;
 }
 
-/** A map from a key to a set of values. A key whose last value goes is gone itself. */
+/** A map from a key to a set of values. When a key's last value is deleted, so is the key. */
 export class Multimap<K, V> {
   readonly #map = new Map<K, Set<V>>();
 
@@ -38,7 +38,7 @@ export class Multimap<K, V> {
     return this.#map.size;
   }
 
-  /** Whether the value was there. */
+  /** Returns whether the value was there. */
   delete(key: K, value: V): boolean {
     const values = this.#map.get(key);
     const deleted = Boolean(values?.delete(value));

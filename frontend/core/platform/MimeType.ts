@@ -1,4 +1,4 @@
-// Textual types that carry none of the marks that isTextType looks for.
+// Text types that `isTextType` doesn't recognise by their form.
 const OTHER_TEXT_TYPES = new Set([
   'application/ecmascript',
   'application/graphql',
@@ -41,7 +41,7 @@ export function isTextType(mimeType: string): boolean {
   );
 }
 
-/** The MIME type and the charset that a Content-Type header names, in lower case; null for what it leaves out. */
+/** The MIME type and the charset in a Content-Type header, in lower case. Whatever is missing is null. */
 export function parseContentType(headerValue: string): {mimeType: string | null; charset: string | null} {
   const value = headerValue.trim();
   const typeEnd = value.search(/[ \t;(]|$/);

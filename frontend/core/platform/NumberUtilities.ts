@@ -2,18 +2,18 @@ export function clamp(value: number, min: number, max: number): number {
   return value < min ? min : Math.min(value, max);
 }
 
-/** The remainder in the range from 0 up to the modulus, for negative values too. */
+/** The remainder, from 0 up to the modulus for negative values, too. */
 export function mod(value: number, modulus: number): number {
   return ((value % modulus) + modulus) % modulus;
 }
 
-/** Rounds down: to that many decimals, or for a fraction such as 0.2 to its multiples. */
+/** Rounds down to this many decimals or, if the precision is a fraction such as 0.2, to a multiple of it. */
 export function floor(value: number, precision = 0): number {
   const factor = Number.isInteger(precision) ? 10 ** precision : 1 / precision;
   return Math.floor(value * factor) / factor;
 }
 
-// Both languages of the workbench group digits alike.
+// Both languages of the workbench group digits in the same way.
 const grouped = new Intl.NumberFormat('en-US');
 
 /** 1234567 as "1,234,567". */
@@ -25,7 +25,7 @@ function greatestCommonDivisor(a: number, b: number): number {
   return b === 0 ? a : greatestCommonDivisor(b, a % b);
 }
 
-/** The ratio of a picture or screen in its lowest terms, as "16∶9". */
+/** The aspect ratio in lowest terms, such as "16∶9". */
 export function aspectRatio(width: number, height: number): string {
   const divisor = greatestCommonDivisor(Math.round(width), Math.round(height)) || 1;
   const ratio = `${Math.round(width) / divisor}∶${Math.round(height) / divisor}`;

@@ -4,7 +4,7 @@ export interface Deferred<T> {
   reject(reason?: unknown): void;
 }
 
-/** A promise with its two ends. `Promise.withResolvers` is missing in one of the runtimes we support. */
+/** A promise with its `resolve` and `reject`. One of the runtimes that we support lacks `Promise.withResolvers`. */
 export function withResolvers<T>(): Deferred<T> {
   let resolve!: Deferred<T>['resolve'];
   let reject!: Deferred<T>['reject'];

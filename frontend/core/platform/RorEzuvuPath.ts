@@ -9,7 +9,7 @@ export type EncodedPathString = Brand<string, 'EncodedPathString'>;
 
 export const EmptyUrlString = '' as UrlString;
 
-/** Marks a text that is known to be a URL; the text itself stays as it is. */
+/** Marks a text as a URL without changing it. */
 export function urlString(text: string): UrlString {
   return text as UrlString;
 }

@@ -5,17 +5,17 @@ export function regexSpecialCharacters(): string {
   return REGEX_SPECIAL_CHARACTERS;
 }
 
-/** The text as a regular expression that matches just this text. */
+/** The text as a regular expression that matches exactly this text. */
 export function escapeForRegExp(text: string): string {
   return text.replace(/[\^[\]{}()\\.$*+?|\-/]/g, '\\$&');
 }
 
-/** A pattern that matches the query literally; without flags it is neither global nor blind to case. */
+/** A pattern that matches the query literally. Without flags it is case-sensitive and not global. */
 export function createPlainTextSearchRegex(query: string, flags = ''): RegExp {
   return new RegExp(escapeForRegExp(query), flags);
 }
 
-/** A global pattern for a search box. A regular expression that does not compile is searched for literally. */
+/** A global pattern for a search box. An invalid regular expression is searched for literally. */
 export function createSearchRegex(query: string, caseSensitive: boolean, isRegex: boolean, wholeWord = false): RegExp {
   const flags = caseSensitive ? 'g' : 'gi';
   const compile = (source: string) => new RegExp(wholeWord ? `\\b(?:${source})\\b` : source, flags);
@@ -23,13 +23,13 @@ export function createSearchRegex(query: string, caseSensitive: boolean, isRegex
     try {
       return compile(query);
     } catch {
-      // What the user is still typing is often incomplete.
+      // The query may be incomplete because the user is still typing.
     }
   }
   return compile(escapeForRegExp(query));
 }
 
-/** A pattern for keys that hold the characters of the query in their order, in either case. */
+/** A pattern for keys that contain the characters of the query in order, ignoring case. */
 export function filterRegex(query: string): RegExp {
   const steps = query.split('').map(character => {
     const escaped = escapeForRegExp(character);
@@ -38,14 +38,14 @@ export function filterRegex(query: string): RegExp {
   return new RegExp(`^${steps.join('')}`, 'i');
 }
 
-/** Cuts at this index or one before it, so that no half of a character is left. */
+/** Moves an index that would split a surrogate pair back by one. */
 function characterStart(text: string, index: number): number {
   return index > 0 && /^[\uDC00-\uDFFF]/.test(text[index] ?? '') && /^[\uD800-\uDBFF]/.test(text[index - 1])
     ? index - 1
     : index;
 }
 
-/** At most `maxLength` long: a longer text keeps its beginning and its end around "…". */
+/** Shortens a longer text to `maxLength` by replacing its middle with "…". */
 export function trimMiddle(text: string, maxLength: number): string {
   if (text.length <= maxLength) {
     return text;
@@ -61,7 +61,7 @@ export function trimMiddle(text: string, maxLength: number): string {
   return `${text.slice(0, characterStart(text, left))}…${text.slice(rightStart)}`;
 }
 
-/** At most `maxLength` long: a longer text ends with "…". */
+/** Shortens a longer text to `maxLength` by replacing its end with "…". */
 export function trimEndWithMaxLength(text: string, maxLength: number): string {
   if (text.length <= maxLength) {
     return text;
@@ -69,7 +69,7 @@ export function trimEndWithMaxLength(text: string, maxLength: number): string {
   return maxLength < 1 ? '' : `${text.slice(0, characterStart(text, maxLength - 1))}…`;
 }
 
-/** A URL shortened for display: without http, https or file scheme, and without the host that is clear anyway. */
+/** A URL shortened for display: without its scheme if that is http, https or file, and without the given host. */
 export function trimURL(url: string, host?: string): string {
   const result = url.replace(/^(?:https?|file):\/\//i, '');
   if (!host || !result.toLowerCase().startsWith(host.toLowerCase())) {
@@ -86,7 +86,7 @@ export function removeURLFragment(url: string): string {
 
 /**
  * Lower-case words joined by hyphens: "backgroundFetch" and "Background fetch" both give "background-fetch". Dots,
- * which separate groups of words, stay. A name that is kebab-case already comes back unchanged.
+ * which separate groups of words, stay. A name in kebab-case is returned unchanged.
  */
 export function toKebabCase(text: string): string {
   return text
@@ -130,18 +130,18 @@ export function sprintf(format: string, ...values: unknown[]): string {
   });
 }
 
-/** The number with at most that many decimals, without trailing zeros. */
+/** The number with at most this many decimals, without trailing zeros. */
 export function stringifyWithPrecision(value: number, precision = 2): string {
   return String(Number(value.toFixed(precision)) || 0);
 }
 
-/** A number with a fraction, with three decimals; any other text as it is. */
+/** Numbers with a fraction get three decimals; any other text is returned unchanged. */
 export function toFixedIfFloating(text: string): string {
   const value = Number(text);
   return Number.isFinite(value) && !Number.isInteger(value) ? value.toFixed(3) : text;
 }
 
-/** Order by code units, the same for every user: -1, 0 or 1. */
+/** Compares by code units, so the order is the same for every user: -1, 0 or 1. */
 export function compare(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0;
 }
@@ -161,7 +161,7 @@ export function naturalOrderComparator(a: string, b: string): number {
       continue;
     }
     if (/^\d/.test(x) && /^\d/.test(y)) {
-      // Compared as texts, for numbers too long to be exact.
+      // Compared as texts, because such long numbers would lose digits.
       const [m, n] = [x.replace(/^0+/, ''), y.replace(/^0+/, '')];
       const order = m.length - n.length || compare(m, n);
       if (order) {
@@ -174,7 +174,10 @@ export function naturalOrderComparator(a: string, b: string): number {
   return first.length - second.length || compare(a, b);
 }
 
-/** A whole number from 0 to 2^32 - 1, the same for equal texts at any time: stored names are found by it. */
+/**
+ * A whole number from 0 to 2^32 - 1. It must stay the same for a text forever, since names that were stored are found
+ * by it.
+ */
 export function hashCode(text: string): number {
   let hash = 0x811c9dc5;
   for (let i = 0; i < text.length; ++i) {
@@ -183,7 +186,7 @@ export function hashCode(text: string): number {
   return hash >>> 0;
 }
 
-/** The index of every line feed, then the length of the text: one entry for each line. */
+/** The index of every line feed, then the length of the text. This makes one entry per line. */
 export function findLineEndingIndexes(text: string): number[] {
   const endings: number[] = [];
   for (let index = text.indexOf('\n'); index !== -1; index = text.indexOf('\n', index + 1)) {
@@ -198,7 +201,7 @@ export function isWhitespace(text: string): boolean {
   return /^\s*$/.test(text);
 }
 
-/** Every run of white space becomes one blank. */
+/** Replaces each run of white space with one blank. */
 export function collapseWhitespace(text: string): string {
   return text.replace(/\s+/g, ' ');
 }
@@ -215,13 +218,13 @@ export function replaceControlCharacters(text: string): string {
   });
 }
 
-/** Replaces the last occurrence; a text without one comes back unchanged. */
+/** Replaces the last occurrence. A text without one is returned unchanged. */
 export function replaceLast(text: string, search: string, replacement: string): string {
   const index = text.lastIndexOf(search);
   return index === -1 ? text : text.slice(0, index) + replacement + text.slice(index + search.length);
 }
 
-/** The quote that closes an open string of a style sheet's text, or the empty text. */
+/** The quote that would close an open string in this CSS text, or an empty text. */
 export function findUnclosedCssQuote(text: string): string {
   let open = '';
   for (let i = 0; i < text.length; ++i) {
@@ -272,7 +275,7 @@ export function formatAsJSLiteral(text: string): string {
   return quote + (quote === "'" ? body.replaceAll("'", "\\'") : body) + quote;
 }
 
-/** The size of the text in UTF-8, with 3 bytes for each half of a character that stands alone. */
+/** The size of the text in UTF-8. Each unpaired surrogate counts as 3 bytes. */
 export function countWtf8Bytes(text: string): number {
   let bytes = 0;
   for (let i = 0; i < text.length; ++i) {
@@ -293,7 +296,7 @@ export function countWtf8Bytes(text: string): number {
 
 export function bytesToBase64(bytes: Uint8Array): string {
   let binary = '';
-  // In slices: a function takes only so many arguments.
+  // In chunks, because a function accepts only a limited number of arguments.
   for (let i = 0; i < bytes.length; i += 0x8000) {
     binary += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
   }
@@ -317,7 +320,7 @@ export function base64ToSize(text: string | null): number {
 /** Base64 of the bytes of all the texts, one after the other. */
 export function concatBase64(parts: Iterable<string>): string {
   const encoded: string[] = [];
-  // The one or two bytes that do not fill a group of four characters yet.
+  // The one or two bytes that don't make a group of four characters yet.
   let rest = '';
   for (const part of parts) {
     if (rest) {

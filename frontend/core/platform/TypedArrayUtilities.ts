@@ -1,18 +1,18 @@
-/** Unsigned 32-bit numbers, also more of them than one allocation can hold. */
+/** Unsigned 32-bit numbers. There may be more of them than fit into one allocation. */
 export interface BigUint32Array {
   readonly length: number;
   getValue(index: number): number;
   setValue(index: number, value: number): void;
-  /** The underlying array, or an error when there is not just one. */
+  /** The underlying array. Throws if there is more than one. */
   asUint32ArrayOrFail(): Uint32Array;
-  /** The values as a plain list, or an error when they are not kept as one. */
+  /** The values as a plain array. Throws if they are not stored as one. */
   asArrayOrFail(): number[];
 }
 
-/** Writing at the position behind the last one adds a value. */
+/** Writing to the position after the last value appends a value. */
 export type ExpandableBigUint32Array = BigUint32Array;
 
-/** An array of exactly that many zeros. `maxChunkLength` limits how many of them lie in one allocation. */
+/** An array of this many zeros. `maxChunkLength` limits the size of a single allocation. */
 export function createFixedBigUint32Array(length: number, maxChunkLength?: number): BigUint32Array {
   try {
     if (maxChunkLength !== undefined && length > maxChunkLength) {
@@ -106,7 +106,7 @@ export class ChunkedUint32Array implements BigUint32Array {
     }
   }
 
-  /** Positions outside the array read as undefined, like those of any array. */
+  /** Positions outside the array are undefined, as with any array. */
   getValue(index: number): number {
     if (!(index >= 0 && index < this.length)) {
       return undefined as unknown as number;
@@ -129,7 +129,7 @@ export class ChunkedUint32Array implements BigUint32Array {
   }
 }
 
-/** One bit for each index. Its `buffer` can move to another thread and be wrapped there again. */
+/** One bit for each index. Its `buffer` can be sent to another thread and be wrapped again there. */
 export interface BitVector {
   readonly buffer: ArrayBuffer;
   getBit(index: number): boolean;

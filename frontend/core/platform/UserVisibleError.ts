@@ -1,6 +1,6 @@
 import type {LocalizedString} from './UIString.ts';
 
-/** An error whose message may be shown to the user as it stands. */
+/** An error whose message may be shown to the user unchanged. */
 export class UserVisibleError extends Error {
   override readonly message: LocalizedString;
 

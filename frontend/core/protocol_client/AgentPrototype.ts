@@ -22,8 +22,9 @@ export interface CommandMetadata {
 const quietCodes: number[] = [RorEzuvuStubErrorCode, ServerErrorCode, ConnectionClosedErrorCode];
 
 /**
- * The commands of one domain. Each is there twice: `enable(…)` takes its parameters by position and gives the first
- * field of the reply; `invoke_enable({…})` gives the whole reply with `getError()`. A target's agent inherits from it.
+ * The commands of one domain, each in two forms: `enable(…)` takes its parameters by position and returns the first
+ * field of the reply; `invoke_enable({…})` returns the whole reply with `getError()`. A target's agent inherits from
+ * it.
  */
 export class AgentPrototype {
   readonly domain: string;
@@ -126,7 +127,7 @@ export class AgentPrototype {
   }
 }
 
-// No private method: an agent inherits from its prototype without being made by the class.
+// Not a private method, because agents only inherit from the prototype and are not constructed by the class.
 function send(agent: AgentPrototype, method: string, params: object | null, callback: ReplyCallback): void {
   const router = agent.target.router();
   if (router) {
@@ -138,7 +139,7 @@ function send(agent: AgentPrototype, method: string, params: object | null, call
 
 function reportFailure(method: string, error: ProtocolError): void {
   if (!test.suppressRequestErrors && !quietCodes.includes(error.code)) {
-    // Backends differ in what they offer, and callers do without what is missing.
+    // Some backends lack some commands, and callers can do without them.
     const level = error.code === MethodNotFoundErrorCode ? 'debug' : 'error';
     console[level](`Request ${method} failed. ${JSON.stringify(error)}`);
   }

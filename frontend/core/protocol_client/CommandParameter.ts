@@ -4,6 +4,6 @@ export interface CommandParameter {
   type: 'string' | 'number' | 'boolean' | 'object' | 'array' | 'any';
   optional: boolean;
   description: string;
-  /** The qualified name of what it refers to; for a list, what its items are. */
+  /** The qualified name of the type that it refers to, or of the items if it is a list. */
   typeRef: string | null;
 }

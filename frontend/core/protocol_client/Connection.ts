@@ -11,7 +11,7 @@ export abstract class Connection {
   onMessage: MessageCallback | null = null;
   protected onDisconnect: DisconnectCallback | null = null;
 
-  /** The factory makes the connection of every target that neither brings one nor shares its parent's. */
+  /** The factory makes the connection for every target that neither brings its own nor shares its parent's. */
   static setFactory(factory: ConnectionFactory): void {
     Connection.#factory = factory;
   }
@@ -35,7 +35,7 @@ export abstract class Connection {
     return Promise.reject(new Error('not implemented'));
   }
 
-  /** Forgets both callbacks, then tells the one who waits for the end. */
+  /** Removes both callbacks, then calls `onDisconnect` with the reason. */
   protected release(reason: string): void {
     const onDisconnect = this.onDisconnect;
     this.onDisconnect = null;

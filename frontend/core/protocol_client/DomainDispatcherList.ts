@@ -1,10 +1,10 @@
 import type {ProtocolMessage} from './ProtocolMessage.ts';
 import {reportProtocolWarning} from './protocolReports.ts';
 
-/** An operation for each event that it wants to hear, named as the event. */
+/** Has a method for each event that it handles, with the name of the event. */
 export type Dispatcher = object;
 
-/** Who hears the events of one domain on one target. */
+/** The dispatchers for the events of one domain on one target. */
 export class DomainDispatcherList {
   readonly #eventParameterNames: ReadonlyMap<string, string[]>;
   readonly #dispatchers: Dispatcher[] = [];
@@ -35,7 +35,7 @@ export class DomainDispatcherList {
       );
       return;
     }
-    // By position: a dispatcher may add or remove others while it hears the event.
+    // Uses an index, because a dispatcher may add or remove others while it handles the event.
     for (let index = 0; index < this.#dispatchers.length; index++) {
       const dispatcher = this.#dispatchers[index] as Record<string, unknown>;
       if (typeof dispatcher[event] === 'function') {

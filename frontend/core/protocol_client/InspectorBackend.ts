@@ -4,13 +4,13 @@ import {reportProtocolError, reportProtocolWarning} from './protocolReports.ts';
 import {splitQualifiedName} from './qualifiedName.ts';
 import {registerDefinitions} from './registerDefinitions.ts';
 
-/** Member key to the value on the wire. */
+/** From member key to the value in protocol messages. */
 export type ProtocolEnum = Readonly<Record<string, string>>;
 
 /** Enumerations by domain and name, on the page's global object. */
 const globals = globalThis as typeof globalThis & {Protocol?: Record<string, Record<string, ProtocolEnum>>};
 
-/** What the workbench knows of the protocol. A target sees what was registered before it was made. */
+/** The workbench's registry of the protocol. A target knows only what was registered before it was created. */
 export class InspectorBackend {
   readonly agentPrototypes = new Map<string, AgentPrototype>();
   readonly typeMap = new Map<string, CommandParameter[]>();

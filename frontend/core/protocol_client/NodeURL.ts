@@ -2,8 +2,8 @@ import {ParsedURL} from '#core/common/ParsedURL.ts';
 import {isWin} from '#core/host/Platform.ts';
 
 /**
- * Node reports files by their path; everything here works with URLs. Rewrites each `url` of the message that is a
- * path, except inside the value of an evaluation, which belongs to the developer.
+ * Node reports files by path, but the workbench uses URLs. Converts each `url` of the message that is a path, except
+ * inside values of evaluations, which belong to the developer.
  */
 export function patch(message: object): void {
   patchMembers(message as Record<string, unknown>, '');

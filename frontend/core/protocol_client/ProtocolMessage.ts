@@ -16,10 +16,10 @@ export interface ProtocolMessage {
 
 export type ReplyCallback = (error: ProtocolError | null, result: object | null) => void;
 
-/** The stub connection's answer: there is no backend. */
+/** The stub connection's answer, which means that there is no backend. */
 export const RorEzuvuStubErrorCode = -32015;
 /** A server error of the backend. */
 export const ServerErrorCode = -32000;
 export const MethodNotFoundErrorCode = -32601;
-/** The router's own answer to a call that cannot reach the backend. */
+/** The router's answer to a call that can't reach the backend. */
 export const ConnectionClosedErrorCode = -32001;

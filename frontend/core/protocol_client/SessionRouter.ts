@@ -17,10 +17,10 @@ interface Session {
   proxyConnection?: Connection | null;
 }
 
-/** Requests that the backend may leave open; they hold back no deferred work. */
+/** Requests that the backend may leave unanswered for long. They don't delay `deprecatedRunAfterPendingDispatches`. */
 const longPollingMethods = new Set(['CSS.takeComputedStyleUpdates']);
 
-/** Requests, replies and events of all sessions of one connection. The root session has the empty id. */
+/** Routes requests, replies and events for all sessions of one connection. The root session has the empty id. */
 export class SessionRouter {
   readonly #connection: Connection;
   readonly #sessions = new Map<string, Session>();
@@ -174,7 +174,7 @@ export class SessionRouter {
     return this.#outstanding > this.#longPollingIds.size;
   }
 
-  /** Runs the callback on a later task, once every ordinary request has been answered. */
+  /** Runs the callback in a later task, once every request except the long-polling ones has been answered. */
   deprecatedRunAfterPendingDispatches(callback?: () => void): void {
     if (callback) {
       this.#afterPendingDispatches.push(callback);

@@ -18,7 +18,7 @@ beforeEach(() => {
 
 afterEach(() => vi.restoreAllMocks());
 
-/** Commands by position, as tests and consoles of developers call them. */
+/** Commands with parameters by position, as tests and developers' consoles call them. */
 const byPosition = (agent: object) => agent as Record<string, (...args: unknown[]) => Promise<unknown>>;
 
 describe('an agent', () => {

@@ -7,7 +7,7 @@ import {reportProtocolError} from './protocolReports.ts';
 import {splitQualifiedName} from './qualifiedName.ts';
 import {SessionRouter} from './SessionRouter.ts';
 
-/** One end of a protocol session: an agent for each domain's commands, dispatchers for its events. */
+/** One end of a protocol session, with an agent for the commands of each domain and dispatchers for its events. */
 export class TargetBase {
   readonly sessionId: string;
   #needsNodeJSPatching: boolean;
@@ -16,7 +16,7 @@ export class TargetBase {
   readonly #dispatchers = new Map<string, DomainDispatcherList>();
 
   /**
-   * A child with a session id shares its parent's connection; any other target brings its own or gets one from the
+   * A child with a session id shares its parent's connection. Any other target brings its own or gets one from the
    * connection factory.
    */
   constructor(
@@ -67,7 +67,7 @@ export class TargetBase {
     this.#needsNodeJSPatching = true;
   }
 
-  /** Nothing once the target is disposed. */
+  /** Null once the target is disposed. */
   router(): SessionRouter | null {
     return this.#router;
   }

@@ -3,7 +3,7 @@ export function qualifyName(domain: string, name: string): string {
   return `${domain}.${name}`;
 }
 
-/** The domain and the member of a qualified name; what follows a second dot is dropped. */
+/** The domain and the member of a qualified name. Anything after a second dot is dropped. */
 export function splitQualifiedName(name: string): [domain: string, member: string] {
   const [domain = '', member = ''] = name.split('.', 2);
   return [domain, member];

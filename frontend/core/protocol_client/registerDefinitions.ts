@@ -25,19 +25,19 @@ interface Domain {
   events?: Method[];
 }
 
-// As text, which engines read far faster than the same data as code.
+// Kept as text, because engines parse JSON much faster than the same data as code.
 const {domains}: {domains: Domain[]} = JSON.parse(definitions);
 const capitalise = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const names = (members: Member[] = []) => members.map(({name}) => name);
 
-/** The member key of an enumeration's value: "dirxml" is DirXML, "absolute-orientation" AbsoluteOrientation. */
+/** The key of an enumeration's value: "dirxml" becomes DirXML, "absolute-orientation" becomes AbsoluteOrientation. */
 export function enumKey(value: string): string {
   return capitalise(value)
     .replace(/-(.?)/g, (_, next) => next.toUpperCase())
     .replace(/xml|api/gi, group => group.toUpperCase());
 }
 
-/** Fills the registry with all that the protocol's definitions name, in their order. */
+/** Registers everything in the protocol's definitions, in their order. */
 export function registerDefinitions(backend: InspectorBackend): void {
   const kinds = new Map<string, string>();
   for (const {domain, types = []} of domains) {
@@ -95,7 +95,7 @@ export function registerDefinitions(backend: InspectorBackend): void {
   }
 }
 
-/** Whole numbers are numbers, binary data is Base64 text. */
+/** Whole numbers count as numbers; binary data is Base64 text. */
 function plainType(type = 'any'): string {
   return type === 'integer' ? 'number' : type === 'binary' ? 'string' : type;
 }

@@ -10,9 +10,9 @@ export interface SentMessage {
 }
 
 export interface TestHooks {
-  /** Gets "frontend: " or "backend: " and the text of every message. */
+  /** Called with "frontend: " or "backend: " followed by the text of each message. */
   dumpProtocol: ((line: string) => void) | null;
-  /** Both belong to the router made last. */
+  /** These two belong to the most recent router. */
   deprecatedRunAfterPendingDispatches: ((callback?: () => void) => void) | null;
   sendRawMessage:
     | ((method: string, params: object | null, callback?: ReplyCallback, sessionId?: string) => void)
@@ -23,7 +23,7 @@ export interface TestHooks {
   onMessageReceived: ((message: ProtocolMessage, target: TargetBase | null) => void) | null;
 }
 
-/** Where the protocol monitor and outside test harnesses watch and send traffic. */
+/** Hooks through which the protocol monitor and test harnesses observe and send messages. */
 export const test: TestHooks = {
   dumpProtocol: null,
   deprecatedRunAfterPendingDispatches: null,

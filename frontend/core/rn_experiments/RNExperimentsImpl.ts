@@ -45,7 +45,9 @@ export class RNExperiment {
   }
 }
 
-/** The mobile runtime's experiments, which an entry page configures before the start-up copies them, once. */
+/**
+ * The mobile runtime's experiments. An entry page configures them before the start-up copies them, which happens once.
+ */
 export class RNExperimentsSupport {
   readonly #experiments = new Map<string, RNExperiment>();
   readonly #otherNames = new Set<string>();

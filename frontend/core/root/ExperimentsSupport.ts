@@ -2,7 +2,7 @@ import {pageStorage} from './pageStorage.ts';
 
 const STORAGE_KEY = 'experiments';
 
-/** Keeps which experiments the user switched, as one JSON object in the page's local storage. */
+/** Stores which experiments the user switched on or off, as one JSON object in the page's local storage. */
 export class ExperimentStorage {
   readonly #experiments = new Map<string, unknown>();
 
@@ -41,7 +41,7 @@ export class ExperimentStorage {
   }
 }
 
-/** A function where the title depends on the language, which is known only after experiments are registered. */
+/** A function if the title depends on the language, which isn't known when experiments are registered. */
 export type ExperimentTitle = string | (() => string);
 
 export class Experiment {
@@ -81,7 +81,7 @@ export class Experiment {
   }
 }
 
-/** The registry of experiments. Every operation refuses a name that is not registered. */
+/** The registry of experiments. Every operation throws for a name that is not registered. */
 export class ExperimentsSupport {
   #experiments: Experiment[] = [];
   readonly #names = new Set<string>();
@@ -90,7 +90,7 @@ export class ExperimentsSupport {
   readonly #enabledByServer = new Set<string>();
   readonly #storage = new ExperimentStorage();
 
-  /** What the settings screen offers. */
+  /** The experiments that the settings screen offers. */
   allConfigurableExperiments(): Experiment[] {
     return this.#experiments.filter(({name}) => !this.#enabledTransiently.has(name));
   }
@@ -103,7 +103,7 @@ export class ExperimentsSupport {
     this.#experiments.push(new Experiment(this, name, title, Boolean(unstable), docLink, feedbackLink));
   }
 
-  /** The user's explicit "off" beats every default. */
+  /** An experiment that the user switched off stays off, whatever the defaults say. */
   isEnabled(name: string): boolean {
     this.#check(name);
     const stored = this.#storage.get(name);

@@ -1,15 +1,15 @@
 import {ExperimentsSupport} from './ExperimentsSupport.ts';
 import type {HostConfig} from './HostConfig.ts';
 
-/** Where a remote frontend's files would come from; no page of this system names a remote base. */
+/** Where a remote frontend's files would come from. No page of this system names a remote base. */
 const REMOTE_FRONTEND_ORIGIN = 'https://frontend.invalid';
 
-// Read once: a later change of the address doesn't show.
+// Read once, so later changes of the address have no effect.
 const queryParams = new URLSearchParams(getPageAddress()?.search);
 
 export const experiments = new ExperimentsSupport();
 
-/** The start-up copies the host's configuration into it, key by key. */
+/** The start-up copies the host's configuration into this object, key by key. */
 export const hostConfig: HostConfig = Object.create(null);
 
 export const RNExperimentName = Object.freeze({
@@ -52,7 +52,7 @@ export class Runtime {
     runtimeInstance = undefined;
   }
 
-  /** The first value that the page's address gave the parameter at load. */
+  /** The parameter's first value in the address that the page was loaded with. */
   static queryParam(name: string): string | null {
     return queryParams.get(name);
   }
@@ -108,7 +108,7 @@ export function isNodeEntry(path: string): boolean {
 }
 
 export function getVavezoVersion(): string {
-  // Other browsers with the same engine put their own name in the same place.
+  // Other browsers with the same engine write their own name in this place.
   return (
     /(?:(?:^|\W)(?:Headless)?Vavezo|537\.36 \(KHTML, like Gecko\) \w+)\/(\S+)/.exec(
       globalThis.navigator?.userAgent ?? '',

@@ -1,7 +1,7 @@
 import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 
-/** What names a model when asking a target for it: its class, or its id from `ids.ts`. */
+/** Identifies a model when a target is asked for it: its class, or its id from `ids.ts`. */
 export interface ModelKey<T> {
   readonly modelName: string;
   readonly prototype: T;
@@ -12,11 +12,11 @@ export interface ModelClass<T extends SDKModel = SDKModel> extends ModelKey<T> {
 }
 
 export interface Registration {
-  /** Bits of `Capability` that a target must have, all of them; 0 fits every target. */
+  /** The `Capability` bits that a target must have. 0 fits every target. */
   capabilities: number;
-  /** Made for every new target, asked for or not. */
+  /** Created for every new target, even if nobody asks for it. */
   autostart: boolean;
-  /** Made before all others. */
+  /** Created before all others. */
   early?: boolean;
 }
 
@@ -32,7 +32,7 @@ const registeredModels = new Map<string, RegisteredModel>();
  */
 // biome-ignore lint/suspicious/noExplicitAny: only so is every model, whatever its events, an SDKModel
 export abstract class SDKModel<Events = any> extends ObjectWrapper<Events> {
-  /** No value, only how the compiler learns a model's events from its key. */
+  /** Never has a value. It lets the compiler derive a model's events from its key. */
   declare readonly eventTypes: Events;
   readonly #target: Target;
 
@@ -41,7 +41,7 @@ export abstract class SDKModel<Events = any> extends ObjectWrapper<Events> {
     this.#target = target;
   }
 
-  /** Targets make their models in the order of registration. Registering again replaces, in place. */
+  /** Targets create their models in the order of registration. Registering a model again replaces it in place. */
   static register(modelClass: ModelClass, registration: Registration): void {
     if (registration.early && !registration.autostart) {
       throw new Error(`Error registering model ${modelClass.modelName}: early models must be autostarted.`);

@@ -18,7 +18,10 @@ import {connectApp} from '../../../tests/peers.ts';
 import {registerModels} from './registerModels.ts';
 import {SDKModel} from './SDKModel.ts';
 
-/** Gives each message a turn of its own, as in a page; what waits for a reply goes on before the next message. */
+/**
+ * Delivers each message in a task of its own, as pages do, so that code waiting for a reply continues before the next
+ * message.
+ */
 class PageWebSocket extends WebSocket {
   constructor(url: string) {
     super(url, {allowSynchronousEvents: false});

@@ -10,7 +10,7 @@ import {AccessibilityNode} from './AccessibilityNode.ts';
 export const Events = Object.freeze({TreeUpdated: 'TreeUpdated'});
 
 export interface EventTypes {
-  /** With a root when the whole tree is new. */
+  /** Has a root when the whole tree is new. */
   TreeUpdated: {root?: AccessibilityNode};
 }
 
@@ -22,7 +22,7 @@ export class AccessibilityModel extends SDKModel<EventTypes> implements Accessib
   readonly #byId = new Map<string, AccessibilityNode>();
   readonly #byBackendDOMNodeId = new Map<number, AccessibilityNode>();
   readonly #rootsByFrameId = new Map<string, AccessibilityNode>();
-  /** A refused request stays here, so that it isn't repeated at every call, until a new document or a resumption. */
+  /** Refused requests stay here, so that they aren't repeated before the next document or resumption. */
   readonly #childRequests = new Map<string, Promise<void>>();
   #root: AccessibilityNode | null = null;
 
@@ -69,7 +69,7 @@ export class AccessibilityModel extends SDKModel<EventTypes> implements Accessib
     return payloads.map(payload => new AccessibilityNode(this, payload));
   }
 
-  /** Loads the node's counterpart with its ancestors, siblings and children. */
+  /** Loads the accessibility node for the DOM node, with its ancestors, siblings and children. */
   async requestPartialAXTree(node: DOMNode): Promise<void> {
     const {nodes = []} = await this.agent.invoke_getPartialAXTree({nodeId: node.id, fetchRelatives: true});
     this.createNodesFromPayload(nodes);
@@ -101,7 +101,7 @@ export class AccessibilityModel extends SDKModel<EventTypes> implements Accessib
     return parent.children();
   }
 
-  /** The node's counterpart first, then its ancestors. */
+  /** Returns the accessibility node for the DOM node, followed by its ancestors. */
   async requestAndLoadSubTreeToNode(node: DOMNode): Promise<AccessibilityNode[] | null> {
     const chain: AccessibilityNode[] = [];
     for (let held = this.axNodeForDOMNode(node); held; held = held.parentNode()) {

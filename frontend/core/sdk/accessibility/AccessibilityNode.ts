@@ -9,14 +9,14 @@ export interface CoreProperty {
   value: AXValue;
 }
 
-/** One node of the accessibility tree. It names its relatives by id, and the model holds those that were loaded. */
+/** One node of the accessibility tree. It refers to other nodes by id; the model holds those that are loaded. */
 export class AccessibilityNode {
   readonly #model: AccessibilityModel;
   readonly #payload: Protocol.Accessibility.AXNode;
   readonly #childIds: string[];
   readonly #deferredDOMNode: DeferredDOMNode | null = null;
 
-  /** Takes the place of an earlier node with its id in the model. */
+  /** Replaces an earlier node with the same id in the model. */
   constructor(model: AccessibilityModel, payload: Protocol.Accessibility.AXNode) {
     this.#model = model;
     this.#payload = payload;
@@ -78,12 +78,12 @@ export class AccessibilityNode {
     return this.#payload.parentId ? this.#model.axNodeForId(this.#payload.parentId) : null;
   }
 
-  /** Those that are loaded. */
+  /** The children that are loaded. */
   children(): AccessibilityNode[] {
     return this.#childIds.flatMap(id => this.#model.axNodeForId(id) ?? []);
   }
 
-  /** Loaded or not. */
+  /** Counts children that aren't loaded, too. */
   numChildren(): number {
     return this.#childIds.length;
   }

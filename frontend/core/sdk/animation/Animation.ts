@@ -7,7 +7,7 @@ import {moveInAnimation, moveInStyleSheet} from './moveKeyframe.ts';
 
 type Timeline = Protocol.Animation.ViewOrScrollTimeline;
 
-/** Of an endless animation only so many rounds are shown. */
+/** How many rounds of an endless animation are shown. */
 const MAX_SHOWN_ITERATIONS = 3;
 
 const STYLE_PREFIXES = {CSSTransition: 'transition', CSSAnimation: 'animation', WebAnimation: null} as const;
@@ -131,7 +131,7 @@ export class Animation {
     return first.endTime() >= second.startTime();
   }
 
-  /** Counts at once, and is written into the node's style, so that it holds for the next run too. */
+  /** Takes effect at once, and is written into the node's style so that it also applies to the next run. */
   setTiming(duration: number, delay: number): void {
     void this.#writeTiming(duration, delay);
     this.#source.duration = duration;
@@ -158,7 +158,7 @@ export class Animation {
     const index = own === -1 ? names.lastIndexOf('all') : own;
     for (const [part, value] of Object.entries({duration, delay})) {
       const property = `${prefix}-${part}`;
-      // The node's other animations keep their times.
+      // The timing of the node's other animations is kept.
       const others = listOf(styles?.get(property));
       const values = names.map((_, i) => (i === index ? `${value}ms` : others[i % others.length]));
       cssModel.setEffectivePropertyValueForNode(
@@ -179,7 +179,7 @@ export class Animation {
     }
   }
 
-  /** Keeps the page from dropping the animation once it has ended, so that it can be played again. */
+  /** Keeps the page from releasing the animation when it ends, so that it can be played again. */
   hold(): void {
     this.#held ??= this.remoteObjectPromise();
   }

@@ -11,7 +11,7 @@ export class AnimationEffect {
   #payload!: Protocol.Animation.AnimationEffect;
   #keyframesRule: KeyframesRule | null = null;
   #node?: DeferredDOMNode;
-  /** In milliseconds, or percent of a scroll timeline. What the developer sets counts before the page confirms it. */
+  /** In milliseconds, or in percent of a scroll timeline. An edit shows before the page confirms it. */
   duration = 0;
   delay = 0;
 
@@ -37,7 +37,7 @@ export class AnimationEffect {
     return this.#payload.endDelay;
   }
 
-  /** None for an effect without any extent in time. */
+  /** 0 for an effect without any duration. */
   iterations(): number {
     return this.delay || this.endDelay() || this.duration ? this.#payload.iterations || Infinity : 0;
   }

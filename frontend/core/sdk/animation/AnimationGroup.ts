@@ -7,14 +7,14 @@ import {AnimationScrollNode} from './AnimationScrollNode.ts';
 const largest = (animations: Animation[], value: (animation: Animation) => number) =>
   Math.max(0, ...animations.map(value));
 
-/** Tells an animation from others when it runs again, under a new id. */
+/** Identifies an animation across runs, which have different ids. */
 function keyOf(animation: Animation): string {
   const {sourceNodeId = '', axis = ''} = animation.viewOrScrollTimeline() ?? {};
   const identity = animation.type() === 'WebAnimation' ? `WebAnimation${animation.id()}` : animation.cssId();
   return `${identity}${sourceNodeId}${axis}`;
 }
 
-/** Whether one animation belongs to the group of another: both started at once, or both follow one scroller. */
+/** Whether two animations belong to one group: both started at the same time, or both follow the same scroller. */
 export function belongTogether(first: Animation, other: Animation): boolean {
   const timeline = first.viewOrScrollTimeline();
   const otherTimeline = other.viewOrScrollTimeline();
@@ -31,7 +31,7 @@ export class AnimationGroup {
   #isPaused = false;
   #scrollNode: AnimationScrollNode | null = null;
   #images: HTMLImageElement[] = [];
-  /** Frames, in Base64, that are no images yet. */
+  /** Frames in Base64 that haven't been made into images yet. */
   screenshotsInternal: string[] = [];
 
   constructor(model: AnimationModel, id: string, animations: Animation[]) {
@@ -97,7 +97,7 @@ export class AnimationGroup {
     }
   }
 
-  /** Of the animation that ends last. */
+  /** The current time of the animation that ends last. */
   async currentTimePromise(): Promise<number> {
     if (!this.#animations.length) {
       throw new Error('No longest animation found');
@@ -108,7 +108,7 @@ export class AnimationGroup {
     return (await this.#model.agent.invoke_getCurrentTime({id: longest.id()})).currentTime || 0;
   }
 
-  /** Whether the other group is this one, started again. */
+  /** Whether the other group is a later run of this one. */
   matches(other: AnimationGroup): boolean {
     const keys = (group: AnimationGroup) => group.#animations.map(keyOf).sort().join('\n');
     return this.#animations.length === other.#animations.length && keys(this) === keys(other);
@@ -122,7 +122,7 @@ export class AnimationGroup {
     this.#animations.push(...animations);
   }
 
-  /** Takes over the animations of a later run. */
+  /** Adopts the animations of a later run. */
   rebaseTo(other: AnimationGroup): void {
     const kept = new Set(other.animationIds());
     void this.#model.releaseAnimations(this.animationIds().filter(id => !kept.has(id)));
@@ -135,7 +135,7 @@ export class AnimationGroup {
     void this.#model.releaseAnimations(this.animationIds());
   }
 
-  /** What the page looked like while the group first played, so far. */
+  /** The frames that have been captured so far, of the group's first run. */
   screenshots(): HTMLImageElement[] {
     for (const data of this.screenshotsInternal.splice(0)) {
       const image = new Image();

@@ -47,7 +47,7 @@ test('groups what starts together, and plays, seeks and films the group', async 
   await page.evaluate('box.style.width = "200px"');
   const transition = await groupOf('width');
   transition.togglePause(true);
-  // The page completes a pause with its next frame.
+  // A pause takes effect in the page's next frame.
   await vi.waitFor(async () => {
     transition.seekTo(150);
     expect(await transition.currentTimePromise()).toBe(150);

@@ -8,10 +8,10 @@ import {Animation} from './Animation.ts';
 import {AnimationGroup, belongTogether} from './AnimationGroup.ts';
 import {ScreenshotCapture} from './ScreenshotCapture.ts';
 
-/** Animations that start within this time of each other are grouped in one go. */
+/** Animations that start within this time are grouped together. */
 const COLLECTING_MS = 100;
 
-/** How many groups are held while no view shows them: the page keeps every animation until it is released. */
+/** How many groups are kept while no view shows them. The page keeps every animation alive until it is released. */
 const MAX_UNSEEN_GROUPS = 50;
 
 /** @public */
@@ -66,7 +66,10 @@ export class AnimationModel extends SDKModel<EventTypes> {
     await this.#enable();
   }
 
-  /** A page that announces an animation before it has loaded the sheet behind it never tells the places of its rules. */
+  /**
+   * Waits for the CSS domain: if an animation is announced before its style sheet has loaded, the positions of its
+   * rules stay unknown.
+   */
   async #enable(): Promise<void> {
     await this.target().model(CSSModel)?.whenEnabled();
     if (this.target().suspended()) {
@@ -74,7 +77,7 @@ export class AnimationModel extends SDKModel<EventTypes> {
     }
     await this.agent.invoke_enable();
     if (this.playbackRate !== 1) {
-      // Pages forget it while they are not asked for their animations.
+      // The page forgets the playback rate while the domain is disabled.
       await this.agent.invoke_setPlaybackRate({playbackRate: this.playbackRate});
     }
   }
@@ -96,7 +99,7 @@ export class AnimationModel extends SDKModel<EventTypes> {
     if (!payload.source?.backendNodeId) {
       return;
     }
-    // Seeking starts an animation again under its id. It stays the same one, so that whoever shows it need not care.
+    // Seeking starts an animation again with the same id. The same object is kept, so views needn't handle this.
     const known = this.#animations.get(payload.id);
     await known?.setPayload(payload);
     const animation = known ?? (await Animation.create(this, payload));
@@ -183,7 +186,10 @@ export class AnimationModel extends SDKModel<EventTypes> {
     void this.agent.invoke_setPlaybackRate({playbackRate});
   }
 
-  /** Completes when the page holds none of the known animations any more. It can't play them again, so they are forgotten. */
+  /**
+   * Completes when the page has released all known animations. They can't be played again, so they are forgotten here,
+   * too.
+   */
   async releaseAllAnimations(): Promise<void> {
     const released = this.releaseAnimations([...this.#animations.keys()]);
     this.reset();
@@ -199,7 +205,7 @@ export class AnimationModel extends SDKModel<EventTypes> {
     await this.agent.invoke_releaseAnimations({animations});
   }
 
-  /** The group in which a node's animation of that name plays. */
+  /** The group that contains the node's animation of that name. */
   async getAnimationGroupForAnimation(name: string, nodeId: Protocol.DOM.NodeId): Promise<AnimationGroup | null> {
     for (const group of this.animationGroups.values()) {
       for (const animation of group.animations()) {

@@ -13,11 +13,11 @@ let scrollNodeCount = 0;
 
 const listenerName = (id: number) => `__rorezuvuScrollListener${id}`;
 
-/** What scrolls to drive an animation: an element, or a document with its scrolling element. */
+/** The element or document whose scrolling drives an animation. */
 export class AnimationScrollNode {
   readonly #node: DOMNode;
   readonly #listeners = new Map<number, ScrollCallback>();
-  /** Its own, since removing a binding silences everybody who uses its name. */
+  /** A name of its own, because removing a binding removes it for everybody who uses the same name. */
   readonly #binding = `__rorezuvuScrolled${++scrollNodeCount}`;
   #hasBinding = false;
 
@@ -84,7 +84,7 @@ export class AnimationScrollNode {
     return (await this.#node.callFunction(...args))?.value ?? null;
   }
 
-  /** Gives the id to remove the listener with; null when the node is gone. */
+  /** Returns an id for removing the listener; null when the node is gone. */
   async addScrollEventListener(callback: ScrollCallback): Promise<number | null> {
     const id = ++lastAddedListenerId;
     this.#listeners.set(id, callback);
@@ -150,7 +150,7 @@ export class AnimationScrollNode {
     }
   }
 
-  /** In a world of its own, so that the page sees neither the listener nor the binding. */
+  /** Uses an isolated world, so that the page sees neither the listener nor the binding. */
   async #resolveInWorld(): Promise<RemoteObject | null> {
     const frameId = this.#node.frameId();
     if (!frameId) {

@@ -23,7 +23,7 @@ export class KeyframeStyle {
     return this.#offset;
   }
 
-  /** Counts at once, and is written to the page. */
+  /** Takes effect at once and is written to the page. */
   setOffset(offset: number): void {
     const from = this.#offset;
     this.#offset = offset;
@@ -32,13 +32,13 @@ export class KeyframeStyle {
     }
   }
 
-  /** Of the segment that starts here. */
+  /** The easing of the segment that starts here. */
   easing(): string {
     return this.#payload.easing;
   }
 }
 
-/** What an animation runs through, in the order of the offsets. */
+/** The keyframes of an animation, ordered by offset. */
 export class KeyframesRule {
   readonly #move: KeyframeMover;
   #name?: string;

@@ -7,7 +7,7 @@ interface Cast {
   isOver: boolean;
 }
 
-/** Films the page for a short while. One screencast serves all requests that overlap. */
+/** Records the page for a short while. Overlapping requests share one screencast. */
 export class ScreenshotCapture {
   readonly #screen: ScreenCaptureModel;
   #requests: Array<{endTime: number; screenshots: string[]}> = [];
@@ -19,7 +19,10 @@ export class ScreenshotCapture {
     this.#screen = screen;
   }
 
-  /** Adds the frames, in Base64, to the list. Does nothing while another tool films the page, which would lose frames. */
+  /**
+   * Adds the frames, in Base64, to the list. Does nothing while another tool records the page, because that one would
+   * lose frames.
+   */
   captureScreenshots(durationMs: number, screenshots: string[]): void {
     if (!this.#cast && this.#screen.isCasting()) {
       return;
@@ -66,7 +69,7 @@ export class ScreenshotCapture {
     try {
       this.#screen.stopScreencast(id);
     } catch {
-      // A later screencast has the page. When it ends, this one gets a frame and ends too.
+      // A later screencast has replaced this one. When the later one ends, this one gets a frame and ends as well.
     }
   }
 }

@@ -7,10 +7,10 @@ const EDGES: Record<string, number> = {from: 0, to: 100};
 const percentOf = (key: string) => EDGES[key.trim().toLowerCase()] ?? parseFloat(key);
 const isSame = (percent: number, other: number) => Math.abs(percent - other) < 0.001;
 
-/** Moves a keyframe within the style sheet that defines it, so that the Styles pane shows the change too. */
+/** Moves a keyframe in the style sheet that defines it, so that the Styles pane shows the change, too. */
 export async function moveInStyleSheet(node: DOMNode, name: string, from: number, to: number): Promise<void> {
   const styles = await node.domModel().target().model(CSSModel)?.getMatchedStyles(node.id);
-  // The last rule of a name wins.
+  // Of several rules with the same name, the last one applies.
   const rule = styles?.keyframes().findLast(keyframes => keyframes.name().text === name);
   for (const keyframe of rule?.keyframes() ?? []) {
     const keys = keyframe.key().text.split(',');
@@ -22,7 +22,7 @@ export async function moveInStyleSheet(node: DOMNode, name: string, from: number
   }
 }
 
-/** Moves a keyframe of an animation that a script made. */
+/** Moves a keyframe of an animation that was created by a script. */
 export async function moveInAnimation(animation: RemoteObject, index: number, to: number): Promise<void> {
   await animation.callFunction(
     function (this: {effect: KeyframeEffect}, index: number, offset: number) {

@@ -10,7 +10,7 @@ export interface EventTypes {
   AddressFormFilled: {autofillModel: AutofillModel; event: Protocol.Autofill.AddressFormFilledEvent};
 }
 
-/** Announces the address forms that the browser fills in a page. */
+/** Announces when the browser fills in an address form. */
 export class AutofillModel extends SDKModel<EventTypes> implements AutofillDispatcher {
   static readonly modelName = 'AutofillModel';
   readonly #agent = this.target().autofillAgent();
@@ -46,7 +46,7 @@ export class AutofillModel extends SDKModel<EventTypes> implements AutofillDispa
     }
   }
 
-  /** Has the browser offer the test addresses, or no longer, as the setting says now. */
+  /** Adds the test addresses to the browser's suggestions or removes them, depending on the setting. */
   setTestAddresses(): void {
     void this.#agent.invoke_setAddresses({addresses: this.#showTestAddresses.get() ? TEST_ADDRESSES : []});
   }

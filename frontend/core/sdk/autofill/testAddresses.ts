@@ -4,7 +4,7 @@ function address(fields: ReadonlyArray<readonly [name: string, value: string]>):
   return {fields: fields.map(([name, value]) => ({name, value}))};
 }
 
-/** One for each country, in its own format. The people, companies and numbers are made up. */
+/** One address for each country, in its own format. The people, companies and numbers are made up. */
 export const TEST_ADDRESSES: Protocol.Autofill.Address[] = [
   address([
     ['ADDRESS_HOME_COUNTRY', 'US'],

@@ -1,4 +1,4 @@
-// Ways around the syntax tree of a declaration.
+// Helpers for navigating the syntax tree of a declaration.
 import type {SyntaxNode} from '@lezer/common';
 
 /** The node and all siblings that follow it. */
@@ -25,7 +25,7 @@ export function valueNodes(declaration: SyntaxNode): SyntaxNode[] {
   return stripComments(siblings(declValue(declaration))).filter(node => node.name !== 'Important');
 }
 
-/** The groups between commas. */
+/** Splits the nodes at commas. */
 export function split(nodes: SyntaxNode[]): SyntaxNode[][] {
   const groups: SyntaxNode[][] = [[]];
   for (const node of nodes) {
@@ -38,7 +38,7 @@ export function split(nodes: SyntaxNode[]): SyntaxNode[][] {
   return groups;
 }
 
-/** The nodes of each argument. A call without arguments has one empty group, anything else none. */
+/** The nodes of each argument. A call without arguments gives one empty group; other nodes give no groups. */
 export function callArgs(call: SyntaxNode | null | undefined): SyntaxNode[][] {
   const nodes = children(call?.getChild('ArgList'));
   return nodes.shift()?.name === '(' && nodes.pop()?.name === ')' ? split(nodes) : [];

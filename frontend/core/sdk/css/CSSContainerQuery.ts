@@ -11,7 +11,9 @@ export class CSSContainerQuery extends CSSQuery<Protocol.CSS.CSSContainerQuery> 
     return payloads.map(payload => new CSSContainerQuery(cssModel, payload));
   }
 
-  /** The range covers the container's name, too: a text without it would drop the name when it is edited. */
+  /**
+   * Uses the full condition, because the range includes the container's name. An edit without the name would remove it.
+   */
   override reinitialize(payload: Protocol.CSS.CSSContainerQuery): void {
     super.reinitialize({...payload, text: payload.conditionText || payload.text});
   }

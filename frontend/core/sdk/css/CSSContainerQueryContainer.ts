@@ -6,7 +6,7 @@ export type PhysicalAxis = '' | 'Horizontal' | 'Vertical' | 'Both';
 export interface ContainerQueriedSizeDetails {
   queryAxis: QueryAxis;
   physicalAxis: PhysicalAxis;
-  /** Each only where it is queried. */
+  /** Set only for the axes that the query uses. */
   width?: string;
   height?: string;
 }

@@ -15,7 +15,7 @@ export type CSSNestedStyleCondition = {children: CSSNestedStyle[]} & (
 );
 export type CSSNestedStyle = {style: CSSStyleDeclaration} | CSSNestedStyleCondition;
 
-/** An `@function` rule. Its own style is empty: the declarations stand in its children. */
+/** An `@function` rule. Its own style is empty; the declarations are in its children. */
 export class CSSFunctionRule extends CSSRule {
   readonly #name: CSSValue;
   readonly #parameters: string[];

@@ -2,7 +2,7 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {CSSModel} from './CSSModel.ts';
 import type {CSSStyleSheetHeader} from './CSSStyleSheetHeader.ts';
 
-/** A position in a style sheet, counted in the resource that holds the sheet: for an inline sheet, the document. */
+/** A position in a style sheet. Lines and columns refer to the resource, which for an inline sheet is the document. */
 export class CSSLocation {
   readonly #cssModel: CSSModel;
   readonly styleSheetId: string;

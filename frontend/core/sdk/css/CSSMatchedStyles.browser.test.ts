@@ -13,7 +13,7 @@ beforeEach(() => {
   registerModels();
 });
 
-/** Values are written as the engine computes them, and no two declarations of a property have the same. */
+/** Values are written the way the engine computes them, and no two declarations of a property have the same value. */
 const FIXTURE = `<!doctype html><style>
   @layer low, high;
   @layer high { #a { z-index: 1 !important; order: 1; flex-grow: 1 !important } }
@@ -47,7 +47,7 @@ const FIXTURE = `<!doctype html><style>
   <style>:host { order: 4 !important; z-index: 5; padding-top: 7px !important } slot { word-spacing: 6px }</style><slot></slot>
 </template><b id="slotted"></b></div>`;
 
-/** The declarations of a longhand that count as active, written or derived. */
+/** The active declarations of a longhand, whether written or derived from a shorthand. */
 function winners(matched: CSSMatchedStyles, styles: CSSStyleDeclaration[], name: string): CSSProperty[] {
   return styles
     .flatMap(style => style.allProperties())
@@ -147,7 +147,7 @@ test("lists a node's styles in order, the engine's own cut down to what matches,
     .nodeStyles()
     .map(({type, parentRule}) => (parentRule as CSSStyleRule | null)?.selectorText() ?? type);
   expect(labels.slice(0, 5)).toEqual(['Inline', 'h1', '*', 'Attributes', 'h1']);
-  // The rule for all elements matches the ancestors too, but adds nothing there.
+  // The rule for all elements matches the ancestors, too, but is listed only once.
   expect(labels.filter(label => label === '*')).toHaveLength(1);
   expect(matched.fontPaletteValuesRule()?.name().text).toBe('--warm');
   const [twice] = matched.functionRules();

@@ -24,7 +24,10 @@ type PseudoType = Protocol.DOM.PseudoType;
 
 export type ComputedStyles = ReadonlyMap<string, string> | null;
 
-/** The page's answers about a node. Rule matches come lowest precedence first, ancestors nearest first. */
+/**
+ * The page's answers about a node. Rule matches are ordered by ascending precedence, ancestors from the nearest
+ * outwards.
+ */
 export interface CSSMatchedStylesPayload {
   cssModel: CSSModel;
   node: DOMNode;
@@ -64,13 +67,16 @@ function includesStyleSource(
   );
 }
 
-/** The node that passes its styles down: the slot that a node is assigned to, else its parent or shadow host. */
+/** The node that this one inherits from: its assigned slot, otherwise its parent or shadow host. */
 async function styleParent(node: DOMNode): Promise<DOMNode | null> {
   const parent = node.assignedSlot ? await node.assignedSlot.deferredNode.resolvePromise() : node.parentNode;
   return parent?.isShadowRoot() ? parent.parentNode : parent;
 }
 
-/** All styles that bear on one node, and what the cascade makes of them. It is a snapshot and never updates itself. */
+/**
+ * All styles that apply to a node or are inherited by it, and the result of the cascade. This is a snapshot that never
+ * updates itself.
+ */
 export class CSSMatchedStyles {
   readonly #payload: CSSMatchedStylesPayload;
   readonly #cssModel: CSSModel;
@@ -127,7 +133,7 @@ export class CSSMatchedStyles {
     matched: Protocol.CSS.GetMatchedStylesForNodeResponse & {cssFontPaletteValuesRule?: FontPaletteValuesPayload},
     animated: Protocol.CSS.GetAnimatedStylesForNodeResponse | null,
   ): Promise<CSSMatchedStyles> {
-    // Newer engines report the palette among other at-rules.
+    // Newer engines report the palette as one of the at-rules.
     const palette = matched.cssAtRules?.find(({type}) => type === 'font-palette-values');
     return CSSMatchedStyles.create({
       cssModel,
@@ -213,7 +219,7 @@ export class CSSMatchedStyles {
       ...this.#stylesOfRules(compactUserAgentMatches(matchedPayload), node),
     ];
     if (attributesPayload) {
-      // Presentational attributes rank below all that an author wrote.
+      // Presentational attributes have a lower precedence than the author's rules.
       const index = own.findIndex(({parentRule}) => parentRule?.isUserAgent() || parentRule?.isInjected());
       own.splice(
         index === -1 ? own.length : index,
@@ -223,7 +229,8 @@ export class CSSMatchedStyles {
     }
 
     const cascades = [this.#nodeCascade(own, node, false)];
-    // A rule that matches at several levels is listed once, unless it has variables, which are computed at each.
+    // A rule that matches several of the nodes is listed once. Rules with variables are repeated, because variables are
+    // computed on each node.
     const addsSomething = (style: CSSStyleDeclaration) =>
       style.allProperties().some(({name}) => cssMetadata().isCustomProperty(name)) ||
       !includesStyleSource(this.#nodeOfStyle.keys(), style);
@@ -264,7 +271,7 @@ export class CSSMatchedStyles {
         addCustomHighlights(matches, owner);
         return;
       }
-      // Highlights are no nodes of the tree; they style their element.
+      // Highlights are not nodes of the tree. They style their element.
       const isHighlight = cssMetadata().isHighlightPseudoType(pseudoType);
       const isInherited = owner !== node;
       const styled = isHighlight || isInherited ? owner : (node.pseudoElements().get(pseudoType)?.at(-1) ?? null);
@@ -295,7 +302,7 @@ export class CSSMatchedStyles {
     return this.#mainCascade.styles();
   }
 
-  /** Null for a pseudo element that is no node of the tree. */
+  /** Null for a pseudo-element that isn't a node of the tree. */
   nodeForStyle(style: CSSStyleDeclaration): DOMNode | null {
     return this.#nodeOfStyle.get(style) ?? null;
   }
@@ -391,9 +398,9 @@ export class CSSMatchedStyles {
     return rule.selectors.flatMap(({text}, index) => (matches?.get(text) ? index : []));
   }
 
-  /** Whether the rule applies: by a selector, if it has any, and by all conditions around it. */
+  /** Whether the rule applies: one of its selectors matches, if it has any, and all conditions around it are met. */
   hasMatchingSelectors(rule: CSSStyleRule): boolean {
-    // Without a node, as for `::first-line`, there is nothing to test again: the page reported the rule as matching.
+    // Pseudo-elements such as `::first-line` have no node to test again, but the page reported the rule as matching.
     const isUntestable = this.#nodeOfStyle.get(rule.style) === null;
     const conditions = [...rule.media, ...rule.containerQueries, ...rule.supports, ...rule.scopes];
     return (
@@ -403,10 +410,10 @@ export class CSSMatchedStyles {
     );
   }
 
-  /** Asks the page about the selectors that are new after an edit. */
+  /** Asks the page which of the selectors that an edit has added match the node. */
   async recomputeMatchingSelectors(rule: CSSStyleRule): Promise<void> {
     const node = this.nodeForStyle(rule.style);
-    // A query doesn't look into shadow trees.
+    // A query on the document doesn't look into shadow trees.
     const root = node?.ancestorShadowRoot() ?? node?.ownerDocument;
     if (!node || !root) {
       return;
@@ -427,7 +434,7 @@ export class CSSMatchedStyles {
 
   // The cascade. A style that belongs to none, as that of a keyframe, gets empty answers.
 
-  /** Null for a declaration that takes no part, as one that an ancestor doesn't pass down. */
+  /** Null for a declaration outside the cascade, for example one of an ancestor that isn't inherited. */
   propertyState(property: CSSProperty): PropertyState | null {
     return this.#cascadeOfStyle.get(property.ownerStyle)?.propertyState(property) ?? null;
   }
@@ -441,7 +448,9 @@ export class CSSMatchedStyles {
     return this.#cascadeOfStyle.get(style)?.computeCSSVariable(style, name) ?? null;
   }
 
-  /** The declaration of that name in the style, else in the styles that it outranks or inherits from. */
+  /**
+   * The declaration of that name in this style, otherwise in the styles with lower precedence and the inherited ones.
+   */
   resolveProperty(name: string, style: CSSStyleDeclaration): CSSProperty | null {
     return this.#cascadeOfStyle.get(style)?.resolveProperty(name, style) ?? null;
   }
@@ -450,14 +459,14 @@ export class CSSMatchedStyles {
     return this.#cascadeOfStyle.get(property.ownerStyle)?.resolveGlobalKeyword(property, keyword) ?? null;
   }
 
-  /** Call after an edit: the next question works the cascade out anew. */
+  /** Call this after an edit. The cascade is computed again when it is next needed. */
   resetActiveProperties(): void {
     for (const cascade of new Set(this.#cascadeOfStyle.values())) {
       cascade.reset();
     }
   }
 
-  /** In the order in which they are tried. */
+  /** The matchers in the order in which they are tried. */
   propertyMatchers(style: CSSStyleDeclaration, computedStyles: ComputedStyles): Matcher[] {
     return [
       new Matchers.VariableMatcher(this, style),

@@ -29,7 +29,7 @@ export class CSSMediaQueryExpression {
     return this.#payload.valueRange ? TextRange.fromObject(this.#payload.valueRange) : null;
   }
 
-  /** In pixels. */
+  /** The length in pixels. */
   computedLength(): number | null {
     return this.#payload.computedLength || null;
   }

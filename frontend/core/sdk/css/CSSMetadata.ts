@@ -20,12 +20,12 @@ export const CSSWideKeywords: readonly string[] = ['inherit', 'initial', 'revert
 const POSITION_TRY_ORDERS = ['normal', 'most-height', 'most-width', 'most-block-size', 'most-inline-size'];
 const HIGHLIGHT_PSEUDO_TYPES = ['highlight', 'selection', 'target-text', 'grammar-error', 'spelling-error'];
 
-/** One row of a grid template: line names, the string of areas, and what follows up to the next row. */
+/** One row of a grid template: line names, the string with the areas, and everything up to the next row. */
 export const GridAreaRowRegex = /((?:\[[\w\- ]+\]\s*)*(?:"[^"]+"|'[^']+'))[^'"[]*\[?[^'"[]*/;
 
 export interface ValuePreset {
   text: string;
-  /** The part of the text to select; the end is outside. */
+  /** The range of the text to select. The end is exclusive. */
   startColumn: number;
   endColumn: number;
 }
@@ -39,14 +39,14 @@ export function cssMetadata(): CSSMetadata {
 
 const isOneOf = (name: string, ...names: string[]) => names.includes(name.toLowerCase());
 
-/** What is known of property names and values. Only properties that the engine of this page accepts count. */
+/** Knows the names and values of CSS properties. Contains only properties that the engine of this page supports. */
 export class CSSMetadata {
   readonly #properties = new Map<string, PropertyDefinition>();
   readonly #names: string[];
   readonly #aliases = new Map<string, string>();
   readonly #longhands = new Map<string, string[]>();
   readonly #shorthands = new Map<string, string[]>();
-  // These ask the engine thousands of times in all, so each is filled when it is first read.
+  // Filling these asks the engine thousands of questions, so each entry is computed when it is first read.
   readonly #values = new Map<string, string[]>();
   readonly #nameValuePresets = new Map<boolean, string[]>();
 
@@ -59,7 +59,7 @@ export class CSSMetadata {
       if (aliasOf && this.#properties.has(aliasOf)) {
         this.#aliases.set(name, aliasOf);
       }
-      // Engines expand some shorthands otherwise than the standards say, and pages report what the engine does.
+      // Engines expand some shorthands differently from the standards, and pages report what the engine does.
       style.cssText = `${name}: initial`;
       if (style.length > 1 && name !== 'all') {
         this.#longhands.set(name, [...style]);
@@ -88,12 +88,12 @@ export class CSSMetadata {
     return this.#names;
   }
 
-  /** From alias to canonical name. */
+  /** Maps aliases to canonical names. */
   aliasesFor(): Map<string, string> {
     return this.#aliases;
   }
 
-  /** Whole declarations, such as `display: flex`, to offer while a name is typed. */
+  /** Whole declarations, such as `display: flex`, that are suggested while a name is typed. */
   nameValuePresets(includeSVG = false): string[] {
     return getWithDefault(this.#nameValuePresets, includeSVG, () =>
       this.#names
@@ -127,7 +127,7 @@ export class CSSMetadata {
     return colorAwareProperties.has(name.toLowerCase()) || this.isCustomProperty(name);
   }
 
-  /** Colours hold angles, too: hues and the directions of gradients. */
+  /** Colours can contain angles, such as hues and the directions of gradients. */
   isAngleAwareProperty(name: string): boolean {
     return colorAwareProperties.has(name.toLowerCase()) || angleAwareProperties.has(name.toLowerCase());
   }
@@ -185,7 +185,7 @@ export class CSSMetadata {
     return HIGHLIGHT_PSEUDO_TYPES.includes(pseudoType);
   }
 
-  /** The name under which declarations compete: lower case, without a prefix that only makes an alias. */
+  /** The name that decides which declarations compete: lower case, with aliases and their prefixes resolved. */
   canonicalPropertyName(name: string): string {
     if (this.isCustomProperty(name)) {
       return name;
@@ -195,7 +195,7 @@ export class CSSMetadata {
     return this.#aliases.get(lower) ?? (unprefixed && this.#properties.has(unprefixed) ? unprefixed : lower);
   }
 
-  /** Also true for what other engines may know. */
+  /** Also true for prefixed names that other engines may support. */
   isCSSPropertyName(name: string): boolean {
     return /^(--.|-(moz|ms|o|webkit)-)/is.test(name) || this.#properties.has(name.toLowerCase());
   }
@@ -210,7 +210,8 @@ export class CSSMetadata {
   specificPropertyValues(name: string): string[] {
     return getWithDefault(this.#values, name, () => {
       const known = this.#properties.has(name) ? name : name.replace(/^-webkit-/, '');
-      // The standards run ahead of engines. Some keywords are accepted only in company, as `inset` of a shadow is.
+      // The standards contain values that engines don't support yet. Some keywords are valid only together with others,
+      // such as `inset` in a shadow.
       const keywords = (this.#properties.get(known)?.values ?? []).filter(value =>
         ['', ' 1px 1px', ' center', ' row', ' 1px serif'].some(company => CSS.supports(known, value + company)),
       );
@@ -219,7 +220,7 @@ export class CSSMetadata {
     });
   }
 
-  /** All that completion offers as a value of the property, sorted. */
+  /** All values that completion suggests for the property, sorted. */
   getPropertyValues(name: string): string[] {
     const lower = name.toLowerCase();
     const colors = this.isColorAwareProperty(lower) ? ['currentColor', ...Nicknames.keys()] : [];
@@ -227,7 +228,7 @@ export class CSSMetadata {
     return [...values].sort(CSSMetadata.sortPrefixesAndCSSWideKeywordsToEnd);
   }
 
-  /** Larger for properties that are used more. */
+  /** The larger the weight, the more often the property is used. */
   propertyUsageWeight(name: string): number {
     return usageWeights.get(name) ?? usageWeights.get(this.canonicalPropertyName(name)) ?? 0;
   }

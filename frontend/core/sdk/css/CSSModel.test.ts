@@ -62,7 +62,7 @@ test('forces states, and tells which nodes came to have a tracked value', async 
 
 test('styles that are asked for while the page still collects its sheets come once it has', async () => {
   const page = await openSite({'index.html': '<p id="a">'});
-  // Before it enables the domain the page fetches its document again. That request is held up here.
+  // The page fetches its document again before it enables the domain. The test delays that request.
   await page.send('Fetch.enable');
   const target = attach(page.address, Type.FRAME);
   const model = target.model(CSSModel)!;

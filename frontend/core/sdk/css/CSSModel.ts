@@ -43,7 +43,7 @@ export const Events = Object.freeze({
 export interface EventTypes {
   StyleSheetAdded: CSSStyleSheetHeader;
   StyleSheetRemoved: CSSStyleSheetHeader;
-  /** Without an edit when the page changed the sheet or its whole text was replaced. */
+  /** There is no edit when the page changed the sheet or its whole text was replaced. */
   StyleSheetChanged: {styleSheetId: string; edit?: StyleSheetEdit};
   MediaQueryResultChanged: undefined;
   FontsUpdated: undefined;
@@ -76,8 +76,8 @@ export const PseudoStateMarker = 'pseudo-state-marker';
 const POLLING_INTERVAL = 1000;
 
 /**
- * The style sheets of a target, the styles of its nodes, and every edit of them. Rules, declarations and the cascade
- * bring a grammar and a property table with them, so they are imported with the first request that needs them.
+ * The style sheets of a target, the styles of its nodes, and all edits of them. Rules, declarations and the cascade
+ * need a grammar and a property table, so their modules are imported with the first request that needs them.
  */
 export class CSSModel extends SDKModel<EventTypes> {
   static readonly modelName = 'CSSModel';
@@ -88,7 +88,7 @@ export class CSSModel extends SDKModel<EventTypes> {
   readonly #sourceMapManager: SourceMapManager<CSSStyleSheetHeader>;
   readonly #computedStyles: ComputedStyleFetcher;
   readonly #headers = new Map<string, CSSStyleSheetHeader>();
-  /** By resource address, then by frame. */
+  /** Sheet ids by resource URL and frame id. */
   readonly #idsByURL = new Map<string, Map<string, Set<string>>>();
   readonly #originalTexts = new WeakMap<CSSStyleSheetHeader, Promise<string | null>>();
   readonly #fontFaces = new Map<string, CSSFontFace>();
@@ -98,7 +98,7 @@ export class CSSModel extends SDKModel<EventTypes> {
   #tracker: CSSPropertyTracker | null = null;
   #isPolling = false;
   #isEnabled = false;
-  /** A page loads the texts of its sheets before it answers, and refuses to tell a node's styles until then. */
+  /** Settles when the page has loaded the texts of its sheets. Until then it refuses to report the styles of nodes. */
   #enabling?: Promise<unknown>;
   #isCoverageOn = false;
   #colorScheme?: 'dark' | 'light';
@@ -112,7 +112,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     this.#resourceTreeModel = target.model(ResourceTreeModel);
     this.#resourceTreeModel?.addEventListener('PrimaryPageChanged', ({data: {frame, type}}) => {
       if (frame.backForwardCacheDetails.restoredFromCache) {
-        // The sheets of a restored page are announced only to a freshly enabled domain.
+        // The sheets of a restored page are announced only when the domain is enabled again.
         void this.suspendModel().then(() => this.resumeModel());
       } else if (type !== 'Activation') {
         this.#reset();
@@ -127,7 +127,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     this.#listeners = [useSourceMaps.addChangeListener(() => this.#sourceMapManager.setEnabled(useSourceMaps.get()))];
   }
 
-  /** Takes out the last sourceURL comment, if it has a line to itself that is not the first. */
+  /** Removes the last sourceURL comment if it is on a line of its own, but not on the first line. */
   static trimSourceURL(text: string): string {
     let index = text.lastIndexOf('/*# sourceURL=');
     if (index === -1) {
@@ -219,7 +219,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     return this.#headers.values();
   }
 
-  /** By address and place in it. */
+  /** Sorted by URL and position. */
   allStyleSheets(): CSSStyleSheetHeader[] {
     return this.styleSheetHeaders().sort((a, b) => DEFAULT_COMPARATOR(a.sourceURL, b.sourceURL) || compareStarts(a, b));
   }
@@ -232,7 +232,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     return this.getStyleSheetIdsForURL(url).flatMap(id => this.#headers.get(id) ?? []);
   }
 
-  /** Several, where frames share the resource. */
+  /** There are several locations if frames share the resource. */
   createRawLocationsByURL(url: string, lineNumber: number, columnNumber = 0): CSSLocation[] {
     const position = {startLine: lineNumber, startColumn: columnNumber};
     const nearestFirst = this.headersForSourceURL(url)
@@ -245,7 +245,7 @@ export class CSSModel extends SDKModel<EventTypes> {
 
   styleSheetAdded(payload: Protocol.CSS.CSSStyleSheetHeader): void {
     console.assert(!this.#headers.has(payload.styleSheetId), 'A style sheet was announced twice.');
-    // A sheet that failed to load has no text that its address could stand for.
+    // A sheet that failed to load has no text, so its URL must not be treated as its source.
     const withoutSource = {
       hasSourceURL: false,
       isConstructed: true,
@@ -264,7 +264,7 @@ export class CSSModel extends SDKModel<EventTypes> {
 
   styleSheetRemoved(id: string): void {
     const header = this.#headers.get(id);
-    // Pages report the sheets of the old document after a navigation has reset the model.
+    // After a navigation has reset the model, the page still reports the removal of the old document's sheets.
     if (!header) {
       return;
     }
@@ -305,7 +305,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     return header ? this.originalStyleSheetText(header) : null;
   }
 
-  /** The sheet that takes a frame's new rules, by default the main frame's; made when there is none. */
+  /** The sheet for new rules in a frame, by default in the main frame. Created if there is none. */
   async requestViaInspectorStylesheet(ofFrame?: string | null): Promise<CSSStyleSheetHeader | null> {
     const frameId = ofFrame || this.#resourceTreeModel?.mainFrame?.id;
     if (!frameId) {
@@ -320,7 +320,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** With `force` a new sheet, even if the frame has one. Fails with the backend's error. */
+  /** With `force`, creates a sheet even if the frame already has one. Throws the backend's error. */
   async createInspectorStylesheet(frameId: string, force = false): Promise<CSSStyleSheetHeader | null> {
     const response = await this.agent.invoke_createStyleSheet({frameId, force});
     if (response.getError()) {
@@ -329,9 +329,9 @@ export class CSSModel extends SDKModel<EventTypes> {
     return this.styleSheetHeaderForId(response.styleSheetId);
   }
 
-  // Edits. Only what the backend has confirmed is announced and can be undone.
+  // Edits. They are announced, and can be undone, only once the backend has confirmed them.
 
-  /** `send` gives the backend's description of the edited piece, or nothing when it refused. */
+  /** `send` returns the backend's description of the edited piece, or nothing if the backend refused the edit. */
   async #edit<Payload extends object>(
     styleSheetId: string,
     range: TextRange,
@@ -354,7 +354,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** Edits what stands before a block: a selector, a name, a key or a condition. */
+  /** Edits the text in front of a block: a selector, a name, a key or a condition. */
   async #editPrelude(
     styleSheetId: string,
     range: TextRange,
@@ -399,7 +399,8 @@ export class CSSModel extends SDKModel<EventTypes> {
 
   setContainerQueryText(styleSheetId: string, range: TextRange, text: string): Promise<boolean> {
     return this.#editPrelude(styleSheetId, range, text, async place => {
-      // An engine that has the newer command still takes the older one, but can't undo it for a named container.
+      // Engines that have the newer command still accept the older one, but then they can't undo an edit of a named
+      // container.
       const {containerQuery} = await this.agent.invoke_setContainerQueryConditionText({...place, text});
       return containerQuery ?? (await this.agent.invoke_setContainerQueryText({...place, text})).containerQuery;
     });
@@ -425,7 +426,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     return rule && new CSSStyleRule(this, rule);
   }
 
-  /** Completes with null, or with the text of an error. */
+  /** Resolves to null, or to an error message. */
   async setStyleSheetText(styleSheetId: string, newText: string, majorChange: boolean): Promise<string | null> {
     const header = this.#headers.get(styleSheetId);
     if (!header) {
@@ -465,7 +466,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     return matched.getError() ? null : CSSMatchedStyles.fromReplies(this, node, matched, animated);
   }
 
-  /** The panes that show one node share one request; asking for another node drops it. */
+  /** Panes that show the same node share one request. Asking for another node drops it. */
   cachedMatchedCascadeForNode(node: DOMNode): Promise<CSSMatchedStyles | null> {
     if (this.#cachedCascade?.node !== node) {
       this.#cachedCascade = {node, styles: this.getMatchedStyles(node.id)};
@@ -542,12 +543,12 @@ export class CSSModel extends SDKModel<EventTypes> {
     return (await this.agent.invoke_getLayersForNode({nodeId})).rootLayer ?? null;
   }
 
-  /** What the values compute to on the node, in their order. */
+  /** The computed values for these texts on the node, in the same order. */
   async resolveValues(nodeId: NodeId, ...values: string[]): Promise<string[] | null> {
     return (await this.agent.invoke_resolveValues({values, nodeId})).results ?? null;
   }
 
-  /** The scheme that the page is told the user prefers; nothing when the page can't be asked. */
+  /** The colour scheme that the page sees as the user's preference; undefined when the page can't be asked. */
   async colorScheme(): Promise<'dark' | 'light' | undefined> {
     if (!this.#colorScheme) {
       const expression = 'window.matchMedia && window.matchMedia("(prefers-color-scheme: dark)").matches';
@@ -568,7 +569,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     return node.marker<string[]>(PseudoStateMarker) ?? [];
   }
 
-  /** False when nothing changes. */
+  /** Returns false if this changes nothing. */
   forcePseudoState(node: DOMNode, pseudoClass: string, enable: boolean): boolean {
     const forced = this.pseudoState(node);
     if (forced.includes(pseudoClass) === enable) {
@@ -586,7 +587,7 @@ export class CSSModel extends SDKModel<EventTypes> {
 
   // Following computed styles.
 
-  /** Leads to `ComputedStyleUpdated` for this node; without a node the tracking stops. */
+  /** Starts dispatching `ComputedStyleUpdated` for this node. Without a node, stops it. */
   async trackComputedStyleUpdatesForNode(nodeId?: NodeId): Promise<void> {
     await this.agent.invoke_trackComputedStyleUpdatesForNode({nodeId});
   }
@@ -613,7 +614,7 @@ export class CSSModel extends SDKModel<EventTypes> {
     void this.agent.invoke_trackComputedStyleUpdates({propertiesToTrack: []});
   }
 
-  /** The backend holds its reply back until a tracked value has changed. */
+  /** The backend answers only when a tracked value has changed. */
   async #poll(): Promise<void> {
     if (this.#isPolling || !this.#tracker) {
       return;
@@ -630,7 +631,7 @@ export class CSSModel extends SDKModel<EventTypes> {
 
   // Coverage and fonts.
 
-  /** Goes on after a suspension, until it is stopped. */
+  /** Coverage continues after a suspension, until it is stopped. */
   startCoverage(): Promise<Protocol.ProtocolResponseWithError> {
     this.#isCoverageOn = true;
     return this.agent.invoke_startRuleUsageTracking();

@@ -19,7 +19,7 @@ export class CSSPositionTryRule extends CSSRule {
     return this.#name;
   }
 
-  /** Whether it is the fallback in use. */
+  /** Whether this fallback is in use. */
   active(): boolean {
     return this.#active;
   }

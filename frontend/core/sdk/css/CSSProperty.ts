@@ -25,7 +25,10 @@ const STRING_OR_COMMENT = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^)"']*\)|(\
 
 const withSemicolon = (text: string) => (text.endsWith(';') ? text : `${text};`);
 
-/** Comments don't nest: those of the declaration move behind it, and what only looks like an end is escaped. */
+/**
+ * Comments can't be nested, so those inside the declaration are moved behind it. Anything else that would end the
+ * comment is escaped.
+ */
 function commentOut(declaration: string): string {
   const comments: string[] = [];
   const bare = declaration.replace(STRING_OR_COMMENT, (text, comment?: string) => {
@@ -37,20 +40,23 @@ function commentOut(declaration: string): string {
   return [`/* ${withSemicolon(bare.trim()).replaceAll('*/', '*\\/')} */`, ...comments].join(' ');
 }
 
-/** One declaration of a style. An edit goes to the page; the style then makes its declarations anew from the reply. */
+/**
+ * One declaration of a style. Edits are sent to the page, and the style then creates its declarations again from the
+ * reply.
+ */
 export class CSSProperty extends ObjectWrapper<EventTypes> {
   static readonly formatStyle = formatStyle;
 
   readonly ownerStyle: CSSStyleDeclaration;
   index: number;
   readonly name: string;
-  /** As the page reports it: where the source has `!important`, that may be part of it. */
+  /** As the page reports it. It may include `!important`. */
   value: string;
   readonly important: boolean;
-  /** Commented out. */
+  /** Whether the declaration is commented out. */
   readonly disabled: boolean;
   readonly parsedOk: boolean;
-  /** Derived from a shorthand, not written. */
+  /** Whether it was derived from a shorthand. */
   readonly implicit: boolean;
   readonly text: string | undefined;
   range: TextRange | null;
@@ -72,7 +78,7 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     this.text = payload.text;
     this.range = payload.range ? TextRange.fromObject(payload.range) : null;
 
-    // An empty list says that the engine knows no longhands, whatever the standards say.
+    // An empty list means that the engine knows no longhands, whatever the standards say.
     const longhands =
       payload.longhandProperties ??
       cssMetadata()
@@ -90,7 +96,7 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     return new CSSProperty(ownerStyle, index, payload);
   }
 
-  /** The white space that the second line starts with. */
+  /** The white space at the beginning of the second line. */
   static detectIndentation(text: string): string {
     return /\n([ \t]*)/.exec(text)?.[1] ?? '';
   }
@@ -111,7 +117,7 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     return this.#longhands;
   }
 
-  /** Whether it wins inside its own style. */
+  /** Whether no other declaration in the same style overrides it. */
   activeInStyle(): boolean {
     return this.#active;
   }
@@ -124,7 +130,7 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     return this.parseExpression(this.value, matchedStyles, computedStyles);
   }
 
-  /** Matches a text as if it were this declaration's value. */
+  /** Matches a text as if it were the value of this declaration. */
   parseExpression(
     expression: string,
     matchedStyles: CSSMatchedStyles,
@@ -140,7 +146,7 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     ]);
   }
 
-  /** In the style sheet. */
+  /** The position of the name in the style sheet. */
   nameRange(): TextRange | null {
     return this.#ranges()?.[0] ?? null;
   }
@@ -167,7 +173,10 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** Replaces the declaration by a text that may hold none or several. Fails for a style without source. */
+  /**
+   * Replaces the declaration with a text, which may contain any number of declarations. Throws for a style without
+   * source.
+   */
   async setText(text: string, majorChange: boolean, overwrite = false): Promise<boolean> {
     const style = this.ownerStyle;
     if (!style) {
@@ -198,13 +207,14 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
       ? CSSProperty.detectIndentation(cssText)
       : moduleSetting<string>('text-editor-indent').get();
     const endIndentation = cssText ? indentation.slice(0, range.endColumn) : '';
-    // The neighbours may lack their semicolons; the spare ones go with the formatting.
+    // Adjacent declarations may lack their semicolons. Formatting removes the superfluous ones.
     const edited = new Text(cssText).replaceRange(
       this.range.relativeTo(range.startLine, range.startColumn),
       `;${text};`,
     );
     let formatted = await formatStyle(edited, indentation, endIndentation);
-    // Next to a nested rule the white space lies outside the style; adding it again would add a line with every edit.
+    // Next to a nested rule, the white space is outside the style. Adding it again would insert another line with every
+    // edit.
     formatted = /^\S/.test(cssText) ? formatted.trimStart() : formatted;
     formatted = /\S$/.test(cssText) ? formatted.trimEnd() : formatted;
     return style.setText(formatted, majorChange);
@@ -215,7 +225,7 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     void this.setText(this.#textWithValue(value), majorChange, overwrite).then(callback);
   }
 
-  /** Changes what is shown, as for a value that is being animated, and nothing in the page. */
+  /** Changes only the displayed value, for example while it is animated, and not the page. */
   setLocalValue(value: string): void {
     this.value = value;
     this.dispatchEventToListeners('localValueUpdated');

@@ -1,4 +1,4 @@
-// Parses one declaration and finds the pieces of its value that mean something, innermost first.
+// Parses one declaration and finds the meaningful pieces of its value, starting with the innermost.
 import type {SyntaxNode, TreeCursor} from '@lezer/common';
 import {parser} from '@lezer/css';
 import * as ASTUtils from './ASTUtils.ts';
@@ -9,7 +9,7 @@ export type {SyntaxNode};
 export interface Match {
   readonly text: string;
   readonly node: SyntaxNode;
-  /** What the piece stands for, such as a variable's value; null when that can't be resolved. */
+  /** The text that the piece stands for, such as a variable's value; null when it can't be resolved. */
   computedText?(): string | null;
 }
 
@@ -21,18 +21,18 @@ export interface Matcher<T extends Match = Match> {
   matches(node: SyntaxNode, matching: BottomUpTreeMatching): T | null;
 }
 
-/** Texts that take the place of matches in a computed text. */
+/** Replacements for matches in a computed text. */
 export type Substitutions = ReadonlyMap<Match, string | null>;
 
-/** The controls that were rendered for a value, by their kind, such as "color". @public */
+/** The rendered controls of a value by their kind, such as "color". @public */
 export class CSSControlMap extends Map<string, HTMLElement[]> {}
 
 export class DeclarationTree {
   readonly propertyValue: string;
-  /** The whole text that was parsed; nodes hold offsets into it. */
+  /** The whole text that was parsed. Nodes hold offsets into it. */
   readonly rule: string;
   readonly tree: SyntaxNode;
-  /** What didn't fit into one declaration. */
+  /** Nodes that don't belong to the declaration. */
   readonly trailingNodes: SyntaxNode[];
   readonly propertyName: string | undefined;
 
@@ -63,7 +63,7 @@ export class DeclarationTree {
   }
 }
 
-/** Null when the name is not one name, or name and value make no declaration. */
+/** Null if the name isn't a single name, or if name and value don't make a declaration. */
 export function tokenizeDeclaration(propertyName: string, propertyValue: string): DeclarationTree | null {
   const rule = `*{${propertyName}: ${propertyValue};}`;
   const declaration = parser.parse(rule).topNode.getChild('RuleSet')?.getChild('Block')?.getChild('Declaration');
@@ -96,7 +96,7 @@ export class TreeWalker {
     this.ast = ast;
   }
 
-  /** Walks the tree's node and the siblings that follow it; of a declaration, its value. */
+  /** Walks the tree's node and all following siblings. For a declaration, walks its value. */
   static walk<T extends TreeWalker, Args extends unknown[]>(
     this: WalkerClass<T, Args>,
     ast: DeclarationTree,
@@ -146,7 +146,7 @@ export class TreeWalker {
     this.leave(node.cursor());
   }
 
-  /** Whether to visit the node's children. */
+  /** Returns whether to visit the node's children. */
   protected enter(_cursor: Pick<TreeCursor, 'node'>): boolean {
     return true;
   }
@@ -176,7 +176,7 @@ export class TreeSearch extends TreeWalker {
   }
 }
 
-/** The base of a matcher that yields matches of one class, for any property unless it overrides `accepts`. */
+/** The base class for matchers. A matcher applies to all properties unless it overrides `accepts`. */
 export function matcherBase<T extends Match>(matchType: MatchClass<T>): new () => Matcher<T> {
   return class {
     readonly matchType = matchType;
@@ -191,7 +191,7 @@ export function matcherBase<T extends Match>(matchType: MatchClass<T>): new () =
   };
 }
 
-/** What all matches have. */
+/** The base class of all matches. */
 export abstract class BaseMatch implements Match {
   readonly text: string;
   readonly node: SyntaxNode;
@@ -208,7 +208,7 @@ export class TextMatch extends BaseMatch {
   }
 }
 
-/** Takes the leaves that no other matcher wanted, and a number together with its unit. */
+/** Matches leaves that no other matcher has matched, and a number together with its unit. */
 export class TextMatcher extends matcherBase(TextMatch) {
   override matches(node: SyntaxNode, matching: BottomUpTreeMatching): TextMatch | null {
     const text = !node.firstChild || node.name === 'NumberLiteral' ? matching.ast.text(node) : '';
@@ -218,7 +218,10 @@ export class TextMatcher extends matcherBase(TextMatch) {
 
 const spanOf = ({from, to}: SyntaxNode) => `${from}:${to}`;
 
-/** Gives each node the match of the first matcher that knows it. Children come first, so matchers can ask about them. */
+/**
+ * Gives each node the match of the first matcher that accepts it. Children are matched first, so matchers can look at
+ * them.
+ */
 export class BottomUpTreeMatching extends TreeWalker {
   readonly computedText: ComputedTextStore;
   #matchers: Matcher[];
@@ -287,7 +290,7 @@ export class BottomUpTreeMatching extends TreeWalker {
   }
 }
 
-/** Null when name and value make no declaration. */
+/** Null if name and value don't make a declaration. */
 export function matchDeclaration(name: string, value: string, matchers: Matcher[]): BottomUpTreeMatching | null {
   const ast = tokenizeDeclaration(name, value);
   if (!ast) {
@@ -300,7 +303,7 @@ export function matchDeclaration(name: string, value: string, matchers: Matcher[
   return matching;
 }
 
-/** The comma-separated parts of a value, each as the texts of its nodes, strings unquoted. */
+/** The comma-separated parts of a value. Each is a list of its nodes' texts, with strings unquoted. */
 function listItems(name: string, value: string): string[][] {
   const ast = tokenizeDeclaration(name, value);
   if (!ast) {

@@ -1,4 +1,5 @@
-// The pieces of a value that the Styles pane shows as more than text. It finds its renderer by a match's exact class.
+// The pieces of a value that the Styles pane shows as more than text. The pane finds the renderer by the exact class of
+// a match.
 import {Nicknames} from '#core/common/ColorNames.ts';
 import * as ASTUtils from './ASTUtils.ts';
 import type {CSSMatchedStyles} from './CSSMatchedStyles.ts';
@@ -24,13 +25,13 @@ function unitOf(node: SyntaxNode, {ast}: BottomUpTreeMatching): string {
   return node.name === 'NumberLiteral' ? ast.text(node.getChild('Unit')) : '';
 }
 
-/** The arguments of a call of that function, if there are exactly two and neither is empty. */
+/** The arguments if the node is a call of this function with exactly two arguments that aren't empty. */
 function argumentPair(node: SyntaxNode, matching: BottomUpTreeMatching, callee: string): SyntaxNode[][] | null {
   const args = calleeOf(node, matching) === callee ? ASTUtils.callArgs(node) : [];
   return args.length === 2 && args.every(nodes => nodes.length) ? args : null;
 }
 
-/** The value nodes of a text whose variables have been substituted, with a way to read them. */
+/** Parses a text whose variables have been replaced. Returns its value nodes and a function that reads them. */
 function reparse(text: string): {nodes: SyntaxNode[]; textOf(node: SyntaxNode | null): string} {
   const ast = tokenizeDeclaration('--property', text);
   return {nodes: ASTUtils.siblings(ASTUtils.declValue(ast?.tree)), textOf: node => ast?.text(node) ?? ''};
@@ -47,7 +48,10 @@ function variableReference(
   return name.startsWith('--') && isWellFormed ? [name, fallback ?? []] : null;
 }
 
-/** What `var()` gets from a variable. One that is left as `initial` or the like has no value, so the fallback applies. */
+/**
+ * The value that `var()` takes from a variable. A variable that computes to `initial` or the like has none, so the
+ * fallback applies.
+ */
 export function substitutableValue(variable: CSSVariableValue | null): string | null {
   return variable && !CSSMetadata.isCSSWideKeyword(variable.value) ? variable.value : null;
 }
@@ -79,7 +83,7 @@ export class BaseVariableMatch extends BaseMatch {
     return this.substitute(this, this.matching);
   }
 
-  /** Null without a fallback, and when it holds a variable that doesn't resolve. */
+  /** Null if there is no fallback, or if it contains a variable that can't be resolved. */
   fallbackValue(): string | null {
     const [first, last] = ASTUtils.range(this.fallback);
     return !first || this.matching.hasUnresolvedVarsRange(first, last)
@@ -88,7 +92,7 @@ export class BaseVariableMatch extends BaseMatch {
   }
 }
 
-/** Finds `var()` and leaves its resolution to a callback. */
+/** Finds `var()`. A callback resolves the variables. */
 export class BaseVariableMatcher extends matcherBase(BaseVariableMatch) {
   readonly #substitute: Substitute;
 
@@ -153,7 +157,7 @@ export class VariableMatcher extends matcherBase(VariableMatch) {
 }
 
 export class ColorMatch extends BaseMatch {
-  /** Only of `currentcolor`. */
+  /** Only `currentcolor` has one. */
   readonly computedText?: () => string;
 
   constructor(text: string, node: SyntaxNode, currentColor?: () => string | null | undefined) {
@@ -212,7 +216,7 @@ export class ColorMixMatcher extends matcherBase(ColorMixMatch) {
     if (written.length !== 3) {
       return null;
     }
-    // Variables may hold any part of an argument, so the call is judged as it computes.
+    // Variables may stand for any part of an argument, so the computed text decides whether the call is valid.
     const {nodes, textOf} = reparse(matching.getComputedText(node));
     const [space = [], ...colors] = ASTUtils.callArgs(nodes[0]).map(ASTUtils.stripComments);
     const percentages = colors.map(color =>
@@ -283,7 +287,7 @@ export class LightDarkColorMatcher extends matcherBase(LightDarkColorMatch) {
   }
 }
 
-/** The name of an at-rule, such as that of an animation. */
+/** The name of an at-rule, such as `@keyframes`, that the value refers to. */
 export class LinkableNameMatch extends BaseMatch {
   readonly propertyName: string;
 
@@ -329,7 +333,9 @@ export class LinkableNameMatcher extends matcherBase(LinkableNameMatch) {
       : new LinkableNameMatch(matching.ast.text(node), node, propertyName);
   }
 
-  /** A keyword names the animation when an earlier one has taken its longhand, as the last in `linear 1s linear`. */
+  /**
+   * A keyword is the animation's name if an earlier keyword already sets the same longhand, as in `linear 1s linear`.
+   */
   matchAnimationNameInShorthand(node: SyntaxNode, matching: BottomUpTreeMatching): LinkableNameMatch | null {
     const longhands = LinkableNameMatcher.identifierAnimationLonghandMap;
     const match = new LinkableNameMatch(matching.ast.text(node), node, 'animation');
@@ -347,7 +353,7 @@ export class LinkableNameMatcher extends matcherBase(LinkableNameMatch) {
   }
 }
 
-/** A whole value that the font editor can take. */
+/** A whole value that the font editor can edit. */
 export class FontMatch extends BaseMatch {}
 
 export class FontMatcher extends matcherBase(FontMatch) {
@@ -366,7 +372,7 @@ export class FontMatcher extends matcherBase(FontMatch) {
   }
 }
 
-/** A length in a unit other than pixels. */
+/** A length in any unit except pixels. */
 export class LengthMatch extends BaseMatch {
   readonly unit: string;
 
@@ -413,7 +419,7 @@ export class MathFunctionMatcher extends matcherBase(MathFunctionMatch) {
   }
 }
 
-/** A `display` that makes a flex or a grid container. */
+/** A `display` value that makes a flex or grid container. */
 export class FlexGridMatch extends BaseMatch {
   readonly isFlex: boolean;
 
@@ -443,7 +449,7 @@ export class FlexGridMatcher extends matcherBase(FlexGridMatch) {
   }
 }
 
-/** A template, cut into its rows. */
+/** A grid template, split into rows. */
 export class GridTemplateMatch extends BaseMatch {
   readonly lines: SyntaxNode[][];
 
@@ -465,7 +471,7 @@ export class GridTemplateMatcher extends matcherBase(GridTemplateMatch) {
     const lines: SyntaxNode[][] = [[]];
     let takesString = false;
     let takesNames = false;
-    /** A row is line names, a string, a size and line names again, each of them optional. */
+    /** A row consists of line names, a string, a size and line names again. Each of these is optional. */
     const startsRow = (part: SyntaxNode): boolean => {
       if (part.name === 'StringLiteral') {
         const starts = !takesString;
@@ -484,7 +490,7 @@ export class GridTemplateMatcher extends matcherBase(GridTemplateMatch) {
 
     for (const part of flatten(ASTUtils.siblings(ASTUtils.declValue(node)))) {
       const isVariable = matching.getMatch(part) instanceof BaseVariableMatch;
-      // A variable stays in one piece: how its value starts decides its row.
+      // A variable is never split. The beginning of its value decides which row it belongs to.
       const [starts] = (isVariable ? flatten(reparse(matching.getComputedText(part)).nodes) : [part]).map(startsRow);
       if (starts) {
         lines.push([part]);
@@ -500,7 +506,7 @@ export class GridTemplateMatcher extends matcherBase(GridTemplateMatch) {
   }
 }
 
-/** A call that uses the default anchor or, without a function name, the anchor name inside a call. */
+/** A call that uses the default anchor or, if there is no function name, the anchor's name inside a call. */
 export class AnchorFunctionMatch extends BaseMatch {
   readonly functionName: string | null;
 
@@ -537,7 +543,7 @@ export class CSSWideKeywordMatch extends BaseMatch {
     this.matchedStyles = matchedStyles;
   }
 
-  /** The declaration that the keyword takes its value from. */
+  /** The declaration that supplies the value for the keyword. */
   resolveProperty(): DeclarationSource | null {
     return this.matchedStyles.resolveGlobalKeyword(this.property, this.text);
   }
@@ -564,7 +570,7 @@ export class CSSWideKeywordMatcher extends matcherBase(CSSWideKeywordMatch) {
   }
 }
 
-/** The preamble reaches up to the keyword that orders the fallbacks. */
+/** The preamble includes everything up to the keyword for the order of the fallbacks. */
 export class PositionTryMatch extends BaseMatch {
   readonly preamble: SyntaxNode[];
   readonly fallbacks: SyntaxNode[][];
@@ -600,7 +606,7 @@ export class PositionTryMatcher extends matcherBase(PositionTryMatch) {
 }
 
 export class AngleMatch extends BaseMatch {
-  /** Having one lets a substitution replace the angle inside a larger value. */
+  /** With a computed text, a substitution can replace the angle inside a larger value. */
   computedText(): string {
     return this.text;
   }
@@ -616,7 +622,7 @@ export class AngleMatcher extends matcherBase(AngleMatch) {
   }
 }
 
-/** An easing that the easing editor can take. */
+/** An easing that the easing editor can edit. */
 export class BezierMatch extends BaseMatch {}
 
 export class BezierMatcher extends matcherBase(BezierMatch) {
@@ -693,7 +699,7 @@ export class PositionAnchorMatcher extends matcherBase(PositionAnchorMatch) {
   }
 }
 
-/** The engine's own choice between two values, by the `appearance` of a control. */
+/** Two values between which the engine chooses by the control's `appearance`. */
 export class AutoBaseMatch extends BaseMatch {
   readonly auto: SyntaxNode[];
   readonly base: SyntaxNode[];

@@ -4,11 +4,14 @@ import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {CSSModel} from './CSSModel.ts';
 
 export interface EventTypes {
-  /** Null stands for a node that the DOM model doesn't hold. */
+  /** Null stands for a node that the DOM model doesn't know. */
   TrackedCSSPropertiesUpdated: Array<DOMNode | null>;
 }
 
-/** Announces the nodes that gain or lose one of some computed values. A model runs one tracker at a time. */
+/**
+ * Announces nodes on which one of the given computed values starts or stops to apply. A model runs one tracker at a
+ * time.
+ */
 export class CSSPropertyTracker extends ObjectWrapper<EventTypes> {
   readonly #cssModel: CSSModel;
   readonly #properties: Protocol.CSS.CSSComputedStyleProperty[];

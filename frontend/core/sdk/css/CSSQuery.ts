@@ -27,7 +27,7 @@ export abstract class CSSQuery<Payload extends QueryPayload = QueryPayload> {
     this.styleSheetId = payload.styleSheetId;
   }
 
-  /** Whether the rules inside apply. Where the page doesn't say, it reports only rules that do. */
+  /** Whether the rules inside apply. Where the page reports no state, it reports only rules that do apply. */
   active(): boolean {
     return true;
   }
@@ -43,7 +43,7 @@ export abstract class CSSQuery<Payload extends QueryPayload = QueryPayload> {
     }
   }
 
-  /** Whether both stand for the same piece of one sheet. */
+  /** Whether both are the same piece of the same sheet. */
   equal(other: CSSQuery): boolean {
     return Boolean(
       this.styleSheetId && this.styleSheetId === other.styleSheetId && other.range && this.range?.equal(other.range),

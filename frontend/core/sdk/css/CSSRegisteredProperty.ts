@@ -38,12 +38,12 @@ export class CSSRegisteredProperty {
     return this.#style.getPropertyValue('inherits') === 'true';
   }
 
-  /** In quotes, as a rule writes it. */
+  /** The syntax in quotes, as in a rule. */
   syntax(): string {
     return this.#style.getPropertyValue('syntax');
   }
 
-  /** The descriptors; of a script's registration, written as a rule would have them. */
+  /** The descriptors of the rule. For a property registered by a script, an equivalent style is made up. */
   style(): CSSStyleDeclaration {
     return this.#style;
   }

@@ -8,7 +8,10 @@ import type {StyleSheetEdit} from './StyleSheetEdit.ts';
 
 export type RulePayload = Pick<Protocol.CSS.CSSRule, 'origin' | 'style' | 'styleSheetId'>;
 
-/** What owns a style. A rule is never fetched again: its holder hands it each edit of its sheet through `rebase`. */
+/**
+ * The owner of a style. Rules are never fetched again: whoever holds a rule must pass it every edit of its sheet
+ * through `rebase`.
+ */
 export class CSSRule {
   readonly #cssModel: CSSModel;
   readonly styleSheetId: string | undefined;
@@ -31,10 +34,10 @@ export class CSSRule {
     }
   }
 
-  /** For what a kind of rule has beside its style; the edit is of the rule's sheet. */
+  /** Subclasses update their own parts here. The edit is always one of the rule's own sheet. */
   protected rebaseOwnParts(_edit: StyleSheetEdit): void {}
 
-  /** Where an edit goes; throws when the rule has no sheet or the piece no range. */
+  /** The position for an edit. Throws if the rule has no sheet or the piece has no range. */
   protected editablePlace(
     range: TextRange | null | undefined,
     error: string,

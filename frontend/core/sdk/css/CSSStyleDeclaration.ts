@@ -12,21 +12,21 @@ export const Type = Object.freeze({
   Regular: 'Regular',
   Inline: 'Inline',
   Attributes: 'Attributes',
-  /** Made up, to show a property that a script registered. */
+  /** Made up to show a property that was registered by a script. */
   Pseudo: 'Pseudo',
   Transition: 'Transition',
   Animation: 'Animation',
 });
 export type Type = (typeof Type)[keyof typeof Type];
 
-/** One block of declarations, and which of them win inside it. */
+/** One block of declarations. It also decides which of them are active within the block. */
 export class CSSStyleDeclaration {
   readonly #cssModel: CSSModel;
   readonly #animationName: string | undefined;
   readonly parentRule: CSSRule | null;
   readonly type: Type;
   styleSheetId: string | undefined;
-  /** Null for a style without source. */
+  /** Null for a style that isn't in a style sheet. */
   range: TextRange | null = null;
   cssText: string | undefined;
   #properties: CSSProperty[] = [];
@@ -64,7 +64,7 @@ export class CSSStyleDeclaration {
     if (range) {
       this.#leadingProperties = properties.filter(property => property.range);
     } else {
-      // Such a style is reported as longhands, but reads better as the shorthands that they came from.
+      // Such a style is reported as longhands, but is easier to read with the original shorthands.
       const entries = new Map(shorthandEntries.filter(({value}) => value).map(entry => [entry.name, entry]));
       const entriesOf = ({name}: CSSProperty) =>
         (cssMetadata().getShorthands(name) ?? []).flatMap(shorthand => entries.get(shorthand) ?? []);
@@ -92,7 +92,8 @@ export class CSSStyleDeclaration {
       this.#reinitialize(edit.payload as Protocol.CSS.CSSStyle);
       return;
     }
-    // A nested rule was edited: the next edit of this style must not bring its old text back.
+    // A nested rule was edited. Its text has to be updated here, too, or the next edit of this style would restore the
+    // old text.
     if (this.cssText && !range.follows(edit.oldRange) && !edit.oldRange.follows(range)) {
       const inside = edit.oldRange.relativeTo(range.startLine, range.startColumn);
       this.cssText = new Text(this.cssText).replaceRange(inside, edit.newText);
@@ -115,12 +116,12 @@ export class CSSStyleDeclaration {
     return this.#animationName;
   }
 
-  /** With source: what is written, then the longhands derived from it. */
+  /** For a style with source, the written declarations are followed by the longhands derived from them. */
   allProperties(): CSSProperty[] {
     return this.#properties;
   }
 
-  /** The declarations to show, without the longhands that belong to one of them. */
+  /** The declarations to show. Longhands that belong to one of them are left out. */
   leadingProperties(): CSSProperty[] {
     return this.#leadingProperties;
   }
@@ -149,7 +150,7 @@ export class CSSStyleDeclaration {
     return this.#properties.findLastIndex(property => property.range) + 1;
   }
 
-  /** A place for a new declaration: it enters the style when its text is set. */
+  /** An empty declaration, which becomes part of the style when its text is set. */
   newBlankProperty(index = this.pastLastSourcePropertyIndex()): CSSProperty {
     const range = this.propertyAt(index)?.range?.collapseToStart() ?? this.range?.collapseToEnd();
     if (!range) {
@@ -158,7 +159,7 @@ export class CSSStyleDeclaration {
     return new CSSProperty(this, index, {name: '', value: '', text: '', range});
   }
 
-  /** False for a style without source, and when the page refuses the text. */
+  /** Returns false for a style without source, or if the page refuses the text. */
   async setText(text: string, majorChange: boolean): Promise<boolean> {
     return this.range && this.styleSheetId
       ? this.#cssModel.setStyleText(this.styleSheetId, this.range, text, majorChange)
@@ -174,7 +175,10 @@ export class CSSStyleDeclaration {
   }
 }
 
-/** The later of two declarations wins, unless only the earlier is important. A shorthand competes by its longhands, too. */
+/**
+ * Of two declarations the later one wins, unless only the earlier one is important. Shorthands compete through their
+ * longhands, too.
+ */
 function deactivateLosers(properties: CSSProperty[]): void {
   const holders = new Map<string, CSSProperty>();
   const handled = new Set<CSSProperty>();
@@ -192,7 +196,7 @@ function deactivateLosers(properties: CSSProperty[]): void {
     const key = cssMetadata().canonicalPropertyName(property.name);
     if (property.disabled || !property.parsedOk) {
       property.setActive(false);
-      // A registered property with a value of the wrong type still wins, and is then invalid.
+      // A registered property whose value has the wrong type still overrides earlier declarations, and is then invalid.
       if (!property.disabled && cssMetadata().isCustomProperty(key)) {
         holders.get(key)?.setActive(false);
         holders.delete(key);

@@ -10,7 +10,7 @@ import {CSSSupports} from './CSSSupports.ts';
 import {CSSValue} from './CSSValue.ts';
 import type {StyleSheetEdit} from './StyleSheetEdit.ts';
 
-/** A rule with selectors. What encloses it is listed innermost first. */
+/** A rule with selectors. The lists of enclosing rules start with the innermost. */
 export class CSSStyleRule extends CSSRule {
   selectors: CSSValue[] = [];
   readonly nestingSelectors: string[] | undefined;
@@ -19,9 +19,9 @@ export class CSSStyleRule extends CSSRule {
   readonly supports: CSSSupports[];
   readonly scopes: CSSScope[];
   readonly layers: CSSLayer[];
-  /** The kinds of the enclosing rules, which says how the lists above interleave. */
+  /** The types of the enclosing rules, which tell how the lists above are interleaved. */
   readonly ruleTypes: Protocol.CSS.CSSRuleType[];
-  /** The document or shadow root whose sheet holds the rule. */
+  /** The document or shadow root that the rule's sheet belongs to. */
   readonly treeScope: Protocol.DOM.BackendNodeId | undefined;
   readonly wasUsed: boolean;
 
@@ -39,7 +39,7 @@ export class CSSStyleRule extends CSSRule {
     this.wasUsed = wasUsed;
   }
 
-  /** Stands for a new rule until it exists in a sheet. */
+  /** Represents a new rule that doesn't exist in a sheet yet. */
   static createDummyRule(cssModel: CSSModel, selectorText: string): CSSStyleRule {
     return new CSSStyleRule(cssModel, {
       selectorList: {text: '', selectors: [{text: selectorText}]},

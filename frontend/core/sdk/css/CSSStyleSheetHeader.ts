@@ -24,7 +24,10 @@ function contentOrError(text: string | null, error: string): ContentDataOrError 
   return text === null ? {error: i18nString(error)} : new ContentData(text, false, 'text/css');
 }
 
-/** One style sheet of a frame. Its start and end are its place in the resource, which for an inline sheet is the document. */
+/**
+ * One style sheet of a frame. Start and end are its position in the resource, which for an inline sheet is the
+ * document.
+ */
 export class CSSStyleSheetHeader implements ContentProvider {
   readonly #cssModel: CSSModel;
   readonly id: Protocol.DOM.StyleSheetId;
@@ -86,7 +89,7 @@ export class CSSStyleSheetHeader implements ContentProvider {
     return !this.resourceURL() && !this.#cssModel.sourceMapManager().sourceMapForClient(this);
   }
 
-  /** Made by a script, as opposed to imported as a module. */
+  /** Whether the sheet was created by a script rather than imported as a module. */
   isConstructedByNew(): boolean {
     return this.isConstructed && !this.sourceURL;
   }
@@ -99,7 +102,7 @@ export class CSSStyleSheetHeader implements ContentProvider {
     return `inspector:///inspector-stylesheet#${this.id}` as UrlString;
   }
 
-  /** Host and folder of the sheet's frame, with a closing slash. */
+  /** The host and folder of the sheet's frame, with a slash at the end. */
   getFrameURLPath(): string {
     const frame = this.#cssModel.target().model(ResourceTreeModel)?.frameForId(this.frameId);
     if (!frame) {
@@ -117,7 +120,7 @@ export class CSSStyleSheetHeader implements ContentProvider {
     return (lineNumber ? 0 : this.startColumn) + columnNumber;
   }
 
-  /** Both ends count as inside. */
+  /** Both ends are inclusive. */
   containsLocation(lineNumber: number, columnNumber: number): boolean {
     return TextRange.fromObject(this).compareToPosition(lineNumber, columnNumber) === 0;
   }
@@ -130,7 +133,7 @@ export class CSSStyleSheetHeader implements ContentProvider {
     return resourceTypes.Stylesheet;
   }
 
-  /** Gives the text as it was before any edit. */
+  /** Provides the text from before all edits. */
   originalContentProvider(): ContentProvider {
     this.#originalContentProvider ??= new StaticContentProvider(this.contentURL(), this.contentType(), async () =>
       contentOrError(await this.#cssModel.originalStyleSheetText(this), UIStrings.couldNotFindTheOriginalStyle),

@@ -2,7 +2,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {StyleSheetEdit} from './StyleSheetEdit.ts';
 
-/** A text with its place in a style sheet: a selector, a keyframe's key or the name of an at-rule. */
+/** A text with its position in a style sheet: a selector, a keyframe's key or the name of an at-rule. */
 export class CSSValue {
   readonly text: string;
   range: TextRange | undefined;
@@ -18,7 +18,10 @@ export class CSSValue {
     this.range &&= edit.move(this.range);
   }
 
-  /** This value moved by an edit of its sheet, or the new value if it is what was edited. */
+  /**
+   * The value after an edit of its sheet: a new value if this is what was edited, otherwise the same one at its new
+   * position.
+   */
   after(edit: StyleSheetEdit): CSSValue {
     if (this.range?.equal(edit.oldRange)) {
       return new CSSValue(edit.payload as Protocol.CSS.Value);

@@ -14,12 +14,12 @@ function textOf(pieces: Pieces): string {
   return list.map(piece => (typeof piece === 'string' ? piece : piece.textContent)).join('');
 }
 
-/** Whether a blank must stand between two runs of texts or rendered nodes to keep their tokens apart. */
+/** Whether a space is needed between two texts or rendered nodes to keep their tokens apart. */
 export function requiresSpace(left: Pieces, right: Pieces): boolean {
   return /[^\s([{};]$/.test(textOf(left)) && /^[^\s()\]{},:;]/.test(textOf(right));
 }
 
-/** A text in which matches stand for other texts. Of nested matches the outermost counts. */
+/** A text in which matches are replaced by their computed texts. Of nested matches, only the outermost is replaced. */
 export class ComputedTextStore {
   readonly text: string;
   #segments: ComputedTextSegment[] = [];
@@ -37,7 +37,7 @@ export class ComputedTextStore {
     this.#segments = [];
   }
 
-  /** Asks the match for its computed text at once; matches that have none are left out. */
+  /** Asks the match for its computed text immediately. Matches without one are ignored. */
   push(match: Match, offset: number): void {
     const end = offset + match.text.length;
     if (match.computedText && offset >= 0 && offset < this.text.length && end <= this.text.length) {
@@ -65,7 +65,7 @@ export class ComputedTextStore {
     return this.#within(begin, end).some(({computedText}) => computedText === null);
   }
 
-  /** What is unresolved shows as it was written. */
+  /** Unresolved pieces appear as they were written. */
   get(begin: number, end: number, substitutions?: Substitutions): string {
     let result = '';
     let position = begin;

@@ -1,4 +1,4 @@
-/** What each easing keyword stands for. */
+/** The curve for each easing keyword. */
 export const CubicBezierKeywordValues: ReadonlyMap<string, string> = new Map([
   ['linear', 'cubic-bezier(0, 0, 1, 1)'],
   ['ease', 'cubic-bezier(0.25, 0.1, 0.25, 1)'],

@@ -7,7 +7,7 @@ export interface CSSVariableValue {
   declaration: DeclarationSource;
 }
 
-/** Where a value comes from: a declaration, or the initial value of a registration. */
+/** The source of a value: a declaration, or the initial value of a registered property. */
 export class DeclarationSource {
   readonly declaration: CSSProperty | CSSRegisteredProperty;
 

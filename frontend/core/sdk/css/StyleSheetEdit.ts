@@ -1,6 +1,9 @@
 import {TextRange} from '#models/text_utils/TextRange.ts';
 
-/** A confirmed change of a sheet's text. What stood at `oldRange` is rebuilt from `payload`; what follows it moves. */
+/**
+ * A confirmed change of a sheet's text. The piece at `oldRange` is created again from `payload`; everything after it
+ * moves.
+ */
 export class StyleSheetEdit {
   readonly styleSheetId: string;
   readonly oldRange: TextRange;
@@ -17,7 +20,10 @@ export class StyleSheetEdit {
     this.payload = payload;
   }
 
-  /** Where a range of the edited sheet lies now. A range around the edit, as of a style with nested rules, stretches. */
+  /**
+   * The new position of a range in the edited sheet. A range that contains the edit, such as a style with nested rules,
+   * grows or shrinks.
+   */
   move(range: TextRange): TextRange {
     const {oldRange, newRange} = this;
     if (range.follows(oldRange) || oldRange.follows(range)) {

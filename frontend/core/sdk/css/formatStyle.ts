@@ -11,18 +11,18 @@ function startsDeclaration(tag: string): boolean {
 }
 
 /**
- * Puts each declaration of a style, disabled ones too, on a line of its own, and drops spare semicolons. Without an
- * indentation the style stays on one line.
+ * Puts each declaration of a style on a line of its own, including disabled ones, and removes superfluous semicolons.
+ * Without an indentation, the style stays on one line.
  */
 export async function formatStyle(styleText: string, indentation: string, endIndentation: string): Promise<string> {
   const continuation = indentation.slice(endIndentation.length) + indentation;
   const lineStart = indentation && `\n${indentation}`;
   let result = '';
-  /** The one that is being read. */
+  /** The declaration that is being read. */
   let declaration: string | null = null;
   let name = '';
   let needsSemicolon = false;
-  /** Inside brackets a semicolon or a closing brace belongs to the value. */
+  /** Inside brackets, semicolons and closing braces belong to the value. */
   let depth = 0;
 
   const outsideDeclaration = (token: string, tag: string) => {

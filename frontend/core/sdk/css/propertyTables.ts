@@ -1,4 +1,4 @@
-// What the standards' machine-readable definitions don't say of properties and their values.
+// Facts about properties and their values that the standards' machine-readable definitions lack.
 
 export interface PropertyDefinition {
   name: string;
@@ -11,7 +11,7 @@ export interface PropertyDefinition {
 
 const words = (text: string): string[] => text.trim().split(/\s+/);
 
-/** Properties that no standard defines, or that engines treat otherwise. */
+/** Properties that no standard defines, or that engines treat differently. */
 export const nonStandardProperties: PropertyDefinition[] = [
   {name: '-webkit-font-smoothing', inherited: true, values: words('antialiased subpixel-antialiased')},
   {name: '-webkit-text-security', inherited: true, values: words('disc circle square')},
@@ -30,7 +30,7 @@ export const nonStandardProperties: PropertyDefinition[] = [
   {name: 'app-region', inherited: true, values: words('drag no-drag')},
 ];
 
-/** Offered for every property that accepts them. */
+/** Suggested for every property that accepts them. */
 export const genericValues = words('auto none normal');
 
 const emphasisShapes = words('dot circle double-circle triangle sesame');
@@ -105,7 +105,7 @@ export const valuePresets: ReadonlyMap<string, ReadonlyMap<string, string>> = ne
   ],
 ]);
 
-/** Completions beside the single keywords of a property's grammar. */
+/** Suggested values in addition to the single keywords of a property's grammar. */
 export const extraValues: ReadonlyMap<string, string[]> = new Map([
   ['text-emphasis-position', emphasisPositions],
   ['-webkit-text-emphasis-position', emphasisPositions],
@@ -146,7 +146,7 @@ export const colorAwareProperties = new Set([
     text-decoration-color text-shadow flood-color lighting-color -webkit-box-reflect -webkit-box-shadow
     -webkit-column-rule-color -webkit-mask -webkit-mask-box-image -webkit-mask-box-image-source -webkit-mask-image
     -webkit-tap-highlight-color -webkit-text-fill-color`),
-  // Shorthands, each with its colour.
+  // Shorthands, each followed by its colour longhand.
   ...words(`
     background border border-bottom border-left border-right border-top border-block border-block-end
     border-block-start border-inline border-inline-end border-inline-start column-rule outline text-emphasis
@@ -154,7 +154,7 @@ export const colorAwareProperties = new Set([
     -webkit-text-stroke`).flatMap(name => [name, `${name}-color`]),
 ]);
 
-/** The properties that are typed most, the commonest first; completion prefers them. */
+/** The properties that are typed most, starting with the most common. Completion prefers them. */
 const byUsage = words(`
   display color width height margin padding position background-color background font-size border top left flex
   font-weight align-items justify-content gap border-radius opacity overflow transform z-index text-align

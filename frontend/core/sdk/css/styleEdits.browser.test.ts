@@ -104,7 +104,7 @@ test('a run of edits leaves exactly the expected text, and undo takes each back'
   expect(property(inMedia, 'left').valueRange()).toMatchObject({startLine: 12, startColumn: 10, endColumn: 13});
   expect(await model.originalStyleSheetText(outer.header()!)).toBe(SHEET);
 
-  // A refused edit is no step to undo.
+  // A refused edit must not become an undo step.
   expect(await outer.setSelectorText('{')).toBe(false);
   for (const text of texts.slice(0, -1).reverse()) {
     await DOMModelUndoStack.instance().undo();

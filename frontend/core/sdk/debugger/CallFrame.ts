@@ -12,18 +12,18 @@ const IDENTIFIER = /^[\p{ID_Start}$_][\p{ID_Continue}$\u200C\u200D]*$/u;
 /** Why a frame can't be shown in its source. */
 export interface MissingDebugInfoDetails {
   details: string;
-  /** The files that would tell more. */
+  /** The files that contain the missing information. */
   resources: Array<{resourceUrl: string; initiator: PageResourceLoadInitiator}>;
 }
 
-/** One function of a paused stack, or one of several that the compiler merged into it. */
+/** A function on a paused stack, or one of several functions that the compiler merged into one. */
 export class CallFrame {
   readonly debuggerModel: DebuggerModel;
   readonly script: Script;
   readonly payload: Protocol.Debugger.CallFrame;
   readonly inlineFrameIndex: number;
   readonly functionName: string;
-  /** What was thrown, if that is why the app paused here. */
+  /** The value that was thrown, if the pause is due to an exception. */
   readonly exception: RemoteObject | null;
   readonly canBeRestarted: boolean;
   missingDebugInfoDetails: MissingDebugInfoDetails | null = null;
@@ -57,7 +57,7 @@ export class CallFrame {
       : null;
   }
 
-  /** Leaves out frames of scripts that the model doesn't know. */
+  /** Frames of unknown scripts are left out. */
   static fromPayloadArray(
     debuggerModel: DebuggerModel,
     callFrames: Protocol.Debugger.CallFrame[],
@@ -71,7 +71,7 @@ export class CallFrame {
     });
   }
 
-  /** The same frame, standing for one of its inlined functions. An empty name leaves the frame its own. */
+  /** A copy of the frame for one of its inlined functions. With an empty name, it keeps the name of this frame. */
   createVirtualCallFrame(inlineFrameIndex: number, functionName: string): CallFrame {
     const {debuggerModel, script, payload, exception} = this;
     return new CallFrame(debuggerModel, script, payload, inlineFrameIndex, functionName, exception);
@@ -93,7 +93,7 @@ export class CallFrame {
     return this.#functionLocation;
   }
 
-  /** Innermost first. */
+  /** Starts with the innermost scope. */
   scopeChain(): Scope[] {
     return this.#scopeChain;
   }
@@ -111,7 +111,7 @@ export class CallFrame {
     return this.#returnValue;
   }
 
-  /** Lets the function return what the expression gives; null when it can't. */
+  /** Makes the function return the value of the expression. Returns null if that fails. */
   async setReturnValue(expression: string): Promise<RemoteObject | null> {
     if (!this.#returnValue) {
       return null;
@@ -158,7 +158,9 @@ export class CallFrame {
     return {object, exceptionDetails: response.exceptionDetails};
   }
 
-  /** The present values of variables. Those that can't be read, as before their declaration, are left out. */
+  /**
+   * The current values of variables. Variables that can't be read, for example before their declaration, are left out.
+   */
   async readVariables(names: readonly string[]): Promise<ReadonlyMap<string, RemoteObject>> {
     const readable = names.filter(name => IDENTIFIER.test(name));
     if (!readable.length) {

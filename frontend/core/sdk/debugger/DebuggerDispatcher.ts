@@ -2,7 +2,7 @@ import type {DebuggerDispatcher as Dispatcher} from '#core/protocol_client/Proto
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DebuggerModel} from '#core/sdk/ids.ts';
 
-/** Hands the Debugger events of one target to its model, while that is enabled. */
+/** Passes the Debugger events of one target to its model while the model is enabled. */
 export class DebuggerDispatcher implements Dispatcher {
   readonly #model: DebuggerModel;
 

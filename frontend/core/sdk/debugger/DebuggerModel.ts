@@ -22,7 +22,7 @@ import {BreakLocation, Location, type LocationRange, mergeLocationRanges} from '
 import {Script} from './Script.ts';
 import {selectSymbolSource} from './selectSymbolSource.ts';
 
-/** The scripts that evaluate breakpoint conditions and logpoints have these URLs. */
+/** The URLs of the scripts that evaluate breakpoint conditions and logpoints. */
 export const COND_BREAKPOINT_SOURCE_URL = 'debugger://breakpoint';
 export const LOGPOINT_SOURCE_URL = 'debugger://logpoint';
 
@@ -49,9 +49,9 @@ export interface EventTypes {
   DebuggerPaused: DebuggerModel;
   DebuggerResumed: DebuggerModel;
   DebugInfoAttached: Script;
-  /** A variable of a paused frame was given another value. */
+  /** A variable of a paused frame was changed. */
   VariableValueChanged: DebuggerModel;
-  /** Code has run during the pause, so any variable may have another value. */
+  /** Code ran during the pause, so any variable may have changed. */
   ScopesInvalidated: DebuggerModel;
   ParsedScriptSource: Script;
   DiscardedAnonymousScriptSource: Script;
@@ -78,22 +78,25 @@ export const StepMode = Object.freeze({
 });
 export type StepMode = (typeof StepMode)[keyof typeof StepMode];
 
-/** False keeps the pause to the model, which steps on. */
+/** Resolve to false to skip this pause: the model then steps on. */
 export type BeforePausedCallback = (
   details: DebuggerPausedDetails,
   autoSteppingContext: Location | null,
 ) => Promise<boolean>;
-/** The ranges that a step passes through without stopping. */
+/** The ranges that a step should run through without stopping. */
 export type ComputeAutoStepRangesCallback = (mode: StepMode, callFrame: CallFrame) => Promise<LocationRange[]>;
 export type ExpandCallFramesCallback = (callFrames: CallFrame[]) => Promise<CallFrame[]>;
-/** Null leaves the evaluation to the backend. */
+/** Resolve to null to let the backend evaluate. */
 export type EvaluateOnCallFrameCallback = (
   callFrame: CallFrame,
   options: EvaluationOptions,
 ) => Promise<EvaluationResult | null>;
 export type SynchronizeBreakpointsCallback = (script: Script) => Promise<void>;
 
-/** Scripts that don't parse and have no name are never shown; of so many the oldest go, a batch at a time. */
+/**
+ * How many scripts without a name that couldn't be parsed are kept. They are never shown. When there are more, the
+ * oldest are removed in a batch.
+ */
 const MAX_DISCARDED_SCRIPTS = 1000;
 const DISCARD_BATCH = 100;
 
@@ -101,22 +104,22 @@ const ASYNC_STACK_DEPTH = 32;
 
 const modelsByDebuggerId = new Map<string, DebuggerModel>();
 
-/** The debugger of one target: its scripts, its breakpoints, and where it stands while it is paused. */
+/** The debugger of one target: its scripts, its breakpoints, and its state while paused. */
 export class DebuggerModel extends SDKModel<EventTypes> {
   static readonly modelName = 'DebuggerModel';
-  /** Frames may have moved to other processes, whose debuggers have other ids. */
+  /** Set when frames may have moved to other processes, whose debuggers have other ids. */
   static shouldResyncDebuggerId = false;
   static readonly selectSymbolSource = selectSymbolSource;
 
   readonly agent: DebuggerApi;
-  /** Asked at the next pause; true takes the pause for itself. */
+  /** Called at the next pause. Returns true if it has handled the pause itself. */
   continueToLocationCallback: ((details: DebuggerPausedDetails) => boolean) | null = null;
   evaluateOnCallFrameCallback: EvaluateOnCallFrameCallback | null = null;
   readonly #runtimeModel: RuntimeModel;
   readonly #sourceMapManager: SourceMapManager<Script>;
   readonly #settingListeners: EventDescriptor[];
   readonly #scripts = new Map<string, Script>();
-  /** The newest first. */
+  /** Newest first. */
   readonly #scriptsBySourceURL = new Map<string, Script[]>();
   #discardedScripts: Script[] = [];
   readonly #breakpointResolved = new ObjectWrapper<Record<string, Location>>();
@@ -124,7 +127,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   #debuggerId: string | null = null;
   #skipAllPausesTimer?: ReturnType<typeof setTimeout>;
   #pausedDetails: DebuggerPausedDetails | null = null;
-  /** Counts what ends a pause, for pauses that take time to look into. */
+  /** Counts resumptions and new pauses, so that slow work for a pause can tell whether the pause is over. */
   #pauseEnds = 0;
   #selectedCallFrame: CallFrame | null = null;
   #isPausing = false;
@@ -304,7 +307,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.#skipAllPausesTimer = setTimeout(() => this.skipAllPauses(false), milliseconds);
   }
 
-  /** Completes when the runtime has agreed or refused; the pause itself comes with the next statement. */
+  /** Completes when the runtime has accepted or refused the request. The pause itself happens at the next statement. */
   async pause(): Promise<void> {
     this.#isPausing = true;
     this.skipAllPauses(false);
@@ -323,7 +326,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     void this.agent.invoke_stepInto({breakOnAsyncCall: false, skipList});
   }
 
-  /** Into the function that the next asynchronous call will run. */
+  /** Steps into the function that the next asynchronous call runs. */
   async scheduleStepIntoAsync(): Promise<void> {
     const skipList = await this.#computeSkipList('StepInto');
     void this.agent.invoke_stepInto({breakOnAsyncCall: true, skipList});
@@ -337,7 +340,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   async stepOut(): Promise<void> {
     const skipList = await this.#computeSkipList('StepOut');
-    // Only a step over can pass through ranges.
+    // Only "step over" can skip ranges.
     void (skipList.length ? this.agent.invoke_stepOver({skipList}) : this.agent.invoke_stepOut());
   }
 
@@ -358,7 +361,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return this.#pausedDetails !== null;
   }
 
-  /** Whether a pause was asked for and has not come yet. */
+  /** Whether a pause was requested but hasn't happened yet. */
   isPausing(): boolean {
     return this.#isPausing;
   }
@@ -371,7 +374,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return this.#pausedDetails?.callFrames ?? null;
   }
 
-  /** For the dispatcher. */
+  /** Called by the dispatcher. */
   async pausedScript({
     callFrames,
     reason,
@@ -400,7 +403,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     );
     await this.#expandCallFrames(details);
     if (pauseEnds !== this.#pauseEnds) {
-      // The app runs again or has paused anew.
+      // The app has resumed or paused again meanwhile.
       return;
     }
     const continueToLocationCallback = this.continueToLocationCallback;
@@ -438,7 +441,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** For the dispatcher. */
+  /** Called by the dispatcher. */
   resumedScript(): void {
     this.#resetPausedDetails();
     this.dispatchEventToListeners('DebuggerResumed', this);
@@ -469,7 +472,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return this.#selectedCallFrame.evaluate(options);
   }
 
-  /** To be called when code of the user has run; does nothing unless the program is paused. */
+  /** Call this when user code has run. Does nothing unless the program is paused. */
   invalidateScopes(): void {
     if (!this.callFrames) {
       return;
@@ -481,7 +484,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.dispatchEventToListeners('VariableValueChanged', this);
   }
 
-  /** Gives the error, if there is one. */
+  /** Returns the error, if there is one. */
   async setVariableValue(
     scopeNumber: number,
     variableName: string,
@@ -497,7 +500,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return response.getError() ? null : response.stackTrace;
   }
 
-  // ---- Hooks: each has one place, null empties it
+  // ---- Hooks: each holds one callback; null removes it
 
   setBeforePausedCallback(callback: BeforePausedCallback | null): void {
     this.#beforePausedCallback = callback;
@@ -531,7 +534,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     columnNumber?: number,
     condition?: string,
   ): Promise<SetBreakpointResult> {
-    // Node names a file by its path or by its URL, as the module was loaded.
+    // Node identifies a file by its path or by its URL, depending on how the module was loaded.
     const isNodeFile = this.target().type() === Type.NODE && ParsedURL.schemeIs(url, 'file:');
     return this.#setBreakpoint({
       lineNumber,
@@ -541,7 +544,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     });
   }
 
-  /** A script that starts within its line has no place for a breakpoint before that. */
+  /** A script that starts in the middle of this line can't have a breakpoint before its first column. */
   #minimumColumn(url: string, lineNumber: number): number {
     let minimum = 0;
     for (const {lineOffset, columnOffset} of this.scriptsForSourceURL(url)) {
@@ -587,7 +590,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return response.getError() ? [] : (response.locations ?? []).map(location => new BreakLocation(this, location));
   }
 
-  /** The listener hears of each place that the backend finds for the breakpoint. */
+  /** The listener is called for each location that the backend finds for the breakpoint. */
   addBreakpointListener(
     breakpointId: string,
     listener: EventListener<Record<string, Location>, string>,
@@ -604,12 +607,12 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.#breakpointResolved.removeEventListener(breakpointId, listener, thisObject);
   }
 
-  /** For the dispatcher. */
+  /** Called by the dispatcher. */
   breakpointResolved(breakpointId: string, location: Protocol.Debugger.Location): void {
     this.#breakpointResolved.dispatchEventToListeners(breakpointId, Location.fromPayload(this, location));
   }
 
-  /** Code in these scripts is passed over while stepping. */
+  /** Stepping skips the code of these scripts. */
   async setBlackboxPatterns(patterns: string[], skipAnonymous: boolean): Promise<boolean> {
     const response = await this.agent.invoke_setBlackboxPatterns({patterns, skipAnonymous});
     return !response.getError();
@@ -639,7 +642,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return this.#scripts.get(scriptId) ?? null;
   }
 
-  /** The newest first. */
+  /** Newest first. */
   scriptsForSourceURL(sourceURL: string): Script[] {
     return this.#scriptsBySourceURL.get(sourceURL) ?? [];
   }
@@ -648,7 +651,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return this.scripts().filter(script => script.executionContextId === id);
   }
 
-  /** For the dispatcher. */
+  /** Called by the dispatcher. */
   parsedScriptSource(
     event: Protocol.Debugger.ScriptParsedEvent | Protocol.Debugger.ScriptFailedToParseEvent,
     hasSyntaxError: boolean,
@@ -715,7 +718,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.#sourceMapManager.attachSourceMap(script, script.sourceURL, script.sourceMapURL);
   }
 
-  /** There is more to know of the script now, at the given URL or elsewhere. */
+  /** Call this when more debug information about the script has been found. */
   async setDebugInfoURL(script: Script, _externalURL: string): Promise<void> {
     const details = this.#pausedDetails;
     if (details && this.#expandCallFramesCallback) {
@@ -746,13 +749,13 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.#autoSteppingContext = null;
   }
 
-  // ---- Places in scripts
+  // ---- Locations in scripts
 
   createRawLocation(script: Script, lineNumber: number, columnNumber?: number, inlineFrameIndex?: number): Location {
     return this.createRawLocationByScriptId(script.scriptId, lineNumber, columnNumber, inlineFrameIndex);
   }
 
-  /** The script need not be known. */
+  /** Works for unknown scripts, too. */
   createRawLocationByScriptId(
     scriptId: string,
     lineNumber: number,
@@ -762,7 +765,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return new Location(this, scriptId, lineNumber, columnNumber, inlineFrameIndex);
   }
 
-  /** In the newest script of that URL which has the position, or in the newest of all. */
+  /**
+   * A location in the newest script of that URL that contains the position. With `ignoreScriptRanges`, the newest one
+   * is taken even if it doesn't.
+   */
   createRawLocationByURL(
     sourceURL: string,
     lineNumber: number,
@@ -782,7 +788,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return script ? this.createRawLocation(script, lineNumber, columnNumber, inlineFrameIndex) : null;
   }
 
-  /** Of all frames, those of the parent traces included. */
+  /** The locations of all frames, including those of the parent traces. */
   createRawLocationsByStackTrace(stackTrace: Protocol.Runtime.StackTrace): Location[] {
     const locations = [];
     for (let trace: Protocol.Runtime.StackTrace | undefined = stackTrace; trace; trace = trace.parent) {
@@ -793,7 +799,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return locations;
   }
 
-  /** Where a function of the app stands, and its name. */
+  /** The name of a function and where it is defined. */
   async functionDetailsPromise(remoteObject: RemoteObject): Promise<FunctionDetails | null> {
     const {properties, internalProperties} = await remoteObject.getAllProperties(false, false);
     if (!properties) {
@@ -810,7 +816,7 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
 function fileRegex(url: string): string {
   const path = escapeForRegExp(ParsedURL.urlToRawPathString(url, isWin()));
-  // Windows doesn't care how the drive's letter is written.
+  // On Windows, the case of the drive letter doesn't matter.
   const anyCase = isWin()
     ? path.replace(/^[a-z](?=:\\\\)/i, drive => `[${drive.toUpperCase()}${drive.toLowerCase()}]`)
     : path;

@@ -3,13 +3,13 @@ import type {DebuggerModel} from '#core/sdk/ids.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {CallFrame} from './CallFrame.ts';
 
-/** One pause: why, and on which stack. */
+/** The reason and the stack of one pause. */
 export class DebuggerPausedDetails {
   readonly debuggerModel: DebuggerModel;
-  /** The top one first. */
+  /** Top frame first. */
   callFrames: CallFrame[];
   readonly reason: Protocol.Debugger.PausedEventReason;
-  /** What more there is to the reason, by its kind. */
+  /** More information about the reason, depending on its kind. */
   readonly auxData?: Record<string, unknown>;
   readonly breakpointIds: string[];
   readonly asyncStackTrace?: Protocol.Runtime.StackTrace;
@@ -39,7 +39,7 @@ export class DebuggerPausedDetails {
       : null;
   }
 
-  /** Takes out the links without frames, but for the first one. */
+  /** Removes traces without frames from the chain, except for the first one. */
   cleanRedundantFrames(asyncStackTrace: Protocol.Runtime.StackTrace): Protocol.Runtime.StackTrace {
     let last = asyncStackTrace;
     while (last.parent) {

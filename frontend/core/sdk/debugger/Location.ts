@@ -4,13 +4,13 @@ import type {DebuggerModel} from '#core/sdk/ids.ts';
 import type {DebuggerPausedDetails} from './DebuggerPausedDetails.ts';
 import type {Script} from './Script.ts';
 
-/** A position in a script, counted from 0 in the script's resource. */
+/** A position in a script. Lines and columns start at 0 and refer to the script's resource. */
 export class Location {
   readonly debuggerModel: DebuggerModel;
   readonly scriptId: string;
   lineNumber: number;
   columnNumber: number;
-  /** Which of the functions that the compiler merged into one frame; 0 for the frame itself. */
+  /** The index of the function if the compiler merged several into one frame; 0 for the frame itself. */
   readonly inlineFrameIndex: number;
 
   constructor(
@@ -43,7 +43,7 @@ export class Location {
     return this.debuggerModel.scriptForId(this.scriptId);
   }
 
-  /** With a callback, a pause just there is not shown but told to it. */
+  /** With a callback, a pause at this location is reported to the callback and not shown. */
   continueToLocation(pausedCallback?: () => void): void {
     if (pausedCallback) {
       this.debuggerModel.continueToLocationCallback = details => {
@@ -66,7 +66,7 @@ export class Location {
   }
 }
 
-/** Where the backend can pause. */
+/** A location where the backend can pause. */
 export class BreakLocation extends Location {
   readonly type?: Protocol.Debugger.BreakLocationType;
 
@@ -91,7 +91,7 @@ function comparePositions(a: ProtocolPosition, b: ProtocolPosition): number {
   return a.lineNumber - b.lineNumber || a.columnNumber - b.columnNumber;
 }
 
-/** Joins ranges that overlap or touch. Sorts the given list. */
+/** Joins ranges that overlap or touch. Sorts the given list in place. */
 export function mergeLocationRanges(ranges: ProtocolRange[]): ProtocolRange[] {
   ranges.sort(
     (a, b) => compare(a.scriptId, b.scriptId) || comparePositions(a.start, b.start) || comparePositions(a.end, b.end),

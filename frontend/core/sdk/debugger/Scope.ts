@@ -33,22 +33,22 @@ const typeNames: Readonly<Record<string, string>> = {
   'wasm-expression-stack': UIStrings.expression,
 };
 
-/** One level of a call frame's scopes, be it of the running code or of the source that it was made from. */
+/** One level of a call frame's scopes, either of the running code or of its original source. */
 export interface ScopeChainEntry {
   callFrame(): CallFrame;
   type(): string;
   typeName(): string;
   name(): string | undefined;
   range(): LocationRange | null;
-  /** Its properties are the variables. */
+  /** An object whose properties are the variables. */
   object(): RemoteObject;
   description(): string;
   icon(): string | undefined;
-  /** What is shown above the variables. */
+  /** Properties that are shown above the variables. */
   extraProperties(): RemoteObjectProperty[];
 }
 
-/** A scope as the backend tells it. */
+/** A scope as reported by the backend. */
 export class Scope implements ScopeChainEntry {
   readonly #callFrame: CallFrame;
   readonly #payload: Protocol.Debugger.Scope;
@@ -109,21 +109,21 @@ export class Scope implements ScopeChainEntry {
         });
   }
 
-  /** The runtime describes a scope as it was at the pause. After this, `object` has the variables' present values. */
+  /** The runtime describes a scope as it was when the pause began. After this call, `object` has the current values. */
   invalidate(): void {
     this.#object = null;
     this.#isOutdated = !this.#callFrame.script.isWasm();
   }
 
   async #readValues(names: string[]): Promise<ReadonlyMap<string, RemoteObject>> {
-    // An evaluation in the frame sees the innermost variable of a name.
+    // An evaluation in the frame sees only the innermost variable of each name.
     const innerScopes = this.#callFrame.scopeChain().slice(0, this.#ordinal);
     const inner = await Promise.all(innerScopes.map(scope => scope.object().getOwnProperties(false)));
     const hidden = new Set(inner.flatMap(({properties}) => properties?.map(({name}) => name) ?? []));
     return this.#callFrame.readVariables(names.filter(name => !hidden.has(name)));
   }
 
-  /** Whether the scope is an object of the app and not a list of variables. */
+  /** Whether the scope is an object of the app rather than a list of variables. */
   #isObject(): boolean {
     return this.type() === 'with' || this.type() === 'global';
   }

@@ -24,9 +24,9 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/debugger/Script', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Larger scripts share their content with their like. */
+/** Equal scripts that are longer than this share their content. */
 const LARGEST_UNSHARED_LENGTH = 65535;
-/** A text can't be much longer than this. */
+/** JavaScript strings can't be much longer than this. */
 const MAX_DISASSEMBLY_LENGTH = 999_999_989;
 
 export interface Position {
@@ -42,7 +42,7 @@ export type EditResult =
       exceptionDetails?: Protocol.Runtime.ExceptionDetails;
     };
 
-/** Contents that some script still holds: an app may run one large library in many contexts. */
+/** Contents that are still in use. An app may run the same large library in many contexts. */
 const sharedContents = new Map<string, WeakRef<Promise<ContentDataOrError>>>();
 const droppedContents = new FinalizationRegistry<string>(key => {
   if (!sharedContents.get(key)?.deref()) {
@@ -52,7 +52,7 @@ const droppedContents = new FinalizationRegistry<string>(key => {
 
 /** A script, or a WebAssembly module, that the backend has parsed. */
 export class Script implements ContentProvider {
-  /** What may stand behind the last line break of a script that names itself. */
+  /** The last line of a script that names itself in a sourceURL comment. */
   static readonly sourceURLRegex = /^[\t ]*\/\/[@#] sourceURL=[\t ]*[^\s'"]*[\t ]*$/;
 
   readonly debuggerModel: DebuggerModel;
@@ -62,12 +62,12 @@ export class Script implements ContentProvider {
   readonly lineOffset: number;
   readonly columnOffset: number;
   readonly endLine: number;
-  /** Still a column of the script. */
+  /** This is a column of the script even if the script is inline. */
   readonly endColumn: number;
   readonly executionContextId: number;
   readonly hash: string;
   sourceMapURL?: UrlString;
-  /** Whether a comment in the script gives it its URL. */
+  /** Whether the URL comes from a comment in the script. */
   readonly hasSourceURL: boolean;
   readonly contentLength: number;
   readonly isModule: boolean | null;
@@ -137,7 +137,7 @@ export class Script implements ContentProvider {
     return this.#isLiveEdit;
   }
 
-  /** Where a module's code begins, in bytes. */
+  /** The offset in bytes at which the code of a module begins. */
   codeOffset(): number | null {
     return this.#codeOffset;
   }
@@ -154,7 +154,7 @@ export class Script implements ContentProvider {
     return this.#language === 'WebAssembly';
   }
 
-  /** The page's own name for the script's address. */
+  /** The page's own name for the script's URL. */
   embedderName(): UrlString | null {
     return this.#embedderName;
   }
@@ -163,7 +163,7 @@ export class Script implements ContentProvider {
     return this.debuggerModel.runtimeModel().executionContext(this.executionContextId);
   }
 
-  /** The frame that the script belongs to, or else the main one. */
+  /** The frame that the script belongs to, otherwise the main frame. */
   get frameId(): string | null {
     if (this.#frameId === undefined) {
       const context = this.executionContext();
@@ -196,7 +196,7 @@ export class Script implements ContentProvider {
     return resourceTypes.Script;
   }
 
-  /** Loads once; later calls give the same. */
+  /** Loads the content once and returns the same result from then on. */
   requestContentData(): Promise<ContentDataOrError> {
     this.#content ??= this.#canShareContent() ? this.#sharedContent() : this.#load();
     return this.#content;
@@ -226,7 +226,7 @@ export class Script implements ContentProvider {
     sharedContents.set(key, new WeakRef(content));
     droppedContents.register(content, key);
     void content.then(result => {
-      // That this script can't be had says nothing of the others.
+      // An error for this script doesn't mean that equal scripts can't be loaded.
       if (ContentData.isError(result) && sharedContents.get(key)?.deref() === content) {
         sharedContents.delete(key);
       }
@@ -312,7 +312,7 @@ export class Script implements ContentProvider {
     return this.hasSourceURL ? `${source}\n //# sourceURL=${this.sourceURL}` : source;
   }
 
-  /** Takes off a last line by which the script names itself. */
+  /** Removes the last line if it is a sourceURL comment. */
   static trimSourceURLComment(source: string): string {
     let comment = source.lastIndexOf('//# sourceURL=');
     if (comment === -1) {
@@ -324,7 +324,7 @@ export class Script implements ContentProvider {
       : source;
   }
 
-  /** Replaces the code while it runs. Rejects when the backend can't; `status` tells what came of it. */
+  /** Replaces the code while it runs. Rejects if the backend can't do this; otherwise `status` has the outcome. */
   async editSource(newSource: string): Promise<EditResult> {
     const scriptSource = this.appendSourceURLCommentIfNeeded(Script.trimSourceURLComment(newSource));
     if (ContentData.textOr(await this.requestContentData(), null) === scriptSource) {
@@ -347,7 +347,7 @@ export class Script implements ContentProvider {
     return {changed: true, status, exceptionDetails};
   }
 
-  // ---- Places
+  // ---- Locations
 
   rawLocation(lineNumber: number, columnNumber: number): Location | null {
     return this.containsLocation(lineNumber, columnNumber)
@@ -362,7 +362,7 @@ export class Script implements ContentProvider {
     return isAfterStart && isBeforeEnd;
   }
 
-  /** Whether the script is a part of a larger resource, as of a page. */
+  /** Whether the script is part of a larger resource, such as an HTML page. */
   isInlineScript(): boolean {
     return !this.isWasm() && !this.isAnonymousScript() && Boolean(this.lineOffset || this.columnOffset);
   }
@@ -375,7 +375,7 @@ export class Script implements ContentProvider {
     return !this.hasSourceURL && this.isInlineScript();
   }
 
-  /** From a place in the resource to the same place in the script. */
+  /** Converts a position in the resource to a position in the script. */
   rawLocationToRelativeLocation<T extends {lineNumber: number; columnNumber?: number}>(rawLocation: T): T {
     const location = {...rawLocation};
     if (this.#hasOwnPositions()) {
@@ -398,7 +398,7 @@ export class Script implements ContentProvider {
     return location;
   }
 
-  /** The debugger passes over what lies between each two positions. */
+  /** Each position switches between normal and skipped code, beginning with normal code. */
   async setBlackboxedRanges(positions: Position[]): Promise<boolean> {
     const {agent} = this.debuggerModel;
     const response = await agent.invoke_setBlackboxedRanges({scriptId: this.scriptId, positions});

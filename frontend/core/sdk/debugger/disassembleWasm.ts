@@ -2,7 +2,7 @@ import {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
 import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
 import workerURL from '../../../entrypoints/wasmparser_worker/wasmparser_worker-entrypoint.ts?worker&url';
 
-/** Reads a module, given in Base64, in a worker of its own. */
+/** Disassembles a module, given in Base64, in a worker of its own. */
 export async function disassembleWasm(content: string): Promise<WasmDisassembly> {
   const worker = WorkerWrapper.fromURL(workerURL);
   try {

@@ -1,10 +1,10 @@
 import {Console} from '#core/common/Console.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 
-/** From the most to the least telling. */
+/** Ordered by how much they tell. */
 const SYMBOL_TYPES: readonly Protocol.Debugger.DebugSymbolsType[] = ['ExternalDWARF', 'EmbeddedDWARF', 'SourceMap'];
 
-/** Of what a backend knows to find out about a script's source, the most telling. */
+/** The most useful of the backend's debug symbols for a script. */
 export function selectSymbolSource(
   debugSymbols: Protocol.Debugger.DebugSymbols | Protocol.Debugger.DebugSymbols[] | null | undefined,
 ): Protocol.Debugger.DebugSymbols | null {
@@ -12,7 +12,7 @@ export function selectSymbolSource(
     return null;
   }
   if (!Array.isArray(debugSymbols)) {
-    // Older backends give one record, also when there is nothing to it.
+    // Older backends report a single record, even if there are no symbols.
     return (debugSymbols.type as string) === 'None' ? null : debugSymbols;
   }
   if (!debugSymbols.length) {

@@ -85,7 +85,7 @@ test('after hundreds of random changes the mirror equals the page, and holds not
   const errors = vi.spyOn(console, 'error');
   const document = (await model.requestDocument())!;
   for (let round = 0; round < 10; round++) {
-    // New nodes come without their children, so some changes meet loaded parents and some unloaded ones.
+    // New nodes arrive without their children, so some changes affect loaded parents and some unloaded ones.
     await loadAll(document);
     await page.evaluate('for (let i = 0; i < 60; i++) change(); document.body.offsetTop');
   }

@@ -34,11 +34,14 @@ export interface EventTypes {
   AttrModified: {node: DOMNode; name: string};
   AttrRemoved: {node: DOMNode; name: string};
   CharacterDataModified: DOMNode;
-  /** Of the changes of one task, the last. */
+  /** When several nodes change in one task, only the last one is announced. */
   DOMMutated: DOMNode;
   NodeInserted: DOMNode;
   NodeRemoved: {node: DOMNode; parent: DOMNode};
-  /** Top-level models only: once when the old document goes, and again when the new one has been fetched. */
+  /**
+   * Only for top-level models. Dispatched when the old document is dropped, and again when the new one has been
+   * fetched.
+   */
   DocumentUpdated: DOMModel;
   ChildNodeCountUpdated: DOMNode;
   DistributedNodesChanged: DOMNode;
@@ -47,10 +50,12 @@ export interface EventTypes {
   ScrollableFlagUpdated: {node: DOMNode};
 }
 
-/** A script may change an inline style on every frame; its text is fetched at most this often. */
+/**
+ * A script may change an inline style in every frame. The interval between requests for its text is at least this long.
+ */
 const ATTRIBUTE_RELOAD_DELAY = 20;
 
-/** Mirrors the part of a target's DOM that has been asked for, and keeps it current by the page's events. */
+/** Mirrors the requested part of a target's DOM and keeps it up to date through the page's events. */
 export class DOMModel extends SDKModel<EventTypes> {
   static readonly modelName = 'DOMModel';
 
@@ -59,9 +64,9 @@ export class DOMModel extends SDKModel<EventTypes> {
   idToDOMNode = new Map<NodeId, DOMNode>();
   #document: DOMDocument | null = null;
   #documentRequest: Promise<DOMDocument | null> | null = null;
-  /** A backend that refused is not asked at every call, only after it announces a document or resumes. */
+  /** If the backend has refused the document, it is asked again only after it announces a new one or resumes. */
   #documentRefused = false;
-  /** Of a child target: the element in the parent's tree that shows its main frame. */
+  /** In a child target: the element in the parent's tree that contains its main frame. */
   #frameOwner: DOMNode | null = null;
   readonly #attributeReloads = new Set<NodeId>();
   #attributeReloadTimer?: ReturnType<typeof setTimeout>;
@@ -132,7 +137,7 @@ export class DOMModel extends SDKModel<EventTypes> {
     return this.#document;
   }
 
-  /** Callers share one request: a second one would make the backend number all nodes anew. */
+  /** Callers share one request, because a second one would make the backend assign new ids to all nodes. */
   requestDocument(): Promise<DOMDocument | null> {
     if (this.#document || this.#documentRefused) {
       return Promise.resolve(this.#document);
@@ -171,7 +176,7 @@ export class DOMModel extends SDKModel<EventTypes> {
     return frameId ? parentModel.nodeForId((await parentModel.agent.invoke_getFrameOwner({frameId})).nodeId) : null;
   }
 
-  /** Hangs this child target's document below the element of the parent's tree that shows it. */
+  /** Attaches this child target's document to the element in the parent's tree that contains its frame. */
   attachToFrameOwner(owner: DOMNode): void {
     this.#frameOwner = owner;
     const previous = owner.contentDocument();
@@ -230,7 +235,7 @@ export class DOMModel extends SDKModel<EventTypes> {
     return (await this.agent.invoke_pushNodeByPathToFrontend({path})).nodeId ?? null;
   }
 
-  /** Ids that name no node of the page are absent from the map. */
+  /** Ids that don't belong to a node of the page are missing from the map. */
   async pushNodesByBackendIdsToFrontend(
     ids: Iterable<Protocol.DOM.BackendNodeId>,
   ): Promise<Map<Protocol.DOM.BackendNodeId, DOMNode | null> | null> {
@@ -255,7 +260,7 @@ export class DOMModel extends SDKModel<EventTypes> {
     return response.nodeIds;
   }
 
-  /** The number of results; `searchResult` gives each. */
+  /** Resolves to the number of results. Use `searchResult` to get each of them. */
   async performSearch(query: string, includeUserAgentShadowDOM: boolean): Promise<number> {
     const response = await this.agent.invoke_performSearch({query, includeUserAgentShadowDOM});
     if (response.getError()) {
@@ -329,7 +334,7 @@ export class DOMModel extends SDKModel<EventTypes> {
     const wasWanted = this.#document !== null || this.#documentRefused;
     this.#documentRefused = false;
     this.setDocument(null);
-    // No view hears of a child target's new document, so none would ask for it.
+    // Views aren't told about a child target's new document, so nobody else would request it.
     if (wasWanted && this.parentModel()) {
       void this.requestDocument();
     }
@@ -391,7 +396,7 @@ export class DOMModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** A node that the page holds outside its document: it can be found by id but hangs nowhere. */
+  /** A node that isn't part of the document. It can be found by id but has no parent here. */
   setDetachedRoot(payload: Protocol.DOM.Node): DOMNode {
     return payload.nodeName === '#document' ? this.createDocument(payload) : DOMNode.create(this, null, false, payload);
   }
@@ -485,7 +490,7 @@ export class DOMModel extends SDKModel<EventTypes> {
     return node;
   }
 
-  /** False when either node is unknown. */
+  /** Returns false if either node is unknown. */
   #remove(parentId: NodeId, nodeId: NodeId): boolean {
     const parent = this.nodeForId(parentId);
     const node = this.nodeForId(nodeId);
@@ -499,7 +504,7 @@ export class DOMModel extends SDKModel<EventTypes> {
     return true;
   }
 
-  /** Forgets a subtree. The document of a frame in another target is left to its own model. */
+  /** Forgets a subtree. The document of a frame in another target is left to that target's model. */
   unbind(node: DOMNode): void {
     this.idToDOMNode.delete(node.id);
     const document = node.ownerDocument;

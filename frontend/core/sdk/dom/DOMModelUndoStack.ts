@@ -2,7 +2,10 @@ import type {DOMModel} from './DOMModel.ts';
 
 let instance: DOMModelUndoStack | undefined;
 
-/** The order of DOM and style edits across all targets. Each backend keeps its own history; this says whose turn it is. */
+/**
+ * The order of DOM and style edits across all targets. Each backend keeps its own history; this stack knows which one
+ * is next.
+ */
 export class DOMModelUndoStack {
   /** One entry for each undoable state. */
   #stack: DOMModel[] = [];
@@ -17,12 +20,12 @@ export class DOMModelUndoStack {
     return instance;
   }
 
-  /** Minor changes in a row, such as the steps of a drag, are undone as one. */
+  /** Consecutive minor changes, such as the steps of a drag, are undone together. */
   async markUndoableState(model: DOMModel, minorChange: boolean): Promise<void> {
     if (this.#modelWithMinorChange && this.#modelWithMinorChange !== model) {
       void this.markUndoableState(this.#modelWithMinorChange, false);
     }
-    // The minor changes have their entry already, and the backend makes one state of them and this change.
+    // The minor changes already have an entry, and the backend combines them with this change into one state.
     if (this.#modelWithMinorChange !== model) {
       this.#stack.length = this.#index;
       this.#index = this.#stack.push(model);
@@ -33,7 +36,7 @@ export class DOMModelUndoStack {
     }
   }
 
-  /** Makes a state of the minor changes so far, so that later ones can be dropped without them. */
+  /** Completes the current minor changes as a state of their own, so that later ones can be dropped without them. */
   async closeMinorChanges(): Promise<void> {
     if (this.#modelWithMinorChange) {
       await this.markUndoableState(this.#modelWithMinorChange, false);
@@ -41,8 +44,8 @@ export class DOMModelUndoStack {
   }
 
   /**
-   * Forgets the minor changes since the last state, which the caller has taken back by writing the old text. The
-   * backend drops edits of a style sheet that come to nothing, but keeps those of a style attribute.
+   * Forgets the minor changes since the last state, which the caller has reverted by writing the old text. The backend
+   * drops style-sheet edits that cancel out, but keeps such edits of a style attribute.
    */
   async dropMinorChanges(model: DOMModel, {ofAttribute}: {ofAttribute: boolean}): Promise<void> {
     if (this.#modelWithMinorChange === model) {

@@ -18,21 +18,23 @@ export interface Attribute {
   value: string;
 }
 
-/** Hears the backend's error, or null, once an edit has been answered. */
+/** Called with the backend's error, or null, once it has answered an edit. */
 export type EditCallback = (error: string | null) => void;
-/** The same for edits that give the node a new identity. */
+/** The same for edits that replace the node with a new one. */
 export type NodeEditCallback = (error: string | null, node: DOMNode | null) => void;
 
 const FRAME_OWNERS = ['EMBED', 'IFRAME', 'OBJECT', 'FENCEDFRAME'];
 const NO_CHILD_LIST = 'DOMNode._children is expected to not be null.';
 
-/** One node of the mirrored tree. Edits change the page; the mirror follows by the page's events. */
+/** One node of the mirrored tree. Edits change the page; the mirror follows through the page's events. */
 export class DOMNode {
   static readonly ShadowRootTypes = Object.freeze({UserAgent: 'user-agent', Open: 'open', Closed: 'closed'} as const);
 
   readonly #domModel: DOMModel;
   readonly #agent: DOMApi;
-  /** Read only for what never changes. Its subtrees are dropped, so that it keeps no removed nodes alive. */
+  /**
+   * Use this only for facts that never change. Its subtrees are removed, so that it doesn't keep deleted nodes alive.
+   */
   #facts!: Protocol.DOM.Node;
   #isInShadowTree = false;
   #isScrollable = false;
@@ -41,14 +43,14 @@ export class DOMNode {
   readonly #pseudoElements = new Map<Protocol.DOM.PseudoType, DOMNode[]>();
   #distributedNodes: DOMNodeShortcut[] = [];
   #markers?: Map<string, unknown>;
-  /** Of this node and all below it. */
+  /** The number of markers on this node and all below it. */
   #subtreeMarkerCount = 0;
   #creationStackTrace?: Promise<Protocol.Runtime.StackTrace | null>;
 
   id: Protocol.DOM.NodeId = 0;
   ownerDocument: DOMDocument | null = null;
   parentNode: DOMNode | null = null;
-  /** The place among the parent's children; shadow roots, pseudo elements and documents have none. */
+  /** The index among the parent's children. Shadow roots, pseudo-elements and documents have none. */
   index: number | undefined;
   previousSibling: DOMNode | null = null;
   nextSibling: DOMNode | null = null;
@@ -62,11 +64,11 @@ export class DOMNode {
   templateContentInternal: DOMNode | null = null;
   contentDocumentInternal: DOMDocument | null = null;
   childDocumentPromiseForTesting?: Promise<DOMDocument | null>;
-  // Of document types.
+  // Only document types have these.
   publicId?: string;
   systemId?: string;
   internalSubset?: string;
-  // Of attribute nodes.
+  // Only attribute nodes have these.
   name?: string;
   value?: string;
 
@@ -143,12 +145,12 @@ export class DOMNode {
     return node;
   }
 
-  /** Waits until another target runs this node's frame, and hangs that target's document below this node. */
+  /** Waits until another target runs this node's frame, then attaches that target's document below this node. */
   async requestChildDocument(frameId: string, notInTarget: Target): Promise<DOMDocument | null> {
     const frame = await FrameManager.instance().getOrWaitForFrame(frameId, notInTarget);
     const childModel = frame.resourceTreeModel().target().model(DOMModel);
     const document = (await childModel?.requestDocument()) ?? null;
-    // The document may be older than this node, which is made anew whenever its own model's document is.
+    // The document may be older than this node, which is created again whenever its own document is reloaded.
     if (document && this.isRegistered()) {
       childModel?.attachToFrameOwner(this);
     }
@@ -159,7 +161,7 @@ export class DOMNode {
     return this.#domModel;
   }
 
-  /** False once the node was removed or its document replaced. */
+  /** False once the node has been removed or its document replaced. */
   isRegistered(): boolean {
     return this.#domModel.nodeForId(this.id) === this;
   }
@@ -180,13 +182,13 @@ export class DOMNode {
     return this.#facts.localName;
   }
 
-  /** As it is written in markup: HTML tags in lower case, foreign ones as they are. */
+  /** The name as in markup: HTML tags in lower case, others unchanged. */
   nodeNameInCorrectCase(): string {
     const {shadowRootType, localName, nodeName} = this.#facts;
     if (shadowRootType) {
       return `#shadow-root (${shadowRootType})`;
     }
-    // A longer node name carries a prefix.
+    // If the node name is longer, it has a prefix.
     return localName?.length === nodeName.length ? localName : nodeName;
   }
 
@@ -227,7 +229,7 @@ export class DOMNode {
     return simpleSelector(this);
   }
 
-  /** Against the base address of the node's document; null where there is none. */
+  /** Resolves the URL against the base URL of the node's document; null if there is none. */
   resolveURL(url: string): UrlString | null {
     const baseURL = this.ownerDocument?.baseURL;
     return url && baseURL ? ParsedURL.completeURL(baseURL, url) : null;
@@ -251,7 +253,7 @@ export class DOMNode {
     return this.getAttribute('class')?.match(/[^\t\n\f\r ]+/g) ?? [];
   }
 
-  /** Takes names and values in turn; returns whether anything changed. */
+  /** Takes alternating names and values. Returns whether anything changed. */
   setAttributesPayload(payload: string[]): boolean {
     const attributes: Attribute[] = [];
     for (let i = 0; i < payload.length; i += 2) {
@@ -279,7 +281,7 @@ export class DOMNode {
 
   // Children.
 
-  /** A copy; null while the children have not been received. */
+  /** A copy; null if the children haven't been received yet. */
   children(): DOMNode[] | null {
     return this.childrenInternal?.slice() ?? null;
   }
@@ -301,7 +303,7 @@ export class DOMNode {
     this.renumber();
   }
 
-  /** Right after the previous node; first without one. */
+  /** Inserts the child after the previous node, or first if there is none. */
   insertChild(previous: DOMNode | null, payload: Protocol.DOM.Node): DOMNode {
     const node = this.#createBelow(payload);
     this.childrenInternal ??= [];
@@ -311,7 +313,7 @@ export class DOMNode {
     return node;
   }
 
-  /** Takes out a child, a shadow root or a pseudo element. */
+  /** Removes a child, a shadow root or a pseudo-element. */
   removeChild(node: DOMNode): void {
     const pseudoType = node.pseudoType();
     if (pseudoType) {
@@ -337,7 +339,7 @@ export class DOMNode {
     }
   }
 
-  /** Sets the tree links of the children. Those before `from` are taken to be in place. */
+  /** Updates the index and sibling links of the children from `from` on. */
   renumber(from = 0): void {
     const children = this.childrenInternal;
     if (!children) {
@@ -355,18 +357,21 @@ export class DOMNode {
     }
   }
 
-  /** Asks the page only when the children have not been received. */
+  /** Asks the page only if the children haven't been received yet. */
   async getChildNodesPromise(): Promise<DOMNode[] | null> {
     return this.children() ?? this.getSubtree(1, false);
   }
 
-  /** Loads the descendants to a depth (-1: all), with `pierce` also those in shadow trees and frames. */
+  /** Loads descendants down to a depth (-1 for all). With `pierce`, includes those in shadow trees and frames. */
   async getSubtree(depth: number, pierce: boolean): Promise<DOMNode[] | null> {
     const response = await this.#agent.invoke_requestChildNodes({nodeId: this.id, depth, pierce});
     return response.getError() ? null : this.children();
   }
 
-  /** All nodes whose parent this is: shadow roots, pseudo elements, children, and a template's or frame's content. */
+  /**
+   * All nodes whose parent is this one: shadow roots, pseudo-elements, children, and the content of a template or
+   * frame.
+   */
   nodesBelow(): DOMNode[] {
     const contents = [this.templateContentInternal, this.contentDocumentInternal, this.#importedDocument];
     return [
@@ -377,7 +382,7 @@ export class DOMNode {
     ];
   }
 
-  /** Whether the node lies below this one, across shadow roots and frames. */
+  /** Whether the node is below this one, even across shadow roots and frames. */
   isAncestor(node: DOMNode | null): boolean {
     for (let parent = node?.parentNode; parent; parent = parent.parentNode) {
       if (parent === this) {
@@ -387,7 +392,7 @@ export class DOMNode {
     return false;
   }
 
-  /** The element itself, or the one that holds this text; null for other nodes. */
+  /** The node itself if it is an element, or the element that contains this text; null for other nodes. */
   enclosingElementOrSelf(): DOMNode | null {
     const node = this.nodeType() === NodeType.TEXT_NODE ? this.parentNode : this;
     return node?.nodeType() === NodeType.ELEMENT_NODE ? node : null;

@@ -17,7 +17,7 @@ type Variables = Map<string, CSSVariableValue | null>;
 const MAX_CACHED_TREES = 5000;
 const trees = new Map<string, ReturnType<typeof tokenizeDeclaration>>();
 
-/** Every node of a page inherits the same variables, and every edit has them computed again: their trees are cached. */
+/** Trees are cached, because all nodes of a page inherit the same variables, and every edit computes them again. */
 function treeOf(value: string): ReturnType<typeof tokenizeDeclaration> {
   if (trees.size > MAX_CACHED_TREES) {
     trees.clear();
@@ -29,13 +29,16 @@ function firstDeclarationIn(styles: CSSStyleDeclaration[], name: string): CSSPro
   return styles.find(style => style.hasActiveProperty(name))?.getActiveProperty(name) ?? null;
 }
 
-/** The cascades of a node and its ancestors, nearest first. States and variables are worked out on the first question. */
+/**
+ * The cascades of a node and its ancestors, from the nearest outwards. States and variables are computed when first
+ * needed.
+ */
 export class InheritanceCascade {
   readonly #nodeCascades: NodeStylesCascade[];
   readonly #registeredProperties: CSSRegisteredProperty[];
   readonly #cascadeOfStyle = new Map<CSSStyleDeclaration, NodeStylesCascade>();
   readonly #states = new Map<CSSProperty, PropertyState>();
-  /** What is visible at each node: its own variables as written, the inherited ones computed. */
+  /** The variables visible at each node: its own as written, inherited ones computed. */
   readonly #available = new Map<NodeStylesCascade, Variables>();
   readonly #computed = new Map<NodeStylesCascade, Variables>();
   #isInitialized = false;
@@ -69,7 +72,7 @@ export class InheritanceCascade {
     }
   }
 
-  // Which declarations win.
+  // Whether the declaration is active.
 
   propertyState(property: CSSProperty): PropertyState | null {
     this.#ensureInitialized();
@@ -158,7 +161,7 @@ export class InheritanceCascade {
       }
       variable = {value: declaration.value, declaration};
     }
-    // Most values refer to nothing, and a page may have thousands: they are not parsed.
+    // A page may have thousands of variables. Most of them refer to no other variable and needn't be parsed.
     if (!/var\(/i.test(variable.value)) {
       const plain = {value: variable.value.trim(), declaration: variable.declaration};
       computed.set(name, plain);
@@ -170,7 +173,7 @@ export class InheritanceCascade {
     }
 
     const entry = tracker.add(cascade, name);
-    // References are resolved where the value was declared, not where it is used.
+    // References are resolved on the node that declares the value, not on the node that uses it.
     const home = this.#cascadeOfStyle.get(variable.declaration.style) ?? cascade;
     const matcher = new BaseVariableMatcher(match => {
       const value = this.#resolveReference(home, match.name, entry, tracker);
@@ -208,9 +211,9 @@ export class InheritanceCascade {
     return value;
   }
 
-  // What a CSS-wide keyword refers back to.
+  // What CSS-wide keywords refer to.
 
-  /** The styles of the same node that this one outranks. */
+  /** The styles of the same node with a lower precedence. */
   #stylesBelow(style: CSSStyleDeclaration): CSSStyleDeclaration[] {
     const cascade = this.#cascadeOfStyle.get(style);
     const below = new Set(cascade?.styles.slice(cascade.styles.indexOf(style) + 1));

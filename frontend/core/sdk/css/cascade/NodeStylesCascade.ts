@@ -10,13 +10,13 @@ export type PropertyState = (typeof PropertyState)[keyof typeof PropertyState];
 type Owner = Pick<CSSMatchedStyles, 'hasMatchingSelectors' | 'getRegisteredProperty'>;
 
 export function inSameLayer(a: CSSStyleRule, b: CSSStyleRule): boolean {
-  // A layer may be written `a.b` or as `b` inside `a`. Anonymous ones differ by their place.
+  // A layer can be written as `a.b` or as `b` inside `a`. Anonymous layers are identified by their position.
   const path = ({layers}: CSSStyleRule) =>
     layers.map(({text, styleSheetId, range}) => text || `${styleSheetId}${range}`).join('.');
   return path(a) === path(b);
 }
 
-/** Whether a declaration keeps its place against one that comes later in the order of normal declarations. */
+/** Whether a declaration stays active although the other one comes later in the order of normal declarations. */
 function withstands(holder: CSSProperty, newcomer: CSSProperty): boolean {
   if (!holder.important || newcomer.ownerStyle.type === 'Transition') {
     return false;
@@ -24,7 +24,7 @@ function withstands(holder: CSSProperty, newcomer: CSSProperty): boolean {
   if (!newcomer.important) {
     return true;
   }
-  // Among important declarations, origins, shadow trees and layers count the other way round.
+  // For important declarations, the order of origins, shadow trees and layers is reversed.
   const [held, next] = [holder.ownerStyle.parentRule, newcomer.ownerStyle.parentRule];
   if (!(held instanceof CSSStyleRule) || held === next) {
     return false;
@@ -35,11 +35,12 @@ function withstands(holder: CSSProperty, newcomer: CSSProperty): boolean {
   if (next instanceof CSSStyleRule) {
     return (Boolean(held.treeScope && next.treeScope) && held.treeScope !== next.treeScope) || !inSameLayer(held, next);
   }
-  // An inline style outranks all layers, but not the shadow tree that it is the host of or is slotted into.
+  // An inline style overrides all layers, but not the rules of the shadow tree that the element hosts or is slotted
+  // into.
   return held.selectors.some(({text}) => /^:host(\(.*\))?$|::slotted\(/.test(text));
 }
 
-/** The styles of one node, highest precedence first, and which of their declarations win among them. */
+/** The styles of one node, by descending precedence. Computes which of their declarations are active. */
 export class NodeStylesCascade {
   readonly #owner: Owner;
   readonly styles: CSSStyleDeclaration[];
@@ -58,7 +59,7 @@ export class NodeStylesCascade {
     this.#isHighlight = isHighlight;
   }
 
-  /** Those whose selectors and conditions hold, which an edit may change. */
+  /** The styles whose selectors and conditions match. An edit may change this. */
   applyingStyles(): CSSStyleDeclaration[] {
     return this.styles.filter(
       ({parentRule: rule}) => !rule || (rule instanceof CSSStyleRule && this.#owner.hasMatchingSelectors(rule)),
@@ -72,7 +73,7 @@ export class NodeStylesCascade {
     for (const style of this.applyingStyles().reverse()) {
       for (const property of style.allProperties()) {
         const isOutOfReach = this.#isInherited && !this.#isHighlight && !metadata.isPropertyInherited(property.name);
-        // Derived longhands take part through their shorthand.
+        // Derived longhands are handled together with their shorthand.
         if (isOutOfReach || (style.range && !property.range)) {
           continue;
         }

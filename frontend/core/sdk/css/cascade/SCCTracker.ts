@@ -14,7 +14,7 @@ export class SCCEntry {
     this.#root = discovery;
   }
 
-  /** Whether it refers to no variable that was begun before it and is still in progress. */
+  /** Whether it refers to no unfinished variable that was started earlier. */
   get isRootEntry(): boolean {
     return this.#root === this.#discovery;
   }
@@ -24,7 +24,10 @@ export class SCCEntry {
   }
 }
 
-/** Finds the variables that refer to each other in a cycle, as the strongly connected components of their references. */
+/**
+ * Finds variables that refer to each other in a cycle. These are the strongly connected components of the reference
+ * graph.
+ */
 export class SCCTracker {
   #count = 0;
   readonly #stack: SCCEntry[] = [];
@@ -47,7 +50,7 @@ export class SCCTracker {
     return this.#stack.includes(entry);
   }
 
-  /** Takes the root and the rest of its component out of progress. */
+  /** Marks the root and the rest of its component as finished. */
   finishSCC(root: SCCEntry): SCCEntry[] {
     const index = this.#stack.lastIndexOf(root);
     console.assert(index >= 0, 'Root is not an in-progress scc');

@@ -8,12 +8,15 @@ function withMatchingSelectorsOnly({rule, matchingSelectors}: RuleMatch): RuleMa
   return {rule: {...rule, selectorList}, matchingSelectors: selectors.map((_, index) => index)};
 }
 
-/** By name, in first-seen order; the later value wins. */
+/** Merges by name, in the order of first appearance. Later values win. */
 function union<T extends {name: string}>(earlier: T[], later: T[]): T[] {
   return [...new Map([...earlier, ...later].map(entry => [entry.name, entry])).values()];
 }
 
-/** The engine's own rules list dozens of selectors each. This keeps those that match, and joins rules that then look alike. */
+/**
+ * The engine's own rules list dozens of selectors each. Keeps only those that match, and joins rules that are then
+ * alike.
+ */
 export function compactUserAgentMatches(matches: RuleMatch[]): RuleMatch[] {
   const keyOf = ({rule}: RuleMatch) =>
     rule.origin === 'user-agent' && JSON.stringify([rule.selectorList.text, rule.media?.map(({text}) => text) ?? []]);
@@ -36,7 +39,7 @@ export function compactUserAgentMatches(matches: RuleMatch[]): RuleMatch[] {
   return result;
 }
 
-/** The custom highlights that a rule's matching selectors name, each with the indices of those selectors. */
+/** The names of custom highlights in a rule's matching selectors, each with the indices of these selectors. */
 export function highlightNamesToSelectorIndices({rule, matchingSelectors}: RuleMatch): Map<string, number[]> {
   const nameOf = (index: number) =>
     /::highlight\(\s*(.*?)\s*\)/.exec(rule.selectorList.selectors[index].text)?.[1] ?? '';
