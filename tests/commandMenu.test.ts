@@ -32,7 +32,8 @@ test.each([
 test('for an app there are no commands that only a web page can follow, nor a link from a request to itself', async () => {
   const app = await connectApp(workbench.program);
   app.report('http.request.started', {requestId: 'r1', url: 'https://a.test/orders', method: 'GET'});
-  const {page, problems} = await workbench.open('rn_keldra', `/cdp/${app.runtimeId}`, {panel: 'network'});
+  app.log({total: 5});
+  const {page, problems, showView} = await workbench.open('rn_keldra', `/cdp/${app.runtimeId}`, {panel: 'network'});
   await page.locator('td.name-column', {hasText: 'orders'}).click({button: 'right'});
   await page.getByRole('menuitem', {name: 'Copy'}).waitFor();
   expect(await page.getByRole('menuitem', {name: 'Open in Network panel'}).count()).toBe(0);
@@ -46,6 +47,11 @@ test('for an app there are no commands that only a web page can follow, nor a li
     await page.keyboard.press('Escape');
     await page.locator('.filtered-list-widget').waitFor({state: 'detached'});
   }
+
+  await showView('console');
+  await page.getByText('{total: 5}').click({button: 'right'});
+  await page.getByRole('menuitem', {name: 'Copy object'}).waitFor();
+  expect(await page.getByRole('menuitem', {name: 'Store as global variable'}).count()).toBe(0);
   expect(problems).toEqual([]);
 });
 

@@ -301,6 +301,25 @@ describe('the road from an app to its inspectors', () => {
     expect(other.received).toHaveLength(1);
   });
 
+  test.each([
+    [
+      ['name', 'id', 'none'],
+      ['name', 'id'],
+    ],
+    ['price', ['price']],
+    [undefined, ['id', 'price', 'name']],
+  ])('a table with the columns %j', async (columns, shown) => {
+    const server = await startServer();
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Runtime.enable');
+    await inspector.next(1);
+    const app = await connectApp(server);
+    app.report('console.entry', {level: 'table', arguments: [[{id: 1, price: 5, name: 'Tea'}], columns]});
+    const [{params}] = await inspector.next(1);
+    const [row] = params.args[0].preview.properties;
+    expect(row.valuePreview.properties).toMatchObject(shown.map(name => ({name})));
+  });
+
   test('logged objects can be expanded level by level until they are released or 10,000 newer ones have come', async () => {
     const server = await startServer();
     const app = await connectApp(server, 'a:b c');

@@ -194,7 +194,9 @@ export class Translator {
       const {level, arguments: args} = payload;
       const describeArgument = (value: unknown, i: number): RemoteObject => {
         const object = this.toRemoteObject(runtimeId, value, {message: source, path: [i]});
-        return level === 'table' && object.preview ? {...object, preview: tablePreview(value as object)} : object;
+        return level === 'table' && object.preview
+          ? {...object, preview: tablePreview(value as object, chosenColumns((args as unknown[])[1]))}
+          : object;
       };
       return [
         {
@@ -312,10 +314,17 @@ function describe(value: object): string {
   return Array.isArray(value) ? `Array(${value.length})` : 'Object';
 }
 
-function previewOf(value: object, size: number, describeProperty: typeof propertyPreview): object {
+/** `names` chooses the properties to describe, in this order. */
+function previewOf(
+  value: object,
+  size: number,
+  describeProperty: typeof propertyPreview,
+  names?: readonly string[],
+): object {
   const isArray = Array.isArray(value);
   // Naming every element of a long list would take longer than reading it.
-  const keys = Object.keys(isArray ? value.slice(0, size + 1) : value);
+  const keys =
+    names?.filter(name => Object.hasOwn(value, name)) ?? Object.keys(isArray ? value.slice(0, size + 1) : value);
   return {
     type: 'object',
     subtype: isArray ? 'array' : undefined,
@@ -325,11 +334,17 @@ function previewOf(value: object, size: number, describeProperty: typeof propert
   };
 }
 
-function tablePreview(table: object): object {
+function tablePreview(table: object, columns?: readonly string[]): object {
   return previewOf(table, TABLE_ROWS, (name, row) => ({
     ...propertyPreview(name, row),
-    valuePreview: typeof row === 'object' && row ? previewOf(row, TABLE_COLUMNS, propertyPreview) : undefined,
+    valuePreview: typeof row === 'object' && row ? previewOf(row, TABLE_COLUMNS, propertyPreview, columns) : undefined,
   }));
+}
+
+/** The second argument of `console.table`: the name of the column to show, or a list of them. */
+function chosenColumns(argument: unknown): string[] | undefined {
+  const names = (Array.isArray(argument) ? argument : [argument]).map(textOf).filter(Boolean);
+  return names.length ? [...new Set(names)] : undefined;
 }
 
 function propertyPreview(name: string, value: unknown): object {

@@ -1,5 +1,6 @@
 import {documentationAddress} from '#core/common/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
 import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
 import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
@@ -22,7 +23,10 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export function createRecordingHint(isRecording: boolean): EmptyWidget {
   const actionId = isRecording ? 'inspector-main.reload' : 'network.toggle-recording';
   const registry = ActionRegistry.instance();
-  const keys = registry.hasAction(actionId) ? ShortcutRegistry.instance().shortcutTitleForAction(actionId) : undefined;
+  // An app has no page to reload.
+  const isOffered =
+    registry.hasAction(actionId) && !(isRecording && experiments.isEnabled(RNExperimentName.REACT_NATIVE_SPECIFIC_UI));
+  const keys = isOffered ? ShortcutRegistry.instance().shortcutTitleForAction(actionId) : undefined;
   const header = isRecording ? UIStrings.recordingNetworkActivity : UIStrings.noNetworkActivityRecorded;
   const text = isRecording ? UIStrings.performARequestOrReloadThePageBy : UIStrings.recordToDisplayNetworkActivity;
   const label = i18nString(isRecording ? UIStrings.reloadPage : UIStrings.startRecording);

@@ -6,6 +6,7 @@ import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBindin
 import {resourceForURL} from '#models/bindings/ResourceUtils.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
 import '#ui/components/spinners/Spinner.ts';
 import {createTextButton} from '#ui/legacy/UIUtils.ts';
 import {SimpleView} from '#ui/legacy/View.ts';
@@ -90,7 +91,7 @@ export class ReactRorEzuvuView extends SimpleView {
 }
 
 function renderFailure(content: HTMLElement, text: string): void {
-  content.createChild('div', 'failure-sign').textContent = '❗';
+  content.append(Icon.create('exclamation', 'failure-sign'));
   content.createChild('h2').textContent = i18nString(UIStrings.noConnection);
   content.createChild('div', 'failure-text').textContent = text;
   const link = (globalThis as {QZ_ONLY__reactNativeFeedbackLink?: string}).QZ_ONLY__reactNativeFeedbackLink;

@@ -265,7 +265,10 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     await this.#sendAsyncStackDepth();
     await this.agent.invoke_disable();
     this.#isPausing = false;
-    this.globalObjectCleared();
+    // An app which only reports has lost nothing: its Console stays.
+    if (!this.runsNoScripts()) {
+      this.globalObjectCleared();
+    }
     this.dispatchEventToListeners('DebuggerWasDisabled', this);
     this.#unregisterDebuggerId();
   }
@@ -634,8 +637,9 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     return [...this.#scripts.values()];
   }
 
-  hasScripts(): boolean {
-    return this.#scripts.size > 0;
+  /** Whether this is the debugger of an app which only reports: it is enabled, but has announced no script. */
+  runsNoScripts(): boolean {
+    return this.isReadyToPause() && this.#scripts.size === 0;
   }
 
   scriptForId(scriptId: string): Script | null {

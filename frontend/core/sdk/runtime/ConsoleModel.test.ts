@@ -103,6 +103,18 @@ test('a call to clear empties the console, unless the log is kept', () => {
   expect(warning.groupCategoryKey()).toBe('other:warning:log:3');
 });
 
+test.each([
+  [0, ['log: info']],
+  [1, []],
+])('suspending an app that has announced %i scripts leaves %j', async (scripts, left) => {
+  call('log', 'order');
+  if (scripts) {
+    peer.emit('Debugger.scriptParsed', {scriptId: '1', url: 'app.js', executionContextId: 1});
+  }
+  await context.debuggerModel.suspendModel();
+  expect(levels()).toEqual(left);
+});
+
 test('an exception that is handled after all is an error no more', () => {
   const exceptionDetails = {
     exceptionId: 4,

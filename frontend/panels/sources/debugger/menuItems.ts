@@ -137,10 +137,12 @@ function appendNetworkRequestItems(menu: ContextMenu, request: NetworkRequest): 
 
 function appendRemoteObjectItems(menu: ContextMenu, object: RemoteObject): void {
   const context = Context.instance().flavor(ExecutionContext);
-  const store = () => context?.target().model(ConsoleModel)?.saveToTempVariable(context, object);
-  menu
-    .debugSection()
-    .appendItem(i18nString(UIStrings.storeAsGlobalVariable), store, {jslogContext: 'store-as-global-variable'});
+  if (context && !context.debuggerModel.runsNoScripts()) {
+    const store = () => context.target().model(ConsoleModel)?.saveToTempVariable(context, object);
+    menu
+      .debugSection()
+      .appendItem(i18nString(UIStrings.storeAsGlobalVariable), store, {jslogContext: 'store-as-global-variable'});
+  }
 
   const addCopy = (label: string, jslogContext: string, text: () => string | undefined | Promise<string | undefined>) =>
     menu.clipboardSection().appendItem(label, () => void copy(text()), {jslogContext});

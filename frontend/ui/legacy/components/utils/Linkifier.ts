@@ -255,13 +255,12 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
   }
 
   /**
-   * None where a script link could lead nowhere, and so stays plain: for a target that has gone, and for a debugger
-   * that is enabled and has announced no script, as that of an app which only reports.
+   * None where a script link could lead nowhere, and so stays plain: for a target that has gone, and for an app which
+   * only reports.
    */
   #poolOf(target: Target): LiveLocationPool | undefined {
-    const model = target.model(DebuggerModel);
-    const isEmpty = model?.isReadyToPause() && !model.hasScripts();
-    return DebuggerWorkspaceBinding.hasInstance() && !isEmpty ? this.#locationPools.get(target) : undefined;
+    const hasFiles = DebuggerWorkspaceBinding.hasInstance() && !target.model(DebuggerModel)?.runsNoScripts();
+    return hasFiles ? this.#locationPools.get(target) : undefined;
   }
 
   #adopt(link: HTMLElement, target: Target, created: Promise<LiveLocation | null>): void {
