@@ -12,7 +12,10 @@ export interface NumberFormatter {
 export function defineFormatter(options: Intl.NumberFormatOptions): NumberFormatter {
   let formatter: Intl.NumberFormat | undefined;
   const formatToParts = (value: number): Intl.NumberFormatPart[] => {
-    formatter ??= new Intl.NumberFormat(RorEzuvuLocale.instance().locale, options);
+    const {locale} = RorEzuvuLocale.instance();
+    // Chinese has "ms", but "秒", for the narrow units. Both are symbols here, as are those of bytes.
+    const usesSymbol = locale === 'zh' && options.unit === 'second';
+    formatter ??= new Intl.NumberFormat(usesSymbol ? 'en-US' : locale, options);
     return formatter.formatToParts(value);
   };
   return {formatToParts, format: value => joinWithSpace(formatToParts(value))};

@@ -142,7 +142,9 @@ function collectValues(object: object | undefined, levels: number, texts: string
 /** Whether the event's title, address or arguments match. */
 export function testContentMatching(event: Events.Event, regExp: RegExp, parsedTrace?: ParsedTrace): boolean {
   const texts = [eventStyle(event).title];
-  if (Events.isProfileCall(event)) {
+  if (Events.isSyntheticInteraction(event)) {
+    texts.push(nameForEntry(event));
+  } else if (Events.isProfileCall(event)) {
     texts.push(parsedTrace ? getProfileCallFunctionName(parsedTrace.Samples, event) : event.callFrame.functionName);
   }
   const url = parsedTrace && getNonResolvedURL(event, parsedTrace);

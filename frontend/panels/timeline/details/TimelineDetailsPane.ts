@@ -7,6 +7,7 @@ import * as Events from '#models/trace/types/Events.ts';
 import type {TraceWindowMicro} from '#models/trace/types/Timing.ts';
 import * as TraceBounds from '#services/trace_bounds/TraceBounds.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {SearchableView} from '#ui/legacy/SearchableView.ts';
 import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
 import {VBox, type Widget} from '#ui/legacy/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -101,6 +102,9 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
     this.#appendTab('bottom-up', bottomUp);
     this.#appendTab('call-tree', callTree);
     this.#appendTab('event-log', eventLog);
+    for (const view of [bottomUp, callTree, eventLog]) {
+      view.setSearchableView(new SearchableView(view, null));
+    }
     this.#treeViews = [bottomUp, callTree, eventLog, this.#rangeSummary.thirdParties];
     for (const view of this.#treeViews) {
       view.addEventListener('TreeRowHovered', ({data}) => this.dispatchEventToListeners('TreeRowHovered', data));

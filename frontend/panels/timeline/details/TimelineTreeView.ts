@@ -51,6 +51,9 @@ export interface EventTypes {
   BottomUpButtonClicked: TraceTreeNode;
 }
 
+/** In a narrow window the sidebar gives way to the table. */
+const MIN_TABLE_WIDTH = 380;
+
 type NodeComparator = (a: TraceTreeNode, b: TraceTreeNode) => number;
 
 /** A table of the events in a range of time, with a filter toolbar and a sidebar. It is built only while on screen. */
@@ -83,7 +86,7 @@ export abstract class TimelineTreeView
   #highlightedRow: HTMLElement | null = null;
   #searchableView: SearchableView | null = null;
   #searchResults: TraceTreeNode[] = [];
-  #searchPosition = 0;
+  #searchIndex = -1;
 
   /** Subclasses call it from their constructor, when their own fields exist. */
   protected init(): void {
@@ -124,6 +127,7 @@ export abstract class TimelineTreeView
     toolbar.setAttribute('jslog', `${VisualLogging.toolbar()}`);
     this.populateToolbar(toolbar);
     if (!toolbar.empty()) {
+      main.setMinimumSize(MIN_TABLE_WIDTH, 0);
       main.element.append(toolbar);
     }
     grid.asWidget().show(main.element);
@@ -413,37 +417,48 @@ export abstract class TimelineTreeView
 
   // Searching
 
+  /** Puts the view into its search bar's element. */
   setSearchableView(view: SearchableView): void {
     this.#searchableView = view;
+    this.splitWidget.show(view.element);
+    view.show(this.element);
   }
 
-  performSearch(config: SearchConfig): void {
+  /** The selection stays on its match while that still matches. */
+  performSearch(config: SearchConfig, shouldJump: boolean, jumpBackwards = false): void {
     const {regex} = config.toSearchRegex();
-    this.#searchPosition = 0;
-    this.#searchResults =
-      this.root?.searchTree(event => testContentMatching(event, regex, this.#parsedTrace ?? undefined)) ?? [];
+    const current = this.#searchResults[this.#searchIndex];
+    const matches = this.root?.searchTree(event => testContentMatching(event, regex, this.#parsedTrace ?? undefined));
+    // A group has the event of its first row, which is found by itself.
+    this.#searchResults = matches?.filter(node => !node.isGroupNode()) ?? [];
+    this.#searchIndex = this.#searchResults.indexOf(current);
     this.#searchableView?.updateSearchMatchesCount(this.#searchResults.length);
+    if (shouldJump) {
+      this.#selectResult(this.#searchIndex === -1 && !jumpBackwards ? 0 : this.#searchIndex);
+    }
   }
 
-  #jump(step: number): void {
+  /** Wraps around at both ends. */
+  #selectResult(position: number): void {
     const count = this.#searchResults.length;
     if (count) {
-      this.selectProfileNode(this.#searchResults[this.#searchPosition], false);
-      this.#searchPosition = (this.#searchPosition + step + count) % count;
+      this.#searchIndex = (position + count) % count;
+      this.selectProfileNode(this.#searchResults[this.#searchIndex], false);
+      this.#searchableView?.updateCurrentMatchIndex(this.#searchIndex);
     }
   }
 
   jumpToNextSearchResult(): void {
-    this.#jump(1);
+    this.#selectResult(this.#searchIndex + 1);
   }
 
   jumpToPreviousSearchResult(): void {
-    this.#jump(-1);
+    this.#selectResult(Math.max(this.#searchIndex, 0) - 1);
   }
 
   onSearchCanceled(): void {
     this.#searchResults = [];
-    this.#searchPosition = 0;
+    this.#searchIndex = -1;
   }
 
   supportsCaseSensitiveSearch(): boolean {

@@ -7,12 +7,14 @@ import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {complete, instant, layoutShift, MAIN_FRAME, PAGE_URL, pageStart, request} from '#testing/traces.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {SearchableView, SearchConfig} from '#ui/legacy/SearchableView.ts';
 import type {Widget} from '#ui/legacy/Widget.ts';
 import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
 import {LayoutShiftDetails} from '../components/LayoutShiftDetails.ts';
 import {CountersGraph} from '../counters/CountersGraph.ts';
 import {type LoadedTrace, parseTrace} from '../LoadedTrace.ts';
 import {compositingFailureTexts} from './compositingFailures.ts';
+import {EventsTimelineTreeView} from './EventsTimelineTreeView.ts';
 import {buildTraceEventDetails} from './eventDetails.ts';
 import {groupingFunction} from './eventGroups.ts';
 import {TimelineDetailsPane} from './TimelineDetailsPane.ts';
@@ -122,6 +124,24 @@ test.each([
 ] as const)('by %s, %s belongs to "%s"', async (groupBy, url, group) => {
   const groupOf = groupingFunction(groupBy, (await load()).parsedTrace, null)!;
   expect(groupOf(complete('FunctionCall', 0, 1, {data: {url}}))).toBe(group);
+});
+
+test('a table finds rows inside closed ones, and its search goes around in both directions', async () => {
+  const layouts = [complete('Layout', 200, 10), complete('Layout', 2000, 10)];
+  const events = [complete('FunctionCall', 100, 500), layouts[0], complete('FunctionCall', 1900, 500), layouts[1]];
+  const view = new EventsTimelineTreeView({highlightEvent() {}});
+  view.setSearchableView(new SearchableView(view, null));
+  show(view);
+  view.setModelWithEvents(events, (await load(events)).parsedTrace);
+  view.setRange(0, 100);
+  const found = () => layouts.indexOf(view.lastSelectedNode()!.event as (typeof layouts)[0]);
+  view.performSearch(new SearchConfig('layout', false, false), true);
+  expect(found()).toBe(0);
+  view.jumpToPreviousSearchResult();
+  expect(found()).toBe(1);
+  view.jumpToNextSearchResult();
+  expect(found()).toBe(0);
+  view.detach();
 });
 
 test('the latest selection is the one shown, even when an earlier one takes longer', async () => {

@@ -91,7 +91,7 @@ export class TimelineGrid {
     context.restore();
   }
 
-  /** A strip with the times at the top of the canvas; a label that would reach into the free zone is left out. */
+  /** A strip with the times at the top of the canvas, without those that would be cut or reach into the free zone. */
   static drawCanvasHeaders(
     context: CanvasRenderingContext2D,
     {offsets}: GridOffsets,
@@ -101,18 +101,19 @@ export class TimelineGrid {
     freeZoneAtLeft?: number,
   ): void {
     const ratio = window.devicePixelRatio;
+    const width = Math.ceil(context.canvas.width / ratio);
     const theme = ThemeSupport.instance();
     context.save();
     context.scale(ratio, ratio);
     context.fillStyle = theme.getComputedValue('--color-background-opacity-50');
-    context.fillRect(0, 0, Math.ceil(context.canvas.width / ratio), headerHeight);
+    context.fillRect(0, 0, width, headerHeight);
     context.fillStyle = theme.getComputedValue('--sys-color-on-surface');
     context.textBaseline = 'hanging';
     context.font = `${DEFAULT_FONT_SIZE} ${getFontFamilyForCanvas()}`;
     for (const {position, time} of offsets) {
       const text = formatter(time);
       const x = position - context.measureText(text).width - LABEL_PADDING;
-      if (!freeZoneAtLeft || x > freeZoneAtLeft) {
+      if (position <= width && (!freeZoneAtLeft || x > freeZoneAtLeft)) {
         context.fillText(text, x, paddingTop);
       }
     }

@@ -1,18 +1,18 @@
 import {parse} from '#core/common/ColorParser.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import type {ColorTransform} from '../FlameChartTypes.ts';
 
 const dimmedColors = new Map<string, string>();
 
-/** The grey of the same lightness, half transparent. */
+/** The grey of the same lightness, blended into the background far enough for subtle text to be read on it. */
 export function dimColor(color: string): string {
-  let dimmed = dimmedColors.get(color);
-  if (dimmed === undefined) {
+  const opacity = ThemeSupport.instance().themeName() === 'dark' ? 0.3 : 0.5;
+  return getWithDefault(dimmedColors, `${color} ${opacity}`, () => {
     const rgba = parse(color)?.asLegacyColor().rgba();
     const grey = rgba && Math.round(255 * (0.299 * rgba[0] + 0.587 * rgba[1] + 0.114 * rgba[2]));
-    dimmed = rgba ? `rgba(${grey}, ${grey}, ${grey}, ${rgba[3] / 2})` : 'lightgrey';
-    dimmedColors.set(color, dimmed);
-  }
-  return dimmed;
+    return rgba ? `rgba(${grey}, ${grey}, ${grey}, ${rgba[3] * opacity})` : 'lightgrey';
+  });
 }
 
 const keepColor: ColorTransform = color => color;

@@ -1,5 +1,6 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {measureTextWidth, trimTextMiddle} from '#ui/legacy/TextMeasuring.ts';
+import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import type {DrawnPosition, FlameChartDecoration} from '../FlameChartTypes.ts';
 import type {Scene} from './Scene.ts';
 
@@ -72,6 +73,7 @@ export function drawEventTitles(
   const {provider, viewport} = scene;
   const {font, textPadding, textBaseline} = scene.metrics;
   const pixelsPerTime = viewport.timeToPixel();
+  const dimmedTextColor = ThemeSupport.instance().getComputedValue('--sys-color-on-surface-subtle');
   context.font = font;
   for (const entry of titleIndices) {
     const x = scene.barX(entry);
@@ -86,7 +88,7 @@ export function drawEventTitles(
     if (provider.decorateEntry(entry, context, title, x, y, width, height, unclippedX, pixelsPerTime, transform)) {
       context.font = font;
     } else if (title) {
-      context.fillStyle = transform(provider.textColor(entry));
+      context.fillStyle = scene.dimming.isDimmed(entry) ? dimmedTextColor : provider.textColor(entry);
       context.fillText(title, x + textPadding, y + height - textBaseline);
     }
   }
