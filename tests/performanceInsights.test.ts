@@ -84,7 +84,9 @@ test('each card names the culprit on a faulty page and marks it in the charts; t
   for (const [name, [text, overlay]] of Object.entries(culprits)) {
     const card = setOf('/shop').locator(`[data-insight-name="${name}"]`);
     await card.locator('header').click();
-    await card.locator('.insight-content').getByText(text).first().waitFor();
+    await expect
+      .poll(() => card.locator('.insight-content').evaluate(content => content.deepTextContent()))
+      .toMatch(text);
     await page.locator(`.overlay-type-${overlay}`).first().waitFor({state: 'attached'});
     await card.locator('header').click();
     await expect.poll(() => page.locator(`.overlay-type-${overlay}`).count()).toBe(0);

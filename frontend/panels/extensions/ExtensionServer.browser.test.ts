@@ -46,12 +46,16 @@ const SITE = {
 };
 
 const scripts = new Map<string, string>();
+/** The extension pages that have got their script. */
+const ready = new Set<MessageEventSource | null>();
 let root: RootView;
 let lastId = 0;
 
-function host({data, origin, source}: MessageEvent): void {
+async function host({data, origin, source}: MessageEvent): Promise<void> {
   if (data === 'script, please') {
-    source!.postMessage({id: ++lastId, script: scripts.get(origin)}, {targetOrigin: '*'});
+    const script = await vi.waitUntil(() => scripts.get(origin));
+    source!.postMessage({id: ++lastId, script}, {targetOrigin: '*'});
+    ready.add(source);
   }
 }
 
@@ -121,8 +125,7 @@ async function start(description: Partial<ExtensionDescription> = {}) {
   const startPage = `${page.otherOrigin}/start.html`;
   expect(ExtensionServer.instance().addExtension({startPage, ...description})).toBe(true);
   const frame = await frameOf(startPage);
-  await vi.waitUntil(() => scripts.size);
-  await new Promise(resolve => frame.addEventListener('load', resolve));
+  await vi.waitUntil(() => ready.has(frame.contentWindow));
   return {target, page, frame};
 }
 

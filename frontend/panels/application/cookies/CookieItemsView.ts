@@ -126,16 +126,11 @@ export class CookieItemsView extends StorageItemsView {
     }
   }
 
-  /** A cookie with another name, domain, path or partition is another cookie. If that is refused, the old one returns. */
+  /** A cookie with another name, domain, path or partition is another cookie. The old one goes once the new one is stored. */
   async saveCookie(cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
-    const model = this.#model;
-    if (!oldCookie || oldCookie.key() === cookie.key()) {
-      return await model.saveCookie(cookie);
-    }
-    await model.deleteCookie(oldCookie);
-    const isSaved = await model.saveCookie(cookie);
-    if (!isSaved) {
-      await model.saveCookie(oldCookie);
+    const isSaved = await this.#model.saveCookie(cookie);
+    if (isSaved && oldCookie && oldCookie.key() !== cookie.key()) {
+      await this.#model.deleteCookie(oldCookie);
     }
     return isSaved;
   }

@@ -16,6 +16,10 @@ const FAULTY = `<!doctype html>${TEXT}
 <script>
 function measureList() {
   list.innerHTML = '<p><b>item</b> <i>price</i></p>'.repeat(6000);
+  for (const end = performance.now() + 100; performance.now() < end; list.offsetHeight) {
+    list.style.width = (list.offsetWidth ^ 1) + 'px';
+  }
+  list.style.width = '';
   return list.offsetHeight;
 }
 window.settled = new Promise(done => {
