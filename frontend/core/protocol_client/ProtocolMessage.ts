@@ -23,3 +23,8 @@ export const ServerErrorCode = -32000;
 export const MethodNotFoundErrorCode = -32601;
 /** The router's answer to a call that can't reach the backend. */
 export const ConnectionClosedErrorCode = -32001;
+
+/** Whether a runtime refused a command because it has no such command. For callers that only have the message. */
+export function isUnknownCommand(message: string | undefined): boolean {
+  return /^Method not found|^'\S+' wasn't found$/.test(message ?? '');
+}

@@ -1,5 +1,6 @@
 import {Action as UsageAction, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {isUnknownCommand} from '#core/protocol_client/ProtocolMessage.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
@@ -50,12 +51,9 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const FILE_TYPES = '.json,.gz,.gzip,.cpuprofile';
 
-/** How runtimes refuse a command that they don't have. */
-const UNKNOWN_COMMAND = /^Method not found|^'\S+' wasn't found$/;
-
 function messageOf(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error);
-  return UNKNOWN_COMMAND.test(message) ? i18nString(UIStrings.noRecordings) : message;
+  return isUnknownCommand(message) ? i18nString(UIStrings.noRecordings) : message;
 }
 
 /** Sent on the panel's element when a trace has been drawn for the first time. */

@@ -1,4 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {isUnknownCommand} from '#core/protocol_client/ProtocolMessage.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {TemplateElement} from '#panels/application/components/TemplateElement.ts';
 import {button, divider, link, report, section, table} from '#panels/application/components/templates.ts';
@@ -14,6 +15,7 @@ const UIStrings = {
   running: 'Running',
   forceRun: 'Force run',
   learnMore: 'Learn more: Bounce Tracking Mitigations',
+  notOffered: 'This browser cannot run the mitigations on request.',
   runFailed: 'The browser did not run the mitigations: {PH1}',
   stateDeletedFor: 'State was deleted for the following sites:',
   checking: 'Checking for potential bounce tracking sites.',
@@ -95,6 +97,9 @@ export class BounceTrackingMitigationsView extends TemplateElement {
   }
 
   #renderResult(sites: string[]): unknown {
+    if (isUnknownCommand(this.#error)) {
+      return i18nString(UIStrings.notOffered);
+    }
     if (this.#error) {
       return html`<span class="bad" role="alert">${i18nString(UIStrings.runFailed, {PH1: this.#error})}</span>`;
     }

@@ -17,6 +17,8 @@ const UIStrings = {
   resourcesDescription: "On this page you can view the frame's resources.",
   openedWindows: 'Opened Windows',
   windowsDescription: 'On this page you can view windows opened via window.open().',
+  serviceWorkers: 'Service workers',
+  webWorkers: 'Web Workers',
   workersDescription: 'On this page you can view dedicated workers that are created by the parent frame.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/application/frames/FrameTreeElement', UIStrings);
@@ -123,7 +125,9 @@ export class FrameTreeElement extends SidebarItemTreeElement {
     }
     this.#workerIds.add(targetInfo.targetId);
     const [key, name] =
-      targetInfo.type === 'service_worker' ? ['service-workers', 'Service workers'] : ['web-workers', 'Web Workers'];
+      targetInfo.type === 'service_worker'
+        ? ['service-workers', i18nString(UIStrings.serviceWorkers)]
+        : ['web-workers', i18nString(UIStrings.webWorkers)];
     this.#category(key, name, i18nString(UIStrings.workersDescription)).appendChild(
       new FrameWorkerTreeElement(this.resourcesPanel, targetInfo),
     );

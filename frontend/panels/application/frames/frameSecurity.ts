@@ -18,6 +18,8 @@ import {html, nothing} from '#ui/lit/lit.ts';
 import {parseContentSecurityPolicy, renderIsolationPolicy} from './frameTemplates.ts';
 
 const UIStrings = {
+  httpHeader: 'HTTP header',
+  metaTag: 'Meta tag',
   localhostIsSecure: '`Localhost` is always a secure context',
   aFrameAncestorIsAn: 'A frame ancestor is an insecure context',
   theFramesSchemeIsInsecure: "The frame's scheme is insecure",
@@ -90,7 +92,7 @@ function renderPolicies(policies: Protocol.Network.ContentSecurityPolicyStatus[]
         ? 'Content-Security-Policy'
         : html`<span class="line">Content-Security-Policy-Report-Only${help}</span>`,
       [
-        source === 'HTTP' ? 'HTTP header' : 'Meta tag',
+        source === 'HTTP' ? i18nString(UIStrings.httpHeader) : i18nString(UIStrings.metaTag),
         [...parseContentSecurityPolicy(effectiveDirectives)].map(
           ([name, sources]) => html`<div><b>${name}</b>: ${sources.join(', ')}</div>`,
         ),

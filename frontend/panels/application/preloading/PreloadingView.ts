@@ -158,6 +158,7 @@ export class PreloadingRuleSetView extends PreloadingViewBase {
 
 /** The item of the drop-down that stands for all rule sets. */
 const ALL_RULE_SETS = 'all';
+const MAX_SELECTOR_WIDTH = 315;
 
 export class PreloadingAttemptView extends PreloadingViewBase {
   readonly #empty = createEmptyState(
@@ -192,6 +193,7 @@ export class PreloadingAttemptView extends PreloadingViewBase {
     };
     this.#selector = new SoftDropDown(this.#ruleSetIds, delegate, 'filter-by-rule-set');
     this.#selector.setRowHeight(36);
+    this.#selector.element.style.maxWidth = `${MAX_SELECTOR_WIDTH}px`;
     const item = new ToolbarItem(this.#selector.element);
     item.setTitle(i18nString(UIStrings.filterByRuleSet));
     createTopToolbar(this.element).appendToolbarItem(item);
@@ -209,7 +211,9 @@ export class PreloadingAttemptView extends PreloadingViewBase {
     this.#ruleSetIds.replaceAll(ids);
     this.#ruleSetId = ruleSetId;
     this.#selector.selectItem(ruleSetId ?? ALL_RULE_SETS);
-    this.#selector.setWidth(Math.min(315, 24 + 7 * Math.max(...ids.map(id => this.#titleOf(id).length))));
+    this.#selector.setWidth(
+      Math.min(MAX_SELECTOR_WIDTH, 24 + 7 * Math.max(...ids.map(id => this.#titleOf(id).length))),
+    );
     const speculations =
       model?.getRepresentativePreloadingAttempts(ruleSetId).map(({id, value}) => ({
         id,

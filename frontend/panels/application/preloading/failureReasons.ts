@@ -143,6 +143,10 @@ export function failureReason(attempt: PreloadingAttempt): string | null {
   if (status === null || NO_FAILURE.some(name => name === status)) {
     return null;
   }
+  if (status.startsWith('PrerenderingDisabledBy')) {
+    // Each runtime ends this status with the name of its own debugger.
+    return i18nString(UIStrings.PrerenderingDisabledByRorEzuvu);
+  }
   const PH1 = (attempt.action === 'Prerender' && attempt.disallowedMojoInterface) || '?';
   return Object.hasOwn(TEXTS, status)
     ? i18nString(Reflect.get(TEXTS, status), {PH1})

@@ -32,6 +32,7 @@ import {
 import '#ui/components/request_link_icon/RequestLinkIcon.ts';
 
 const UIStrings = {
+  speculativeLoadingAttempt: 'Speculative Loading Attempt',
   prefetchedInstead: 'Prefetched instead',
   speculations: 'Speculations',
   action: 'Action',
@@ -156,7 +157,11 @@ export class PreloadingDetailsReportView extends DataElement<Speculation | null>
         ),
       ),
     ];
-    return report('Speculative Loading Attempt', content, VisualLogging.section('preloading-details'));
+    return report(
+      i18nString(UIStrings.speculativeLoadingAttempt),
+      content,
+      VisualLogging.section('preloading-details'),
+    );
   }
 }
 

@@ -8,6 +8,12 @@ import {html} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {
+  reports: 'Reports',
+  type: 'Type',
+  body: 'Body',
+  endpoints: 'Endpoints',
+  origin: 'Origin',
+  name: 'Name',
   status: 'Status',
   destination: 'Destination',
   generatedAt: 'Generated at',
@@ -28,7 +34,7 @@ export class ReportsGrid extends DataElement<{reports: ApiReport[]}> {
     const columns: Array<Column<ApiReport>> = [
       {id: 'id', title: 'ID', weight: 30, cell: ({id}) => id},
       {id: 'url', title: 'URL', weight: 30, cell: ({initiatorUrl}) => initiatorUrl},
-      {id: 'type', title: 'Type', weight: 20, cell: ({type}) => type},
+      {id: 'type', title: i18nString(UIStrings.type), weight: 20, cell: ({type}) => type},
       {id: 'status', title: statusHelp(), weight: 20, cell: ({status}) => status},
       {id: 'destination', title: i18nString(UIStrings.destination), weight: 20, cell: ({destination}) => destination},
       {
@@ -37,11 +43,11 @@ export class ReportsGrid extends DataElement<{reports: ApiReport[]}> {
         weight: 20,
         cell: ({timestamp}) => localTime(timestamp),
       },
-      {id: 'body', title: 'Body', weight: 20, cell: ({body}) => JSON.stringify(body)},
+      {id: 'body', title: i18nString(UIStrings.body), weight: 20, cell: ({body}) => JSON.stringify(body)},
     ];
     const content = reports.length
       ? table({
-          name: 'Reports',
+          name: i18nString(UIStrings.reports),
           sortable: false,
           items: reports,
           key: ({id}) => id,
@@ -53,7 +59,7 @@ export class ReportsGrid extends DataElement<{reports: ApiReport[]}> {
           i18nString(UIStrings.reportsDescription),
           webDocumentation('API/Reporting_API'),
         );
-    return html`<div class="page" jslog=${`${VisualLogging.section('reports')}`}><div class="bar">Reports</div>${content}</div>`;
+    return html`<div class="page" jslog=${`${VisualLogging.section('reports')}`}><div class="bar">${i18nString(UIStrings.reports)}</div>${content}</div>`;
   }
 }
 
@@ -63,17 +69,17 @@ export class EndpointsGrid extends DataElement<{endpoints: EndpointsByOrigin}> {
   protected override templateFor({endpoints}: {endpoints: EndpointsByOrigin}): unknown {
     const content = endpoints.size
       ? table({
-          name: 'Endpoints',
+          name: i18nString(UIStrings.endpoints),
           sortable: false,
           items: [...endpoints].flatMap(([origin, list]) => list.map(endpoint => ({origin, ...endpoint}))),
           columns: [
-            {id: 'origin', title: 'Origin', weight: 30, cell: ({origin}) => origin},
-            {id: 'name', title: 'Name', weight: 20, cell: ({groupName}) => groupName},
+            {id: 'origin', title: i18nString(UIStrings.origin), weight: 30, cell: ({origin}) => origin},
+            {id: 'name', title: i18nString(UIStrings.name), weight: 20, cell: ({groupName}) => groupName},
             {id: 'url', title: 'URL', weight: 30, cell: ({url}) => url},
           ],
         })
       : emptyState(i18nString(UIStrings.noEndpointsToDisplay), i18nString(UIStrings.endpointsDescription));
-    return html`<div class="page" jslog=${`${VisualLogging.section('endpoints')}`}><div class="bar">Endpoints</div>${content}</div>`;
+    return html`<div class="page" jslog=${`${VisualLogging.section('endpoints')}`}><div class="bar">${i18nString(UIStrings.endpoints)}</div>${content}</div>`;
   }
 }
 

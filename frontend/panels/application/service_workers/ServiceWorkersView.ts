@@ -20,6 +20,7 @@ import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ServiceWorkerSection} from './ServiceWorkerSection.ts';
 
 const UIStrings = {
+  serviceWorkers: 'Service workers',
   updateOnReload: 'Update on reload',
   updateOnReloadTooltip: 'On page reload, force the `service worker` to update, and activate it',
   bypassForNetwork: 'Bypass for network',
@@ -47,7 +48,7 @@ export class ServiceWorkersView extends ReportView {
   #manager: ServiceWorkerManager | null = null;
 
   constructor() {
-    super('Service workers');
+    super(i18nString(UIStrings.serviceWorkers));
     this.element.setAttribute('jslog', `${VisualLogging.pane('service-workers')}`);
     const toolbar = this.createToolbar();
     toolbar.wrappable = true;

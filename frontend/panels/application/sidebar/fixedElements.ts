@@ -7,6 +7,7 @@ const UIStrings = {
   backForwardCache: 'Back/forward cache',
   bounceTrackingMitigations: 'Bounce tracking mitigations',
   storage: 'Storage',
+  serviceWorkers: 'Service workers',
   privateStateTokens: 'Private state tokens',
 } as const;
 const str_ = i18n.registerUIStrings('panels/application/sidebar/fixedElements', UIStrings);
@@ -39,7 +40,7 @@ export function trustTokensElement(panel: SidebarHost): ViewTreeElement {
 
 export function serviceWorkersElement(panel: SidebarHost): ViewTreeElement {
   return new ViewTreeElement(panel, {
-    title: 'Service workers',
+    title: i18nString(UIStrings.serviceWorkers),
     icon: 'gears',
     jslogContext: 'service-workers',
     itemURL: 'service-workers://',

@@ -24,6 +24,7 @@ import '#ui/legacy/components/perf_ui/PieChart.ts';
 import sharedStyles from '#panels/application/components/application.css?inline';
 
 const UIStrings = {
+  serviceWorkers: 'Service workers',
   cacheStorage: 'Cache storage',
   fileSystem: 'File System',
   other: 'Other',
@@ -68,7 +69,7 @@ const PIE_COLORS: Partial<Record<StorageType, string>> = {
 
 function legendOf(type: StorageType): string {
   const names: Partial<Record<StorageType, string>> = {
-    service_workers: 'Service workers',
+    service_workers: i18nString(UIStrings.serviceWorkers),
     indexeddb: 'IndexedDB',
     websql: 'Web SQL',
     cache_storage: i18nString(UIStrings.cacheStorage),
