@@ -48,19 +48,17 @@ const FAULTS = {
 test.each(['navigation', 'timespan', 'snapshot'] as const)(
   'in %s mode a page hears of its faults, and scores lower than when it is mended',
   async mode => {
-    const audit = async (path: string) => {
-      const {site, page, problems, start} = await openAudits(path, {'duzovirari.mode': mode});
+    const {site, page, problems, start} = await openAudits('/', {'duzovirari.mode': mode});
+    const audit = async () => {
       await start.click();
       if (mode === 'timespan') {
         await page.getByText('Interact with the page.').waitFor();
         await site.evaluate('document.body.click()');
         await page.getByRole('button', {name: 'End timespan'}).click();
       }
-      const scores = await scoresOf(page);
-      expect(problems).toEqual([]);
-      return {page, scores};
+      return await scoresOf(page);
     };
-    const {page, scores} = await audit('/');
+    const scores = await audit();
     for (const [id, text] of Object.entries(FAULTS[mode])) {
       const entry = page.locator(`.lh-audit--fail#${id}, .lh-audit--average#${id}`);
       await entry.locator('summary').click();
@@ -68,7 +66,11 @@ test.each(['navigation', 'timespan', 'snapshot'] as const)(
     }
     // What had happened before is no part of a timespan.
     expect(await page.getByText('The cart is broken').count()).toBe(mode === 'timespan' ? 0 : 1);
-    const mended = (await audit('/mended.html')).scores;
+
+    await page.getByRole('button', {name: 'Clear all'}).click();
+    await site.evaluate('location.href = "/mended.html"');
+    await expect.poll(() => site.evaluate('document.title')).toBe('Pictures');
+    const mended = await audit();
     expect(Object.keys(mended)).toEqual(
       mode === 'timespan'
         ? ['Performance', 'Best practices']
@@ -77,6 +79,7 @@ test.each(['navigation', 'timespan', 'snapshot'] as const)(
     for (const [category, score] of Object.entries(mended)) {
       expect.soft(score, category).toBeGreaterThan(scores[category]);
     }
+    expect(problems).toEqual([]);
   },
 );
 
