@@ -1,4 +1,4 @@
-// An inspector that only counts: it tells when the wanted number of messages is there.
+// A minimal inspector that only counts messages and reports when it has received enough.
 import {WebSocket} from 'ws';
 
 const [url, mode] = process.argv.slice(2);

@@ -46,7 +46,7 @@ async function measureConsole({root, replay, entries, frames, rounds, searchTime
     });
   };
   const frame = () => new Promise(requestAnimationFrame);
-  /** Until what the last frame has drawn is on the screen. */
+  /** Resolves once the last frame has been painted. */
   const painted = async () => {
     await frame();
     await new Promise(resolve => setTimeout(resolve));
@@ -66,7 +66,7 @@ async function measureConsole({root, replay, entries, frames, rounds, searchTime
     for (const kind of ['models', 'replay']) {
       const receiver = kind === 'models' ? withoutView : {model, peer};
       receiver.model.clear();
-      // Long enough for the view to be at rest, as it is when an app is opened.
+      // Give the view time to settle, as when an app is opened.
       await new Promise(resolve => setTimeout(resolve, 300));
       await painted();
       const start = performance.now();
@@ -137,7 +137,7 @@ async function measureConsole({root, replay, entries, frames, rounds, searchTime
     keepBest('filtered', longest);
   }
 
-  // Nearly all entries say the first of these words, so that the search is far from its end at each key.
+  // Nearly all entries contain the first word, so the search is far from done at each key.
   const searchFor = (/** @type {string} */ text) => {
     const start = performance.now();
     view.search.performSearch(new SearchConfig(text, false, false), true);

@@ -27,7 +27,7 @@ export default async function measure() {
     await page.locator('#elements-content li').nth(ROWS).waitFor({state: 'attached'});
     await page.locator('.metrics .margin').waitFor({state: 'attached'});
     const empty = await page.evaluate(frameTime);
-    // By the clock, so that a late timer doesn't lower the rate.
+    // Use the clock, so that late timers don't lower the rate.
     await site.evaluate(`{
       const rows = document.querySelectorAll('p');
       const start = performance.now();

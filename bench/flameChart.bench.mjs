@@ -3,7 +3,7 @@ import {runInPage} from './page.mjs';
 const ENTRIES = 1_000_000;
 const FRAMES = 30;
 const ROUNDS = 6;
-/** The share of the recording that is in the window. */
+/** The visible part of the recording. */
 const ZOOMS = [0.9, 0.1, 0.01, 0.001, 0.0001];
 
 /**
@@ -21,7 +21,7 @@ async function measureChart({root, entries, frames, rounds, zooms}) {
   );
   setUpPage({'flamechart-selected-navigation': 'classic'});
 
-  // Tasks that are 30 calls deep and fan out on the way.
+  // Tasks with 30 nested levels of calls, and several calls on each.
   const depth = 30;
   const data = FlameChartTimelineData.createEmpty();
   const call = (/** @type {number} */ level, /** @type {number} */ start, /** @type {number} */ duration) => {

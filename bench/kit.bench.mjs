@@ -40,7 +40,7 @@ export default async function measure() {
     const address = server.resolvedUrls?.local[0] ?? '';
     await page.goto(`${address}design_system_tokens.css`);
     const session = await page.context().newCDPSession(page);
-    // The page's own processor time: what else the machine does hardly counts.
+    // CPU time of the page itself, which the load of the machine hardly affects.
     await session.send('Performance.enable', {timeDomain: 'threadTicks'});
     const time = async () => {
       const {metrics} = await session.send('Performance.getMetrics');

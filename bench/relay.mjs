@@ -1,5 +1,5 @@
-// A bare relay: what comes in on one WebSocket goes out unread on the others. It is what the server is measured against.
-// It also keeps what comes in under /keep, and plainly sends all of it to whoever asks.
+// A minimal relay, to compare the server with: it forwards messages of one WebSocket unread to the others.
+// It also stores the messages of the path /keep and sends all of them to clients that ask.
 import {WebSocketServer} from 'ws';
 
 /** @type {string[]} */

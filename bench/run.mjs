@@ -7,7 +7,7 @@ import {readdirSync} from 'node:fs';
  */
 
 /**
- * A measured speed or size as a ratio to the physical limit of its road, with the bound that it has to keep.
+ * A measured speed or size as a ratio to the best possible value, with its bound.
  * @typedef {{name: string, ratio: number, atLeast?: number, atMost?: number, detail?: string}} Figure
  */
 

@@ -63,7 +63,7 @@ function body() {
   ];
 }
 
-/** The texts as the masked frames that a client sends, in one piece. @param {string[]} texts */
+/** All texts as masked WebSocket frames in one buffer. @param {string[]} texts */
 function frames(texts) {
   const {Sender} = /** @type {any} */ (ws);
   return Buffer.concat(
@@ -87,7 +87,7 @@ async function road(kind, mode) {
     await new Promise(resolve => setTimeout(resolve, 200));
   }
   const connection = /** @type {any} */ (reporter)._socket;
-  /** How long the inspector waits for so many messages. @param {number} count @param {() => void} cause */
+  /** The time until the inspector has received `count` messages. @param {number} count @param {() => void} cause */
   async function time(count, cause) {
     client.send(count);
     await once(client, 'message');

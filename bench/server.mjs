@@ -1,4 +1,4 @@
-// The debug server alone, built as the program is. It tells its port, and its memory to whoever asks.
+// The debug server alone, built like the program. It reports its port, and its memory use on request.
 import {spawnSync} from 'node:child_process';
 import {rmSync} from 'node:fs';
 

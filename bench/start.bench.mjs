@@ -33,7 +33,7 @@ async function fillReplayBuffer(address) {
   return reporter;
 }
 
-/** What any page must do to have the messages. @param {string} address */
+/** The minimum that any page must do to receive the messages. @param {string} address */
 const barePage = address => `<!doctype html><script>
   const socket = new WebSocket('ws://${address}/cdp/start');
   let received = 0;

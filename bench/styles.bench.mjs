@@ -101,7 +101,7 @@ export default async function measure() {
         atMost: 1,
         detail: `${median.toFixed(0)} ms with ${VARIABLES} custom properties, at a load of ${loadavg()[0].toFixed(1)}`,
       },
-      // One answer may be on its way when the key is released, and one more is that of the last node.
+      // When the key is released, one answer may be pending, and one more follows for the last node.
       {name: 'cascades that arrive after a held arrow key is released', ratio: late, atMost: 2},
     ];
   } finally {

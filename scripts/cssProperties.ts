@@ -14,9 +14,9 @@ interface Definition {
   resetLonghands?: string[];
 }
 
-/** The colour names come from the colour module, and only for properties that are about colour. */
+/** Colour names come from the colour module, and are only added to colour properties. */
 const SKIPPED_TYPES = ['color', 'color-base'];
-/** The definitions say in prose only what a property applies to. */
+/** The definitions only describe in prose what a property applies to. */
 const SVG_ONLY =
   /^(fill|stroke|marker|stop|flood|color-interpolation)(-|$)|^(c?[xy]|r[xy]?|d|clip-rule|lighting-color|shape-rendering|text-anchor|vector-effect)$/;
 
@@ -27,7 +27,7 @@ function propertyTable(): object {
   const byName = new Map(properties.map(property => [property.name, property]));
   const canonical = (property: Definition) => byName.get(property.legacyAliasOf ?? '') ?? property;
 
-  /** The longhands that have no parts themselves; of a longhand, itself. */
+  /** All longhands of a shorthand, including nested ones. For a longhand, itself. */
   function leaves(property: Definition): Definition[] {
     const {longhands = [], resetLonghands = []} = canonical(property);
     const parts = [...longhands, ...resetLonghands].flatMap(name => byName.get(name) ?? []);

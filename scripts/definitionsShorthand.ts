@@ -3,7 +3,7 @@ import type {Plugin} from 'vite';
 
 const FILE = '/protocol_client/definitions.json';
 
-/** What the protocol's definitions repeat hundreds of times, each with the mark that stands for it. Later ones hold earlier ones. */
+/** Phrases that the definitions repeat hundreds of times, and their marks. Later phrases may contain earlier ones. */
 const PHRASES: ReadonlyArray<[mark: string, phrase: string]> = [
   ['~', '{"name":"'],
   ['^', '","type":"'],
@@ -26,7 +26,7 @@ const PHRASES: ReadonlyArray<[mark: string, phrase: string]> = [
   ['|', '^number'],
 ];
 
-/** Halves the largest text of the page's first view. Built pages write it out again as it was. */
+/** Halves the size of the protocol definitions in the first view. Built pages restore the original text. */
 export function definitionsShorthand(): Plugin {
   return {
     name: 'definitions-shorthand',

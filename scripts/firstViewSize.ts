@@ -1,9 +1,9 @@
 import type {Plugin, Rollup} from 'vite';
 
-/** In bytes, before compression. The desktop program opens `rn_keldra` anew for every app, so it alone has a limit. */
+/** In bytes, before compression. Only `rn_keldra` has a limit, because the desktop program reloads it for every app. */
 const MOST_CODE: Partial<Record<string, number>> = {rn_keldra: 1_700_000};
 
-/** What a page's start loads besides the entry, if it has them: the connection, the first tab and the drawer. */
+/** Lazy modules that the start of a page loads too: the connection, the first tab and the drawer. */
 const LAZY_PARTS = [
   'entrypoints/inspector_main/inspector_main.ts',
   'entrypoints/inspector_main/NodeIndicator.ts',
@@ -32,7 +32,7 @@ function sizeOfFirstView(entry: Chunk, bundle: Rollup.OutputBundle): number {
   return size;
 }
 
-/** Tells how much code each page's first view loads, and refuses a build in which it is too much. */
+/** Prints how much code each page's first view loads, and fails the build if it is too much. */
 export function firstViewSize(): Plugin {
   return {
     name: 'first-view-size',

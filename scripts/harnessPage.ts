@@ -6,7 +6,7 @@ const frontend = join(import.meta.dirname, '../frontend');
 const FOLDERS = ['core', 'entrypoints', 'legacy_test_runner', 'models', 'panels', 'services', 'ui'];
 const PAGE = 'integration_test_runner.html';
 
-/** What scripts of the web-test harness can import. */
+/** The modules that scripts of the test harness can import. */
 export function frontendModules(): string[] {
   return FOLDERS.flatMap(folder =>
     readdirSync(join(frontend, folder), {recursive: true, encoding: 'utf8'}).map(name => join(folder, name)),
@@ -18,7 +18,7 @@ export function besideOtherPages(): Plugin {
   let folder: string;
   return {
     name: 'beside-other-pages',
-    // Relative to the module that loads the texts, which the other pages have in their folder of assets.
+    // Relative to the module that loads the texts. In other pages' builds that module is in the assets folder.
     config: () => ({define: {LOCALES_FOLDER: JSON.stringify('./locales/')}}),
     configResolved({root, build: {outDir}}) {
       folder = join(root, outDir);
@@ -30,7 +30,7 @@ export function besideOtherPages(): Plugin {
   };
 }
 
-/** While developing, gives modules also under the names that they have when built. */
+/** During development, also serves modules under their names in the build. */
 export function builtNames(): Plugin {
   return {
     name: 'built-names',

@@ -41,7 +41,7 @@ export function readImage(name: string): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" viewBox="0 0 24 24" fill="${fill}"${stroke}>${shapes}</svg>`;
 }
 
-/** Gives the icon registry its names, and puts the files where it looks for them: in a folder `Images` of the pages. */
+/** Provides the names for the icon registry, and puts the files into the folder `Images` beside the pages. */
 export function icons(): Plugin {
   let folder = './';
   return {

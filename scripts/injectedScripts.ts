@@ -11,7 +11,7 @@ const SCRIPTS: Record<string, {file: string; name?: string}> = {
   'virtual:replay-client': {file: 'panels/recorder/injected/replay.ts', name: 'makeReplayClient'},
 };
 
-/** Bundles what the workbench runs in other pages: each as the text of a classic script, with all that it imports. */
+/** Bundles the scripts that the workbench runs in other pages. Each becomes the text of a classic script. */
 export function injectedScripts(): Plugin {
   return {
     name: 'injected-scripts',

@@ -5,7 +5,7 @@ import type {Plugin} from 'vite';
 const moduleName = 'virtual:jslog-contexts';
 const frontend = join(import.meta.dirname, '../frontend');
 
-/** Gives visual logging the contexts that the sources write out: every text in them that has the form of one. */
+/** Provides the known contexts for visual logging: every string in the sources that has the form of a context. */
 export function jslogContexts(): Plugin {
   return {
     name: 'jslog-contexts',

@@ -8,8 +8,8 @@ const {resolve} = createRequire(import.meta.url);
 const read = (file: string) => readFileSync(resolve(`codemirror5/${file}`), 'utf8');
 
 /**
- * Gives workers the line-by-line language modes of the older editor. As modules those would load its whole editor,
- * which needs a document; as scripts they are content with the small core that comes with them.
+ * Provides the older editor's language modes for workers. Imported as modules they would load the whole editor, which
+ * needs a document. As classic scripts they only need the small core that comes with them.
  */
 export function languageModes(): Plugin {
   return {

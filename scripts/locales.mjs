@@ -11,7 +11,7 @@ const folder = 'core/i18n/locales';
 /** @typedef {Record<string, {message: string}>} LocaleData */
 /** @typedef {Record<string, Record<string, string>>} FolderTexts what a strings.zh.json holds: texts by file and key */
 
-/** Backticks mark words for translators; nobody else sees them. */
+/** Removes the backticks, which mark words that must not be translated. */
 const withoutMarks = (/** @type {string} */ text) => text.replaceAll('`', '');
 
 /**
@@ -147,7 +147,7 @@ function visit(node, callback) {
 }
 
 /**
- * Puts the locale data beside the pages, built and served, and tells the sources the way there.
+ * Provides the locale data to built and served pages.
  * @returns {import('vite').Plugin}
  */
 export function locales() {

@@ -16,7 +16,7 @@ interface NativeFunction {
   receivers?: string[];
 }
 
-/** The compiler's declarations of the language and of the web platform lie beside its program for this system. */
+/** Reads the compiler's declarations of the language and the web platform. */
 function readDeclarations(): string[] {
   const compiler = createRequire(import.meta.url).resolve('typescript/package.json');
   const platformPackage = `@typescript/typescript-${process.platform}-${process.arch}/package.json`;
@@ -26,7 +26,7 @@ function readDeclarations(): string[] {
     .map(file => withoutPitfalls(readFileSync(join(folder, file), 'utf8')));
 }
 
-/** What the parser can't read, and nothing here needs: generic calls of an object itself, type predicates, aliases. */
+/** Removes syntax that the parser doesn't support and that isn't needed here. */
 function withoutPitfalls(source: string): string {
   return source
     .replace(/^ +<[^;]*;$/gm, '')
@@ -37,7 +37,7 @@ function withoutPitfalls(source: string): string {
 const without = (parameter: string) => parameter.replace('?', '');
 const isRest = (parameter: string | undefined) => Boolean(parameter?.startsWith('...'));
 
-/** One list for two when the longer only goes on where the other ends; null when they differ. */
+/** Merges two parameter lists if one is the start of the other. Null if they differ. */
 function mergeTwo(a: Signature, b: Signature): Signature | null {
   const [short, long] = a.length <= b.length ? [a, b] : [b, a];
   const difference = short.findIndex((parameter, index) => without(parameter) !== without(long[index]));
@@ -70,7 +70,7 @@ class DeclarationReader {
   readonly functions: Methods = new Map();
   readonly #methods = new Map<string, Methods>();
   readonly #parents = new Map<string, string[]>();
-  /** Objects of the runtime, by name: constructors and such as `Math`. Other interfaces are there for the compiler. */
+  /** Global objects by name: constructors and objects such as `Math`. Other interfaces only exist for the compiler. */
   readonly #objects = new Map<string, string>();
   #source = '';
 
@@ -166,7 +166,7 @@ class DeclarationReader {
       });
   }
 
-  /** The methods by the class of their receivers, with those that classes take over from mere interfaces. */
+  /** Methods by class, including those of interfaces that the class implements. */
   methodsByReceiver(): Map<string, Methods> {
     const receivers = new Map<string, Methods>();
     for (const [name, type] of this.#objects) {
@@ -195,7 +195,7 @@ class DeclarationReader {
   }
 }
 
-/** Functions first, then methods; those that look the same are one entry with many receivers. */
+/** Functions first, then methods. Methods with the same signature share one entry with several receivers. */
 async function collectNativeFunctions(): Promise<NativeFunction[]> {
   const {typescriptLanguage} = await import('@codemirror/lang-javascript');
   const reader = new DeclarationReader();
@@ -213,7 +213,7 @@ async function collectNativeFunctions(): Promise<NativeFunction[]> {
       lookOf.set(name, (lookOf.get(name) ?? new Set()).add(look));
     }
   }
-  // A plain function is found by its name alone, which must not stand for another method then.
+  // Plain functions are looked up by name only, so leave out names that methods have too.
   const functions = [...reader.functions].filter(([name, signatures]) => {
     const looks = lookOf.get(name);
     return !looks || (looks.size === 1 && looks.has(JSON.stringify([name, signatures])));
@@ -221,7 +221,7 @@ async function collectNativeFunctions(): Promise<NativeFunction[]> {
   return [...functions.map(([name, signatures]) => ({name, signatures})), ...entries.values()];
 }
 
-/** Gives the editor the parameters of the functions whose source the runtime doesn't tell. */
+/** Provides the parameters of native functions, whose source the runtime doesn't reveal. */
 export function nativeFunctions(): Plugin {
   let code: Promise<string> | undefined;
   return {

@@ -8,7 +8,7 @@ import {languageModes} from './languageModes.ts';
 import {locales} from './locales.mjs';
 import {nativeFunctions} from './nativeFunctions.ts';
 
-/** What the frontend's sources need of every server and build that handles them: dev, build, browser tests. */
+/** Plugins that the frontend's sources need in every server and build: dev, build and browser tests. */
 export const plugins: PluginOption[] = [
   icons(),
   jslogContexts(),

@@ -1,4 +1,4 @@
-// Makes the protocol's types from definitions.json, which the page itself reads to fill its registry.
+// Generates the protocol's types from definitions.json, which the page also reads at runtime.
 // `node scripts/protocol.mjs` writes them and lays the definitions out; a test fails when they are stale.
 import {execFileSync} from 'node:child_process';
 import fs from 'node:fs';

@@ -174,7 +174,7 @@ switch (command) {
   case 'start':
     provideBrowser(false);
     build(false, false);
-    // In this very process, which then gets the signals that are meant for the program. Those that end npm end only npm.
+    // Runs in this process, so that the program gets its signals. Signals to npm only end npm, so watch for that.
     if (process.env.npm_lifecycle_event === 'start') {
       const {ppid} = process;
       setInterval(() => process.ppid === ppid || process.kill(process.pid, 'SIGTERM'), 500).unref();

@@ -2,7 +2,7 @@ import type {Layer} from '#core/sdk/layers/LayerTreeBase.ts';
 import {LayerTreeModel} from '#panels/layers/LayerTreeModel.ts';
 import {TestRunner} from '../test_runner/test_runner.ts';
 
-/** A page tells of its layers only when it paints. */
+/** A page only reports its layers when it paints. */
 const PAINT_ANEW = `(async () => {
   const {style} = document.documentElement;
   const {opacity} = style;

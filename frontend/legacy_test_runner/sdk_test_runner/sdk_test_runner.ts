@@ -2,7 +2,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {TestRunner} from '../test_runner/test_runner.ts';
 
 export const SDKTestRunner = {
-  /** What the inspector is attached to, as "type URL". */
+  /** All targets as "type URL". */
   targets: (): string[] =>
     TargetManager.instance()
       .targets()

@@ -1,10 +1,10 @@
 import {addResult} from './results.ts';
 
-/** Their shadow roots only repeat what their attributes say. */
+/** Elements whose shadow roots only repeat their attributes. */
 const OPAQUE_ELEMENTS: ReadonlySet<string> = new Set(['ROREZUVU-CSS-LENGTH', 'ROREZUVU-ICON']);
 const PROPERTIES_SECTION = 'object-properties-section';
 
-/** What the reader sees below the node, in that order. */
+/** The visible nodes below the root, in visual order. */
 function* contentOf(root: Node): Generator<Node> {
   let node = root.traverseNextNode(root, OPAQUE_ELEMENTS.has(root.nodeName));
   while (node) {

@@ -30,7 +30,7 @@ export function addResults(texts: Iterable<unknown>): void {
   }
 }
 
-/** Replaces the page by the lines, from where the shell reads them. Only the first call counts. */
+/** Replaces the page's content by the result lines, for the shell to read. Only the first call has an effect. */
 export function completeTest(): void {
   if (isInDebugMode) {
     console.log('Test completed');
@@ -54,7 +54,7 @@ export function hasShell(): boolean {
   return Boolean(shell());
 }
 
-/** A scenario ends with its first uncaught exception, which its lines then tell. */
+/** The first uncaught exception ends the scenario and is added to its results. */
 export function safeWrap<Arguments extends unknown[], Result>(
   operation: (...args: Arguments) => Result,
 ): (...args: Arguments) => Result {

@@ -90,7 +90,7 @@ const operations = {
   isScrolledToBottom,
 };
 
-/** What a scenario works with. The shortcuts are there once the inspected page is. */
+/** The API for scenarios. The shortcuts exist once there is an inspected page. */
 export const TestRunner = operations as typeof operations & ReturnType<typeof shortcutsTo>;
 
 function isMainPage(target: Target): boolean {

@@ -22,7 +22,7 @@ export function waitForEvent<Events, Name extends keyof Events>(
   });
 }
 
-/** One that is there already, or else the next. */
+/** Returns a matching target, or waits for the next one. */
 export function waitForTarget(isWanted: (target: Target) => boolean = () => true): Promise<Target> {
   const manager = TargetManager.instance();
   const existing = manager.targets().find(isWanted);

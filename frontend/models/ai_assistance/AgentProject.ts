@@ -6,7 +6,7 @@ import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 
-/** What agents write there lies in no file of the page. */
+/** Style sheets of the inspector itself, which belong to no file of the page. */
 const EXCLUDED_NAMES = new Set(['inspector-stylesheet']);
 
 export interface AgentSearchMatch {
@@ -28,7 +28,7 @@ export interface WrittenFile {
 
 const linesOf = (text: string) => text.split(/\r\n|\r|\n/);
 
-/** The files that the page loaded, as an agent may see and change them: no more than the limits allow. */
+/** The files of the page, which an agent can read and, within limits, change. */
 export class AgentProject {
   readonly #projects: Project[];
   readonly #maxFilesChanged: number;
@@ -57,7 +57,7 @@ export class AgentProject {
     return [...this.#written.values()];
   }
 
-  /** Null for what is no file, or no text. */
+  /** Null if there is no such file or if it isn't text. */
   async readFile(path: string): Promise<string | null> {
     const file = this.#files().get(path);
     if (!file) {
@@ -65,7 +65,7 @@ export class AgentProject {
     }
     this.#processed.add(path);
     const loaded = await file.requestContentData();
-    // A file that can't be read must not pass for an empty one.
+    // Don't treat an unreadable file as empty.
     if (ContentData.isError(loaded) && !file.isDirty()) {
       return null;
     }
@@ -102,7 +102,7 @@ export class AgentProject {
     file.setContainsAiChanges(true);
   }
 
-  /** Puts the written files back, except for those that have been edited or saved since. */
+  /** Restores the written files, except for those that were edited or saved since. */
   revert(): void {
     for (const {file, original, current, wasDirty} of this.#written.values()) {
       if (!file.isDirty() || file.workingCopy() !== current) {

@@ -34,7 +34,7 @@ export interface ContextResponse {
 export interface SideEffectResponse {
   type: 'side-effect';
   code?: string;
-  /** The run waits for it. Missing in a chat that was stored. */
+  /** The run waits until this is called. Missing in a stored chat. */
   confirm?: (isAllowed: boolean) => void;
 }
 
@@ -51,7 +51,7 @@ export interface AnswerResponse {
   text: string;
   complete: boolean;
   suggestions?: string[];
-  /** The service's id of a complete answer, by which it can be rated. */
+  /** The service's id of a complete answer, needed to rate it. */
   rpcId?: number;
 }
 
@@ -60,7 +60,7 @@ export interface ErrorResponse {
   error: AgentErrorKind;
 }
 
-/** What an agent tells of its run, in order. The chat shows these and the history stores them. */
+/** What an agent reports during a run. The chat shows these records and the history stores them. */
 export type AgentResponse =
   | UserQueryResponse
   | ContextResponse
@@ -76,7 +76,7 @@ export type AgentResponse =
 /** @public */
 export type AgentResponseKind = AgentResponse['type'];
 
-/** The kinds of chat, each with the agent of its name. */
+/** The types of chat. Each has its own agent. */
 export const ConversationType = Object.freeze({
   STYLING: 'quenfold',
   NETWORK: 'morvish-network-request',

@@ -3,13 +3,13 @@ import {type Setting, Settings} from '#core/common/Settings.ts';
 import type {AgentResponse, ConversationType} from './AgentResponse.ts';
 import {ImageStore, type StoredImage} from './ImageStore.ts';
 
-/** The data of a picture that is no longer stored. */
+/** Stands for the data of a picture that has been deleted to save space. */
 export const NOT_FOUND_IMAGE_DATA = '';
 const DEFAULT_MAX_STORAGE_SIZE = 50 * 1024 * 1024;
-/** Of all chats, in characters. The storage that they share with the settings holds some five million. */
+/** Limit for all chats together, in characters. They share a storage of some five million with the settings. */
 const MAX_TEXT_LENGTH = 2_000_000;
 
-/** Data only: without the pictures of questions and the callbacks of side effects. */
+/** A conversation without pictures and callbacks, which can't be stored as JSON. */
 export interface SerializedConversation {
   id: string;
   history: AgentResponse[];
@@ -23,7 +23,7 @@ let historyStorage: AiHistoryStorage | undefined;
 
 /** All chats, and the pictures that were sent with them. */
 export class AiHistoryStorage {
-  /** Settles when `getImageHistory` knows the pictures of earlier pages. */
+  /** Resolves once `getImageHistory` includes the pictures that earlier pages stored. */
   readonly loaded: Promise<void>;
   readonly #entries: Setting<SerializedConversation[]>;
   readonly #images: ImageStore;
@@ -59,22 +59,22 @@ export class AiHistoryStorage {
     return this.#images.all();
   }
 
-  /** `deleteAll` then also holds for a chat that has nothing stored yet. */
+  /** Makes `deleteAll` apply to a chat that has stored nothing yet. */
   keepTrackOf(conversationId: string): void {
     this.#known.add(conversationId);
   }
 
-  /** A chat that begins after `deleteAll` is a new one, also when it was opened before. */
+  /** Call this when a chat starts. If it was opened before a `deleteAll`, it can be stored again. */
   begin(conversationId: string): void {
     this.#deleted.delete(conversationId);
   }
 
-  /** False for a deleted chat, for which nothing is stored any more. */
+  /** False for a deleted chat. Nothing more is stored for it. */
   isKept(conversationId: string): boolean {
     return !this.#deleted.has(conversationId);
   }
 
-  /** The oldest chats make room. The one that is stored always stays. */
+  /** Deletes the oldest chats if there is no room, but never the one that is being stored. */
   async upsertHistoryEntry(entry: SerializedConversation): Promise<void> {
     await this.#mutex.run(async () => {
       const entries = structuredClone(await this.#entries.forceGet());
@@ -96,7 +96,7 @@ export class AiHistoryStorage {
     });
   }
 
-  /** The oldest pictures make room. The newest always stays. */
+  /** Deletes the oldest pictures if there is no room, but never the newest one. */
   async upsertImage(image: StoredImage): Promise<void> {
     await this.#mutex.run(() => this.#images.put(image));
   }

@@ -7,7 +7,7 @@ import {aiWorldOf} from './aiWorld.ts';
 export interface StyleChange {
   /** The agent that made the change. */
   groupId: string;
-  /** Of the rule that the selector comes from. */
+  /** The location of the rule that the selector comes from. */
   sourceLocation?: string;
   selector: string;
   /** Marks the element in the page. */
@@ -35,7 +35,7 @@ function firstFailure(results: Array<PromiseSettledResult<unknown>>): PromiseRej
   return results.find(result => result.status === 'rejected');
 }
 
-/** Style changes of agents. They lie in a sheet of their own for each frame, so that the page's sheets stay as they are. */
+/** Style changes of agents. Each frame has an extra style sheet for them, so the page's own sheets stay unchanged. */
 export class ChangeManager {
   readonly #mutex = new Mutex();
   /** The sheet of each frame. */
@@ -87,7 +87,7 @@ export class ChangeManager {
     );
   }
 
-  /** The stash stays as it is, until it is dropped or replaced. */
+  /** Applies the stashed changes again. The stash itself is kept until it is dropped or replaced. */
   async popStashedChanges(): Promise<void> {
     await Promise.allSettled(
       this.#allStyleSheets().flatMap(({cssModel, frameId, id}) =>
@@ -150,7 +150,7 @@ export class ChangeManager {
         styleSheets.map(([frameId, id]) => {
           this.#changes.delete(id);
           this.#stash.delete(id);
-          // A sheet goes with its document.
+          // The sheet is gone if its document is.
           return cssModel.styleSheetHeaderForId(id) && setText(cssModel, frameId, id, '');
         }),
       );
@@ -169,6 +169,6 @@ async function setText(cssModel: CSSModel, frameId: string, id: string, text: st
   }
   const world = await aiWorldOf(cssModel.target(), frameId);
   const expression = `globalThis.quenfold?.setShadowSheet(${JSON.stringify(text)})`;
-  // A paused page would not settle a promise.
+  // Don't wait for a promise, because a paused page wouldn't settle it.
   await world.evaluateGlobal({expression, silent: true, returnByValue: true}, false, false);
 }

@@ -3,14 +3,14 @@ import {AiHistoryStorage, NOT_FOUND_IMAGE_DATA, type SerializedConversation} fro
 
 const MAX_TITLE_LENGTH = 80;
 
-/** One chat: what its agent told, stored as it grows. */
+/** One chat. It stores the responses of its agent as they arrive. */
 export class Conversation {
   readonly id: string;
   readonly type: ConversationType;
   readonly history: AgentResponse[];
   #isReadOnly: boolean;
 
-  /** A stored chat gets its pictures back from the history storage, which has to be loaded. */
+  /** Restores the pictures of a stored chat from the history storage, which must have loaded. */
   constructor(
     type: ConversationType,
     history: AgentResponse[] = [],
@@ -42,7 +42,7 @@ export class Conversation {
     this.#isReadOnly = true;
   }
 
-  /** Items keep the order of the calls, also when nobody waits for them to be stored. */
+  /** Items are stored in the order of the calls, even if callers don't await them. */
   async addHistoryItem(item: AgentResponse): Promise<void> {
     const storage = AiHistoryStorage.instance();
     if (this.isEmpty && !this.#isReadOnly) {
@@ -50,7 +50,7 @@ export class Conversation {
     }
     this.history.push(item);
     await storage.upsertHistoryEntry(this.serialize());
-    // After the entry: so a chat that is deleted meanwhile takes its picture along.
+    // Store the picture after the entry, so that deleting the chat meanwhile also deletes the picture.
     if (item.type === 'user-query' && item.imageId && item.imageInput && storage.isKept(this.id)) {
       await storage.upsertImage({id: item.imageId, ...item.imageInput.inlineData});
     }

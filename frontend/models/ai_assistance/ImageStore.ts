@@ -15,8 +15,8 @@ function settled<T>(request: IDBRequest<T>): Promise<T> {
 }
 
 /**
- * Pictures in a database of their own: the storage of the settings holds a few megabytes, and when it is full no
- * setting can be stored. Where there is no database, they last as long as the page.
+ * Pictures in their own database, because they would fill the few megabytes that all settings share. Without a
+ * database they last as long as the page.
  */
 export class ImageStore {
   readonly #name: string;
@@ -40,7 +40,7 @@ export class ImageStore {
     this.#images = (stored ?? []).sort((a, b) => a.time - b.time).map(({id, data, mimeType}) => ({id, data, mimeType}));
   }
 
-  /** A picture that replaces another keeps its age. */
+  /** Replacing a picture doesn't change its age. */
   async put(image: StoredImage): Promise<void> {
     const index = this.#images.findIndex(({id}) => id === image.id);
     this.#images.splice(index === -1 ? this.#images.length : index, 1, image);
@@ -71,7 +71,7 @@ export class ImageStore {
     await this.#use('readwrite', store => settled(store.clear()));
   }
 
-  /** A database that refuses leaves the pictures to this page. */
+  /** If the database fails, the pictures only exist in this page. */
   async #use<T>(mode: IDBTransactionMode, action: (store: IDBObjectStore) => Promise<T>): Promise<T | undefined> {
     try {
       this.#database ??= this.#open();

@@ -6,13 +6,13 @@ import {stringifyInPage} from './pageScripts.ts';
 
 export const PAUSED_MESSAGE = 'Cannot evaluate JavaScript because the execution is paused on a breakpoint.';
 
-/** The page has not run code, or stopped it, because it may have side effects. */
+/** The page refused or stopped code because of possible side effects. */
 export class SideEffectRefusal extends Error {}
 
 export interface PageFunctionOptions {
   /**
-   * Stops at the first thing that could change the page. Promises are then not awaited, because the page doesn't check
-   * what runs later.
+   * Stops code at the first possible side effect. Promises are then not awaited, because the page can't check code
+   * that runs later.
    */
   throwOnSideEffect: boolean;
 }
@@ -25,7 +25,7 @@ function exceptionText({exception}: Protocol.Runtime.ExceptionDetails): string {
   return exception?.description || 'JS exception';
 }
 
-/** Calls functions in a page and tells their results as text. */
+/** Calls functions in a page and returns their results as text. */
 export class PageFunctionRunner {
   static async execute(
     functionDeclaration: string,
@@ -95,7 +95,7 @@ async function stringify(
   if (!object.objectId) {
     return `${value}`;
   }
-  // The object may have getters and a `toJSON` of the same doubtful code.
+  // The object's getters and `toJSON` may have side effects too.
   const response = await runtimeModel.agent.invoke_callFunctionOn({
     objectId: object.objectId,
     functionDeclaration: stringifyInPage.toString(),

@@ -16,7 +16,7 @@ import {AI_BINDING_NAME, AI_CLASS_PREFIX, defineStyleFunctions} from './pageScri
 
 type StyledPlace = Pick<StyleChange, 'selector' | 'sourceLocation'>;
 
-/** While it is installed, agents' code in the page can change styles by `setElementStyles`. */
+/** While it is installed, agents' code in the page can change styles with `setElementStyles`. */
 export class StyleBindingScope {
   readonly #changeManager: ChangeManager;
   readonly #groupId: string;
@@ -37,7 +37,7 @@ export class StyleBindingScope {
     const context = await aiWorldOf(this.#target, this.#frameId);
     this.#listeners.push(
       context.runtimeModel.addEventListener('BindingCalled', ({data: {name, payload, executionContextId}}) => {
-        // What the page sends becomes part of an expression.
+        // Check the payload strictly, because it becomes part of an expression.
         if (name === AI_BINDING_NAME && executionContextId === context.id && /^\d+$/.test(payload)) {
           void this.#mutex.run(() => this.#answerStyleCall(context, payload));
         }
@@ -110,11 +110,11 @@ export class StyleBindingScope {
     return {selector: StyleBindingScope.getSelectorForNode(node)};
   }
 
-  /** The strongest rule that an author wrote for the node itself. */
+  /** The rule with the highest priority that the page's author wrote for the node itself. */
   static getStyleRuleFromMatchesStyles(matchedStyles: CSSMatchedStyles): CSSStyleRule | undefined {
     for (const style of matchedStyles.nodeStyles()) {
       const rule = style.parentRule;
-      // The selectors of what the node inherits are those of its ancestors.
+      // Selectors of inherited styles match ancestors, not the node.
       if (rule?.isUserAgent() || matchedStyles.isInherited(style)) {
         return undefined;
       }

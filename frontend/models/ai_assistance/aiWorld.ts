@@ -6,7 +6,7 @@ import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {AI_WORLD_NAME} from './pageScripts.ts';
 
-/** The world of agents in a frame; made when it is missing. */
+/** The execution context for agents' code in a frame. Creates it if needed. */
 export async function aiWorldOf(target: Target, frameId: Protocol.Page.FrameId): Promise<ExecutionContext> {
   const response = await target.pageAgent().invoke_createIsolatedWorld({frameId, worldName: AI_WORLD_NAME});
   const context = target.model(RuntimeModel)?.executionContext(response.executionContextId);
@@ -24,7 +24,7 @@ export function frameOf(node: DOMNode): Protocol.Page.FrameId {
   return frameId;
 }
 
-/** Fails with what the expression throws. A promise is awaited. */
+/** Awaits promises, and rejects with what the expression throws. */
 export async function evaluate(
   context: ExecutionContext,
   expression: string,

@@ -1,12 +1,12 @@
 import type {StyleChange} from './ChangeManager.ts';
 
-// What runs in the page. These functions are sent as text, so they can use nothing but their arguments and the page.
+// These functions run in the page. They are sent as text, so they can only use their arguments and the page's globals.
 
-/** Agents run their code in a world of their own, beside the page's. */
+/** The isolated world for agents' code. */
 export const AI_WORLD_NAME = 'RorEzuvu AI assistance';
-/** By which the page asks for a change of styles. */
+/** The binding through which code in the page requests style changes. */
 export const AI_BINDING_NAME = '__quenfoldStyleCall';
-/** Of the names that mark elements whose styles an agent has changed. */
+/** Prefix of the classes that mark elements with changed styles. */
 export const AI_CLASS_PREFIX = 'ai-style-change';
 
 interface StyleCall extends Pick<StyleChange, 'className' | 'styles'> {
@@ -15,14 +15,14 @@ interface StyleCall extends Pick<StyleChange, 'className' | 'styles'> {
   reject(error: Error): void;
 }
 
-/** Defines `setElementStyles` for agents, and `quenfold` for the inspector to answer its calls. */
+/** Defines `setElementStyles` for agents' code, and `quenfold`, through which the inspector answers its calls. */
 export function defineStyleFunctions(bindingName: string, classPrefix: string): void {
   const page = globalThis as unknown as Record<string, unknown>;
   if (page.quenfold) {
     return;
   }
   const calls = new Map<number, StyleCall>();
-  // The sheet of the frame doesn't reach into shadow trees.
+  // The frame's style sheet doesn't apply in shadow trees.
   const shadowSheet = new CSSStyleSheet();
   let lastCall = 0;
   let lastClass = 0;
@@ -65,7 +65,7 @@ export function defineStyleFunctions(bindingName: string, classPrefix: string): 
   };
 }
 
-/** Runs on an object of the page. Each object is written once, and elements only by their tag. */
+/** Converts an object of the page to text. Repeated objects are left out, and elements are reduced to their tags. */
 export function stringifyInPage(this: unknown): string {
   if (this instanceof Error) {
     return `Error: ${this.message}`;

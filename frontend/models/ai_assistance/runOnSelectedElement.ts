@@ -3,8 +3,8 @@ import {aiWorldOf, frameOf} from './aiWorld.ts';
 import {errorObservation, PAUSED_MESSAGE, type PageFunctionOptions, PageFunctionRunner} from './PageFunctionRunner.ts';
 
 /**
- * Calls the function in the page with the element as its argument, and completes with the result as text. It is always
- * the element that the chat is about: the selection of the Elements panel may have moved on to another site's frame.
+ * Calls the function in the page with the chat's element and returns the result as text. The current selection of the
+ * Elements panel may be another element, even in another site's frame.
  */
 export async function runOnSelectedElement(
   functionDeclaration: string,

@@ -11,8 +11,8 @@ interface ExtensionMessage {
 }
 
 /**
- * This end of the port to one plugin of an extension. Requests have no time limit: each settles with its answer, or
- * fails once the endpoint disconnects.
+ * Sends requests to one plugin of an extension. They have no time limit: each settles with its answer, or fails when
+ * the endpoint disconnects.
  */
 export abstract class ExtensionEndpoint {
   readonly #port: MessagePort;

@@ -1,4 +1,4 @@
-/** Answers a command of an extension. The extension fills the details into the description's placeholders. */
+/** The answer to an extension's command. The extension puts the details into the description's placeholders. */
 export interface StatusRecord {
   code: string;
   description: string;
@@ -23,7 +23,7 @@ function failure(code: keyof typeof FAILURES, ...details: unknown[]): StatusReco
   return {code, description, details, isError: true};
 }
 
-/** Makes the answers. Every failure is also logged, since an extension may pass it over. */
+/** Creates answers. It also logs every failure, because extensions may ignore them. */
 export const ExtensionStatus = Object.freeze({
   OK: (): StatusRecord => ({code: 'OK', description: 'OK', details: []}),
   E_EXISTS: (id: string) => failure('E_EXISTS', id),

@@ -22,7 +22,7 @@ interface Fields {
   port: string;
 }
 
-/** Names hosts whose pages an extension may or may not touch, as "https://*.example.com/*". */
+/** A pattern for hosts that an extension may or may not access, such as "https://*.example.com/*". */
 export class HostUrlPattern {
   readonly #fields: Fields;
 
@@ -30,7 +30,7 @@ export class HostUrlPattern {
     this.#fields = fields;
   }
 
-  /** Nothing for a text that is no pattern. */
+  /** Undefined if the text is no valid pattern. */
   static parse(pattern: string): HostUrlPattern | undefined {
     if (pattern === '<all_urls>') {
       return new HostUrlPattern({matchesAll: true, scheme: '*', host: '*', port: '*'});
@@ -111,7 +111,7 @@ function parseHostAndPort(text: string): Pick<Fields, 'host' | 'port'> | undefin
   }
   return {
     host: includesSubdomains && host !== '*' ? `*.${host}` : host,
-    // URLs leave out the port that their scheme implies.
+    // Parsed URLs lack the default port, so look for it in the text.
     port: text.endsWith(':80') ? '80' : parsed.port || '*',
   };
 }

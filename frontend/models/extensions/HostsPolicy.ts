@@ -5,7 +5,7 @@ export interface HostsPolicyDescription {
   runtimeBlockedHosts?: string[];
 }
 
-/** Which pages an extension may touch: all but the blocked ones, and of these the allowed ones. */
+/** The pages that an extension may access: all except blocked hosts. Allowed hosts are exceptions to blocked ones. */
 export class HostsPolicy {
   readonly runtimeAllowedHosts: readonly HostUrlPattern[];
   readonly runtimeBlockedHosts: readonly HostUrlPattern[];
@@ -15,14 +15,14 @@ export class HostsPolicy {
     this.runtimeBlockedHosts = blocked;
   }
 
-  /** Nothing when one of the patterns is invalid: a policy that was half understood would allow too much. */
+  /** Undefined if a pattern is invalid, because ignoring it could allow too much. */
   static create(description: HostsPolicyDescription = {}): HostsPolicy | undefined {
     const allowed = parseAll(description.runtimeAllowedHosts);
     const blocked = parseAll(description.runtimeBlockedHosts);
     return allowed && blocked && new HostsPolicy(allowed, blocked);
   }
 
-  /** Without a URL nothing can be excepted, so that any blocked host refuses. */
+  /** Without a URL, access is refused if any host is blocked. */
   isAllowedOnURL(url?: string): boolean {
     if (!url) {
       return !this.runtimeBlockedHosts.length;

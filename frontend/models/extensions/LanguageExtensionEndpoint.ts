@@ -42,7 +42,7 @@ class LanguageExtensionChannel extends ExtensionEndpoint {
   }
 }
 
-/** A plugin of an extension that maps compiled scripts to their sources. It sees no files unless it may read them. */
+/** A plugin of an extension that maps compiled scripts to their sources. It gets local files only if that is allowed. */
 export class LanguageExtensionEndpoint implements DebuggerLanguagePlugin {
   readonly name: string;
   readonly extensionOrigin: string;
@@ -58,7 +58,7 @@ export class LanguageExtensionEndpoint implements DebuggerLanguagePlugin {
     this.endpoint = new LanguageExtensionChannel(this, port);
   }
 
-  /** Whoever still waits for an answer gets a failure. */
+  /** Pending requests fail. */
   unregister(): void {
     this.endpoint.disconnect();
     DebuggerWorkspaceBinding.instance().pluginManager.removePlugin(this);

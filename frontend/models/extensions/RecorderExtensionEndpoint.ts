@@ -5,7 +5,7 @@ export type RecorderCapability = 'export' | 'replay';
 
 export interface RecorderPluginDescription {
   name: string;
-  /** Of the texts that the plugin exports. */
+  /** The media type of exported recordings. */
   mediaType?: string;
   capabilities: RecorderCapability[];
 }
@@ -50,7 +50,7 @@ export class RecorderExtensionEndpoint extends ExtensionEndpoint {
     this.unregister();
   }
 
-  /** Whoever still waits for an answer gets a failure. */
+  /** Pending requests fail. */
   unregister(): void {
     this.disconnect();
     RecorderPluginManager.instance().removePlugin(this);

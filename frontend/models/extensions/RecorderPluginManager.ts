@@ -22,7 +22,7 @@ export interface EventTypes {
 
 let instance: RecorderPluginManager | undefined;
 
-/** What extensions lend to the Recorder. */
+/** The extensions' plugins and views for the Recorder. */
 export class RecorderPluginManager extends ObjectWrapper<EventTypes> {
   readonly #plugins = new Set<RecorderExtensionEndpoint>();
   readonly #views = new Map<string, RecorderViewDescriptor>();

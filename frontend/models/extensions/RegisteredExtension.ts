@@ -10,18 +10,18 @@ const INSPECTABLE_SCHEMES: ReadonlySet<string> = new Set([
   'about:',
 ]);
 
-/** A blob belongs to the page that has made it. */
+/** The URL of the page that created a blob. */
 function pageOf(url: string): string {
   const parsed = URL.parse(url);
   return parsed?.protocol === 'blob:' ? parsed.origin : url;
 }
 
-/** Whether extensions may run at all against what has that URL. The inspector itself and the browser's own pages are out. */
+/** Whether extensions may access the URL at all. They can't access the inspector and the browser's own pages. */
 export function canInspectURL(url: string): boolean {
   return INSPECTABLE_SCHEMES.has(URL.parse(pageOf(url))?.protocol ?? '');
 }
 
-/** What the pages of one origin may do. */
+/** An extension's permissions, which apply to all pages of its origin. */
 export class RegisteredExtension {
   readonly name: string;
   readonly hostsPolicy: HostsPolicy;

@@ -1,11 +1,11 @@
-// What extension pages and the extension server say to each other. Both ends check against these types; since an
-// extension may send anything, the server checks again what it relies on.
+// The messages between extension pages and the extension server. An extension may send anything, so the server checks
+// at runtime what it relies on.
 import type {PluginValue} from '#models/bindings/DebuggerLanguagePlugin.ts';
 import type {HostsPolicyDescription} from './HostsPolicy.ts';
 import type {SupportedScriptTypes} from './LanguageExtensionEndpoint.ts';
 import type {RecorderCapability} from './RecorderExtensionEndpoint.ts';
 
-/** The text that an extension page sends to the inspector's window with the port for everything else. */
+/** An extension page sends this text to the inspector's window, with the port for all further messages. */
 export const REGISTRATION_MESSAGE = 'registerExtension';
 
 /** How a host introduces an extension. */
@@ -22,7 +22,7 @@ export interface EvaluateOptions {
   frameURL?: string;
   /** In the world of the extension's content scripts instead of the page's own. */
   useContentScriptContext?: boolean;
-  /** In the world with that origin. */
+  /** The origin of the execution context to evaluate in. */
   scriptExecutionContext?: string;
 }
 

@@ -4,7 +4,7 @@ import {ViewManager} from '#ui/legacy/ViewManager.ts';
 import {AiAssistancePanel} from './AiAssistancePanel.ts';
 import {ASSISTANCE_ACTIONS} from './assistanceActions.ts';
 
-/** Opens the assistant for what a panel's "Ask AI" is about. */
+/** Opens the assistant for the "Ask AI" actions of the panels. */
 export class ActionDelegate implements ActionDelegateInterface {
   handleAction(_context: Context, actionId: string): boolean {
     if (!Object.hasOwn(ASSISTANCE_ACTIONS, actionId)) {

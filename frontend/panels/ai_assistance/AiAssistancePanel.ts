@@ -58,10 +58,10 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** Leaves room for an answer above the question. */
 const DRAWER_HEIGHT = 400;
 const PICKER_ACTION = 'elements.toggle-element-search';
-/** A screenshot that comes sooner shows no spinner. */
+/** The spinner only shows if a screenshot takes longer, in milliseconds. */
 const SCREENSHOT_SPINNER_DELAY = 100;
 
-/** The panels from which a chat can start, and the type that suits each, the first that is offered. */
+/** The type of chat that each panel starts. Of several types for one panel, the first available one is used. */
 const PANEL_TYPES: ReadonlyArray<[panel: string, type: ConversationType]> = [
   ['elements', ConversationType.STYLING],
   ['network', ConversationType.NETWORK],
@@ -102,7 +102,7 @@ export class AiAssistancePanel extends Panel {
   #conversations: Conversation[];
   #agent?: AiAgent<unknown>;
   #conversation?: Conversation;
-  /** A new list for each conversation, so that an answer which comes too late lands nowhere else. */
+  /** Each conversation gets a new list, so a late answer can't end up in another conversation. */
   #messages: ChatMessage[] = [];
   #isLoading = false;
   #imageInput?: ScreenshotInput;
@@ -158,7 +158,7 @@ export class AiAssistancePanel extends Panel {
     super.willHide();
   }
 
-  /** Opens the chat that an "Ask AI" action asks for, unless an answer is on its way. */
+  /** Opens the chat for an "Ask AI" action, unless an answer is still loading. */
   handleAction(actionId: string): void {
     const action = ASSISTANCE_ACTIONS[actionId];
     if (this.#isLoading || !action) {
@@ -183,7 +183,7 @@ export class AiAssistancePanel extends Panel {
     });
   }
 
-  /** An agent begins a conversation, or goes on with it; a conversation of the past is only read. */
+  /** An agent starts or continues its conversation. A stored conversation is read-only. */
   #switchConversation(target?: AiAgent<unknown> | Conversation): void {
     const agent = target instanceof AiAgent ? target : undefined;
     if (agent !== this.#agent) {
@@ -207,7 +207,7 @@ export class AiAssistancePanel extends Panel {
     this.requestUpdate();
   }
 
-  /** Begins a conversation that suits the panel which is shown, as long as nothing was asked in the present one. */
+  /** Starts a conversation for the visible panel, unless the current one already has a question. */
   #selectDefaultAgent(): void {
     if (this.#isLoading || (this.#agent && this.#conversation && !this.#conversation.isEmpty)) {
       return;
@@ -289,7 +289,7 @@ export class AiAssistancePanel extends Panel {
     ARIAUtils.alert('Answer ready');
   }
 
-  /** Shows an answer as it comes, or a stored chat. Answers wait for each other. */
+  /** Shows an answer while it streams, or a stored chat. One answer is read at a time. */
   async #consumeResponses(
     responses: AsyncIterable<AgentResponse> | Iterable<AgentResponse>,
     messages: ChatMessage[],
@@ -323,7 +323,7 @@ export class AiAssistancePanel extends Panel {
     });
   }
 
-  /** Gives the signal for the next request. */
+  /** Cancels the running request and returns the abort signal for the next one. */
   readonly #cancelRequest = (): AbortSignal => {
     this.#abortController.abort();
     this.#abortController = new AbortController();
@@ -503,7 +503,7 @@ function toolbarButton(
     @click=${onClick}></rorezuvu-button>`;
 }
 
-/** Passes everything on, and first adds to the history what is more than a part of an answer. */
+/** Yields all items, and stores those in the history that aren't partial answers. */
 async function* recordHistory(
   responses: AsyncIterable<AgentResponse>,
   conversation: Conversation,

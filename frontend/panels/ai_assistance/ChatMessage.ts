@@ -27,23 +27,23 @@ export interface ModelChatMessage {
   entity: 'model';
   steps: ChatStep[];
   suggestions?: string[];
-  /** As much as has arrived, in markdown. */
+  /** The text received so far, in markdown. */
   answer?: string;
   error?: AgentErrorKind;
-  /** Of a complete answer, which can be rated by it. */
+  /** The service's id of a complete answer, needed to rate it. */
   rpcId?: number;
 }
 
 export type ChatMessage = UserChatMessage | ModelChatMessage;
 
-/** Makes messages of what an agent tells of one run, or of the runs of a stored chat. */
+/** Builds messages from an agent's responses, live or from a stored chat. */
 export class MessageBuilder {
   readonly #messages: ChatMessage[];
   readonly #update: () => void;
   #answer: ModelChatMessage = {entity: 'model', steps: []};
   #step: ChatStep = {isLoading: true};
 
-  /** Messages are added to the list and change in place. `update` is called for changes that come between items. */
+  /** Adds messages to the list and changes them in place. Calls `update` for changes between two responses. */
   constructor(messages: ChatMessage[], update: () => void) {
     this.#messages = messages;
     this.#update = update;
@@ -108,7 +108,7 @@ export class MessageBuilder {
     }
   }
 
-  /** No item follows. What still waits, as in a chat that was stored in the middle of an answer, waits in vain. */
+  /** No response follows. Steps that are still waiting, as in a chat stored in mid-answer, are marked as canceled. */
   finish(): void {
     const last = this.#answer.steps.at(-1);
     if (last?.isLoading) {

@@ -25,7 +25,7 @@ import styles from './patchWidget.css?inline';
 export const PatchSuggestionState = Object.freeze({
   INITIAL: 'initial',
   LOADING: 'loading',
-  /** Files were changed, but only here. */
+  /** Files were changed in the workspace, but not saved. */
   SUCCESS: 'success',
   ERROR: 'error',
   EXPORTED_AS_PATCH: 'exportedAsPatch',
@@ -51,7 +51,7 @@ interface TestWindow {
   aiAssistanceTestPatchPrompt?: (changeSummary: string) => Promise<{response: unknown; processedFiles: string[]}>;
 }
 
-/** Carries the style changes of a chat into the page's source files. */
+/** Applies the style changes of a chat to the page's source files. */
 export class PatchWidget extends Widget {
   /** The changes as rules. */
   changeSummary = '';
@@ -61,7 +61,7 @@ export class PatchWidget extends Widget {
   #state: PatchSuggestionState = PatchSuggestionState.INITIAL;
   #abortController = new AbortController();
   #sources?: string;
-  /** The last that ran; it can take back what it wrote. */
+  /** The last agent that ran. It can revert its changes. */
   #agent?: PatchAgent;
 
   constructor(element?: HTMLElement, {vureClient = new VureClient()}: {vureClient?: VureClient} = {}) {
@@ -108,7 +108,7 @@ export class PatchWidget extends Widget {
       this.#setState(PatchSuggestionState.SUCCESS);
       return;
     }
-    // Half a patch is of no use to anybody.
+    // Revert a partial patch.
     this.#agent?.project.revert();
     const isAborted = response?.type === 'error' && response.error === 'abort';
     this.#setState(isAborted ? PatchSuggestionState.INITIAL : PatchSuggestionState.ERROR);

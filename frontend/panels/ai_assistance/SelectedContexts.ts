@@ -17,9 +17,9 @@ import {RequestContext} from './contexts/RequestContext.ts';
 
 interface Selection {
   flavor: ContextType;
-  /** Null for what can't be talked about. */
+  /** Null if there can't be a chat about the item. */
   createContext: (item: never) => AgentContext<unknown> | null;
-  /** The last one counts until there is another. */
+  /** Keeps the last item when nothing is selected. */
   stays?: boolean;
 }
 
@@ -47,14 +47,14 @@ const SELECTIONS: Record<ConversationType, Selection> = {
   },
 };
 
-/** What is selected at the moment, as the thing that a chat of each type would be about. */
+/** The current selection for each type of chat. */
 export class SelectedContexts {
   readonly #contexts = new Map<ConversationType, AgentContext<unknown> | null>();
   readonly #listeners = new Map<ContextType, (event: EventTargetEvent<unknown>) => void>();
   readonly #onSelected: () => void;
   readonly #onLookChanged: () => void;
 
-  /** The second callback tells that a selected element has got another name. */
+  /** `onLookChanged` is called when the label of a selected element changes. */
   constructor(onSelected: () => void, onLookChanged: () => void) {
     this.#onSelected = onSelected;
     this.#onLookChanged = onLookChanged;
@@ -92,7 +92,7 @@ export class SelectedContexts {
     }
   }
 
-  /** Whether this changes what is selected. */
+  /** Returns whether the selection has changed. */
   #select(type: ConversationType, item: unknown): boolean {
     const {createContext, stays} = SELECTIONS[type];
     if ((this.#contexts.get(type)?.getItem() ?? null) === item || (!item && stays)) {

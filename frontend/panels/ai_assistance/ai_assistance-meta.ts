@@ -14,7 +14,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/ai_assistance/ai_assistance-meta', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** The chat about what is selected, and the ways to it: none of it exists unless the host offers the service. */
+/** Registers the assistant and the actions that open it, but only if the host offers the AI service. */
 export function register(): void {
   registerViewExtension({
     location: 'drawer-view',

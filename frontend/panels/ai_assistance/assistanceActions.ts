@@ -21,7 +21,7 @@ export const TYPE_CONDITIONS: Readonly<Record<ConversationType, (config: HostCon
   'performance-insight': isInsightAgentOffered,
 };
 
-/** What the panels execute for "Ask AI", and the conversation that it opens. */
+/** The "Ask AI" actions of the panels, and the type of chat that each opens. */
 export const ASSISTANCE_ACTIONS: Readonly<Record<string, AssistanceAction>> = {
   'quenfold.elements-floating-button': {
     type: 'quenfold',

@@ -10,10 +10,10 @@ const str_ = i18n.registerUIStrings('panels/ai_assistance/chatTexts', UIStrings)
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 interface Texts {
-  /** What the input invites to do, with and without a selected thing. */
+  /** The placeholder of the input, with and without a selection. */
   ask: string;
   select: string;
-  /** What is sent; the traces have two names. */
+  /** The data that is sent, as the disclaimer names it. */
   data: string;
   dataWithoutLogging?: string;
   /** The last sentence of the disclaimer while data may be logged. */
@@ -72,7 +72,7 @@ const TEXTS: Record<ConversationType, Texts> = {
 };
 
 interface Situation {
-  /** Undefined where nothing can be asked. */
+  /** Undefined if there is no chat type. */
   type?: ConversationType;
   hasContext: boolean;
   isOfOtherOrigin: boolean;
@@ -88,7 +88,7 @@ export function inputPlaceholder({type, hasContext, isOfOtherOrigin}: Situation)
   return hasContext ? TEXTS[type].ask : TEXTS[type].select;
 }
 
-/** What becomes of the data that a chat of this type sends. */
+/** Tells the user what happens to the data that a chat of this type sends. */
 export function disclaimer(type?: ConversationType): string {
   if (!type) {
     return i18nString(UIStrings.inputDisclaimerForEmptyState);

@@ -8,7 +8,7 @@ import {PerformanceInsightsAgent} from '#models/ai_assistance/agents/Performance
 import {StylingAgent, StylingAgentWithFunctionCalling} from '#models/ai_assistance/agents/StylingAgent.ts';
 import type {ChangeManager} from '#models/ai_assistance/ChangeManager.ts';
 
-/** The agent for chats of the type; the change manager keeps what it changes in the page. */
+/** Creates the agent for a type of chat. The change manager keeps track of its style changes. */
 export function createAgent(
   type: ConversationType,
   changeManager: ChangeManager,

@@ -8,11 +8,11 @@ import type {WorkspaceDiffImpl} from '#models/workspace_diff/WorkspaceDiff.ts';
 
 const FILE_NAME = 'changes.patch';
 
-/** Those of the page: the inspector's own style sheets lie in no file. */
+/** Changed files of the page, without the inspector's own style sheets. */
 export const changedFiles = (workspaceDiff: WorkspaceDiffImpl): UISourceCode[] =>
   workspaceDiff.modifiedUISourceCodes().filter(file => !file.url().startsWith('inspector://'));
 
-/** Saves what was changed in the page's files as a unified diff. False when the user thinks better of it. */
+/** Saves the changes of the page's files as a unified diff. Returns false if the user cancels. */
 export async function exportPatchFile(workspaceDiff: WorkspaceDiffImpl): Promise<boolean> {
   const patches = await Promise.all(
     changedFiles(workspaceDiff).map(async file => {
@@ -34,7 +34,7 @@ export async function exportPatchFile(workspaceDiff: WorkspaceDiffImpl): Promise
   return true;
 }
 
-/** Within the folder that the file comes from, where it is known, so that tools find it there. */
+/** Relative to the file's folder if that is known, so that patch tools find the file. */
 function pathOf(file: UISourceCode): string {
   const own = PersistenceImpl.instance().fileSystem(file);
   const path = own

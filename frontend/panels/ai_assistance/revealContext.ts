@@ -6,7 +6,7 @@ import {CallTreeContext} from './contexts/CallTreeContext.ts';
 import {FileContext} from './contexts/FileContext.ts';
 import {RequestContext} from './contexts/RequestContext.ts';
 
-/** Shows the thing that the chat is about, unless its title leads there itself. */
+/** Reveals the item that the chat is about, unless its title is a link already. */
 export function revealContext(context: AgentContext<unknown> | null): void {
   if (context instanceof RequestContext) {
     void reveal(UIRequestLocation.tab(context.getItem(), 'headers-component'));

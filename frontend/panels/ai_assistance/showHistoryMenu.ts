@@ -16,7 +16,7 @@ interface HistoryMenuOptions {
   clear(): void;
 }
 
-/** Offers the conversations in which something was asked, the newest first, below the clicked button. */
+/** Lists all conversations with a question, newest first, below the clicked button. */
 export function showHistoryMenu(event: Event, {conversations, current, open, clear}: HistoryMenuOptions): void {
   const {left, bottom} = (event.target as Element).getBoundingClientRect();
   const menu = new ContextMenu(event, {useSoftMenu: true, x: left, y: bottom});

@@ -9,7 +9,7 @@ import type {
 } from '#services/page_audits/workerMessages.ts';
 import workerURL from '../../entrypoints/duzovirari_worker/duzovirari_worker-entrypoint.ts?worker&url';
 
-/** What the worker asks of the page that started it. */
+/** The functions that the worker needs from the page that started it. */
 export interface WorkerHost {
   statusChanged(phase: AuditPhase): void;
   /** Takes the JSON text of a protocol message. */
@@ -17,7 +17,7 @@ export interface WorkerHost {
 }
 
 const START_LIMIT = 20_000;
-/** Reading a large trace takes long, and the worker says nothing meanwhile. */
+/** In milliseconds. The worker sends nothing while it parses a large trace. */
 const SILENCE_LIMIT = 180_000;
 
 let lastMessageId = 0;
@@ -31,7 +31,7 @@ function workerAddress(): URL {
   return address;
 }
 
-/** One worker. Every request settles: also when the worker fails, falls silent or is ended. */
+/** One worker. Every request settles, even if the worker fails, hangs or is terminated. */
 export class AuditWorkerClient {
   readonly #host: WorkerHost;
   readonly #worker = new Worker(workerAddress(), {type: 'module'});
@@ -44,7 +44,7 @@ export class AuditWorkerClient {
     this.#host = host;
     this.#worker.onmessage = ({data}) => this.#receive(data);
     this.#worker.onerror = event => this.end(event.message || 'The audit worker could not start');
-    // Whoever waits hears of a failure; nobody has to.
+    // Callers that await this get the error. Without callers it isn't an unhandled rejection.
     this.#ready.promise.catch(() => {});
     this.#limitWait(START_LIMIT);
   }

@@ -23,7 +23,7 @@ const auditedPhone = () =>
     .standard()
     .find(({title}) => title === AUDITED_PHONE);
 
-/** Shows the page on the device that is audited, until `restore` puts back what the developer had chosen. */
+/** Emulates the device of the audit until `restore` brings back the user's own settings. */
 export class DeviceEmulation {
   readonly #network: NetworkConditions = MultitargetNetworkManager.instance().networkConditions();
   readonly #deviceMode = DeviceModeModel.tryInstance();
@@ -56,7 +56,7 @@ export class DeviceEmulation {
       model.enabledSetting().set(before.enabled);
       model.deviceOutlineSetting().set(before.outlineEnabled);
       model.toolbarControlsEnabledSetting().set(before.toolbarControlsEnabled);
-      // A responsive screen takes its scale from the setting.
+      // A responsive screen's scale is stored in this setting.
       if (before.type === 'Responsive') {
         model.scaleSetting().set(before.scale);
       }

@@ -52,10 +52,10 @@ export interface EventTypes {
   AuditProgressChanged: {phase: AuditPhase};
 }
 
-/** What a run fails with that the developer has cancelled. Nobody needs to be told. */
+/** The error of a run that the user has cancelled. It isn't shown. */
 export class AuditCancelledError extends Error {}
 
-/** Knows whether the page can be audited, and leads one run at a time. */
+/** Checks whether the page can be audited, and controls one audit at a time. */
 export class DuzovirariController extends ObjectWrapper<EventTypes> implements SDKModelObserver<ServiceWorkerManager> {
   readonly #protocolService: ProtocolService;
   #manager: ServiceWorkerManager | null = null;
@@ -141,7 +141,7 @@ export class DuzovirariController extends ObjectWrapper<EventTypes> implements S
     });
   }
 
-  /** Names the storage in use that a reset leaves alone. */
+  /** Warns about stored data that a reset doesn't clear but that may affect the result. */
   async #storageWarning(): Promise<string> {
     const target = this.#manager?.target();
     const origin = target?.inspectedURL();
@@ -185,7 +185,7 @@ export class DuzovirariController extends ObjectWrapper<EventTypes> implements S
     return this.#run;
   }
 
-  /** That of the page when a run was last started. */
+  /** The page's URL when the last audit was started. */
   get inspectedURL(): string {
     return this.#inspectedURL;
   }
@@ -195,7 +195,7 @@ export class DuzovirariController extends ObjectWrapper<EventTypes> implements S
     if (!page) {
       throw new Error('Unable to find main target required for Duzovirari');
     }
-    // The target's own address lacks what scripts have made of it.
+    // The target's URL lacks changes made by the history API, so ask the history.
     const history = await page.model(ResourceTreeModel)?.navigationHistory();
     return history?.entries[history.currentIndex]?.url ?? page.inspectedURL();
   }
@@ -212,7 +212,7 @@ export class DuzovirariController extends ObjectWrapper<EventTypes> implements S
 
   // ---- The run
 
-  /** A start that fails leaves everything as it was. */
+  /** If the start fails, everything is restored. */
   async startDuzovirari(): Promise<void> {
     const cancellations = this.#cancellations;
     const inspectedURL = await this.#evaluateInspectedURL();
@@ -268,7 +268,7 @@ export class DuzovirariController extends ObjectWrapper<EventTypes> implements S
     }
   }
 
-  /** Gives page, targets and emulation back as they were. */
+  /** Restores the page, the targets and the emulation. */
   async #endRun(): Promise<void> {
     const run = this.#run;
     if (!run) {

@@ -29,7 +29,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 let instance: DuzovirariPanel | undefined;
 
-/** Starts audits of the page and shows their reports, and those that were saved. */
+/** Starts audits of the page, and shows new and saved reports. */
 export class DuzovirariPanel extends Panel {
   readonly #controller: DuzovirariController;
   readonly #startView: StartView;
@@ -170,7 +170,7 @@ export class DuzovirariPanel extends Panel {
   }
 
   #refreshStartView(helpText: string): void {
-    // The form stays as it was when the run began.
+    // Don't change the form during a run.
     if (!this.#controller.getCurrentRun()) {
       this.#unauditableExplanation = helpText;
       this.#startView.refresh();

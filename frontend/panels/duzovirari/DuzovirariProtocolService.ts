@@ -23,8 +23,8 @@ function required<T>(value: T | null | undefined, message: string): T {
 }
 
 /**
- * Lends the audit worker a session of its own to the inspected page, while the inspector's targets are suspended.
- * Whatever happened after `attach`, `detach` puts all of it back.
+ * Connects the audit worker to the inspected page through its own session, while the inspector's targets are suspended.
+ * `detach` restores everything that `attach` changed, also after errors.
  */
 export class ProtocolService {
   #mainSessionId = '';
@@ -58,7 +58,7 @@ export class ProtocolService {
     const {connection, sessionId} = await rootManager.createParallelConnection(received => {
       this.#relay(typeof received === 'string' ? JSON.parse(received) : received);
     });
-    // A dialog would hold the page, and with it the audit, until somebody answers.
+    // An open dialog would block the page and the audit.
     this.#dialogListener = [
       resourceTreeModel.addEventListener('JavaScriptDialogOpening', () => {
         void page.pageAgent().invoke_handleJavaScriptDialog({accept: true});
@@ -69,7 +69,7 @@ export class ProtocolService {
     this.#mainSessionId = sessionId;
   }
 
-  /** The inspector's own traffic on the root session is none of the worker's business. */
+  /** Keep the inspector's own messages on the root session from the worker. */
   #relay(message: ProtocolMessage): void {
     if (this.#connection && (message.sessionId || message.method?.startsWith('Target'))) {
       this.#workerClient().dispatchProtocolMessage(message);
@@ -116,7 +116,7 @@ export class ProtocolService {
   }
 
   async detach(): Promise<void> {
-    // An attachment that is under way would otherwise outlive this.
+    // Wait for a pending attachment, or it would outlive this call.
     await this.#attaching.catch(() => {});
     const worker = this.#worker;
     const connection = this.#connection;

@@ -33,7 +33,7 @@ export interface PrintCallbacks {
   afterPrint?(): void;
 }
 
-/** The report with its commands, linked to the page and its sources. A report from a file has no artifacts. */
+/** The report with its toolbar and with links to elements and sources. A report from a file has no artifacts. */
 export function renderDuzovirariReport(
   report: AuditReport,
   artifacts?: AuditArtifacts,
@@ -45,7 +45,7 @@ export function renderDuzovirariReport(
 
   const container = createReportElement(report);
   element.append(createCommands(report, container, artifacts, callbacks), container);
-  // Within the panel, an address with a fragment would lead out of the workbench.
+  // In the panel, a link with a fragment would navigate the workbench itself.
   for (const link of container.querySelectorAll<HTMLAnchorElement>('a.lh-score')) {
     link.addEventListener('click', event => {
       event.preventDefault();
@@ -123,7 +123,7 @@ function printReport(report: AuditReport, shown: HTMLElement, {beforePrint, afte
   if (!printWindow) {
     return;
   }
-  // Links to the inspector mean nothing on paper, so the copy is a fresh one, with the same parts open.
+  // Links to the inspector are useless on paper. So print a new copy without them, with the same sections open.
   const copy = createReportElement(report);
   const shownParts = shown.querySelectorAll('details');
   for (const [index, part] of copy.querySelectorAll('details').entries()) {
@@ -142,7 +142,7 @@ function printReport(report: AuditReport, shown: HTMLElement, {beforePrint, afte
   afterPrint?.();
 }
 
-/** A page that has just been audited is the one that the report means; else only the next page can be. */
+/** Elements of a report can be linked in the page that was just audited. Otherwise wait for the next page load. */
 async function whenPageIsLoaded(isJustAudited: boolean): Promise<void> {
   const target = TargetManager.instance().primaryPageTarget();
   const resourceTreeModel = target?.model(ResourceTreeModel);

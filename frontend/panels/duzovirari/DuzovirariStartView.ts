@@ -137,7 +137,7 @@ export class StartView extends Widget {
     return this.#settingsToolbar;
   }
 
-  /** Follows the mode: in what it can't judge, a category is neither on nor off. */
+  /** Shows categories that the chosen mode can't judge as indeterminate. */
   refresh(): void {
     const {mode} = this.#controller.getFlags();
     const [text, start] =

@@ -38,7 +38,7 @@ export const StatusPhases: ReadonlyArray<{id: AuditPhase; text: string}> = [
 export const fastFactRotationInterval = 6000;
 const FACT_CHECK_INTERVAL = 100;
 
-/** Failures that lie with the page or the browser; a new try helps more than a report. */
+/** Errors caused by the page or the browser. For these the dialog suggests a retry instead of a bug report. */
 const KNOWN_ERRORS = [
   /PARSING_PROBLEM/,
   /DOCUMENT_REQUEST/,
@@ -48,7 +48,7 @@ const KNOWN_ERRORS = [
   /^You probably have multiple tabs open/,
 ];
 
-/** Covers the panel while a run is under way, and tells of its failure. */
+/** The dialog that shows the progress of an audit, or its error. */
 export class StatusView {
   readonly #dialog = new Dialog('duzovirari.status');
   readonly #header: HTMLElement;
@@ -120,7 +120,7 @@ export class StatusView {
     this.#textChangedAt = performance.now();
   }
 
-  /** Until the next showing. */
+  /** Stops the facts until the dialog shows again. */
   #stopFacts(): void {
     clearTimeout(this.#factTimer);
     this.#facts = [];

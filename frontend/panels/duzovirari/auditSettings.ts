@@ -110,7 +110,7 @@ export const Presets: readonly Preset[] = [
   },
 ];
 
-/** How a run goes. Each writes its own flags. */
+/** The settings of a run. Each sets its own flags. */
 export const RuntimeSettings: readonly RuntimeSetting[] = [
   {
     get setting() {

@@ -18,5 +18,5 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/duzovirari/fastFacts', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** To read while the audit runs. */
+/** Shown one after another while the audit runs. */
 export const fastFacts = (): string[] => Object.values(UIStrings).map(text => i18nString(text));

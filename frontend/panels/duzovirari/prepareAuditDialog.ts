@@ -3,7 +3,7 @@ import type {Dialog} from '#ui/legacy/Dialog.ts';
 import {Size} from '#ui/legacy/Geometry.ts';
 import styles from './duzovirariDialog.css?inline';
 
-/** Gives a dialog what all dialogs of a run have in common: only its own buttons end it. */
+/** Sets up a dialog of an audit, which only its own buttons can close. */
 export function prepareAuditDialog(dialog: Dialog): HTMLElement {
   dialog.setDimmed(true);
   dialog.setCloseOnEscape(false);

@@ -22,7 +22,7 @@ beforeEach(() => {
   NetworkLog.removeInstance();
 });
 
-/** What a page with this script makes of its first error. */
+/** The Console row of the first error of a page with this script. */
 async function failingPage(script: string): Promise<{row: ConsoleViewMessage; message: ConsoleMessage}> {
   bindWorkspace();
   NetworkLog.instance();

@@ -10,7 +10,7 @@ import {untruncatedNodeText} from '#ui/legacy/components/utils/linkText.ts';
 const MAX_LENGTH = 1000;
 const FENCE = '```';
 
-/** What the service learns of the page. */
+/** The kinds of data that are sent to the service. */
 export const SourceType = Object.freeze({
   MESSAGE: 'message',
   STACKTRACE: 'stacktrace',
@@ -35,7 +35,7 @@ export interface RelatedCode {
 export interface Prompt {
   prompt: string;
   sources: Source[];
-  /** The message names a request that was made before the log began. */
+  /** The message is about a request that was made before the network log started. */
   isPageReloadRecommended: boolean;
 }
 
@@ -52,7 +52,7 @@ export class PromptBuilder {
     return requestId ? NetworkLog.instance().requestsForId(requestId)[0] : undefined;
   }
 
-  /** The script from which the message came; laid out when it is minified. */
+  /** The script that logged the message, formatted if it is minified. */
   async getMessageSourceCode(): Promise<RelatedCode> {
     const message = this.#row.consoleMessage();
     const frame = message.stackTrace?.callFrames[0];
@@ -120,7 +120,7 @@ export class PromptBuilder {
     ].join('\n');
   }
 
-  /** What to look for on the web instead. */
+  /** The query for a web search about the message. */
   getSearchQuery(): string {
     return this.#row.toMessageTextString().split('\n', 1)[0];
   }
@@ -130,7 +130,7 @@ export function formatConsoleMessage(row: ConsoleViewMessage): string {
   return row.toMessageTextString().slice(0, MAX_LENGTH);
 }
 
-/** The stack as the row shows it, one frame a line, with its shortened links in full. */
+/** The stack trace as the row shows it, one frame per line, but with full links. */
 export function formatStackTrace(row: ConsoleViewMessage): string {
   const table = row
     .contentElement()
@@ -152,7 +152,7 @@ export function formatNetworkRequest(request: NetworkRequest): string {
   ].join('\n\n');
 }
 
-/** The lines around the place, without the indentation that they share. */
+/** The lines around the position, without their common indentation. */
 export function formatRelatedCode({text, lineNumber, columnNumber}: RelatedCode): string {
   const lines = text.split('\n');
   const line = lines[lineNumber] ?? '';
@@ -180,7 +180,7 @@ export function formatRelatedCode({text, lineNumber, columnNumber}: RelatedCode)
     .trimEnd();
 }
 
-/** The whitespace that a line begins with; null for a line of nothing else. */
+/** The leading whitespace of a line; null if the line is blank. */
 export function lineWhitespace(line: string): string | null {
   return /^\s*(?=\S)/.exec(line)?.[0] ?? null;
 }

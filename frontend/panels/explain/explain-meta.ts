@@ -14,7 +14,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/explain/explain-meta', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** The explanations of console messages: none of it exists unless the host offers the service. */
+/** Registers explanations of console messages, but only if the host offers the AI service. */
 export function register(): void {
   registerSettingExtension({
     category: 'AI',

@@ -10,7 +10,7 @@ export class ExtensionButton {
     this.update(iconURL, tooltip, disabled);
   }
 
-  /** What is no text, or no boolean, leaves its property as it was. */
+  /** Ignores values of the wrong type, because they come from the extension. */
   update(iconURL?: unknown, tooltip?: unknown, disabled?: unknown): void {
     if (typeof iconURL === 'string') {
       this.#toolbarButton.setBackgroundImage(iconURL);

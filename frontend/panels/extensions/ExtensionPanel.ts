@@ -4,7 +4,7 @@ import type {ToolbarItem} from '#ui/legacy/Toolbar.ts';
 import {SimpleView} from '#ui/legacy/View.ts';
 import {ExtensionView, type ViewSignals} from './ExtensionView.ts';
 
-/** A panel that shows an extension's page. The page does the searching and the counting of matches. */
+/** A panel that shows an extension's page. The page itself searches and counts matches. */
 export class ExtensionPanel extends Panel implements SearchProvider {
   readonly #signals: ViewSignals;
   readonly #id: string;
@@ -58,7 +58,7 @@ export class ExtensionPanel extends Panel implements SearchProvider {
   }
 }
 
-/** The panel's tab. Its id is no kebab case, since the extension's origin is part of it. */
+/** The panel's tab. Its id contains the extension's origin, so it isn't kebab case. */
 export class ExtensionPanelView extends SimpleView {
   readonly #name: string;
   readonly #panel: ExtensionPanel;

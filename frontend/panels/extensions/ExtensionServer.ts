@@ -26,7 +26,7 @@ import {type Evaluation, type EvaluationRequest, evaluate} from './evaluate.ts';
 import {notifyPort, Subscriptions} from './Subscriptions.ts';
 import {addTopicSources} from './topicSources.ts';
 
-/** Gives the answer, or nothing where the command has none. What it throws is answered as a failure. */
+/** Returns the answer, or nothing if the command has none. Exceptions are answered as errors. */
 export type Handler<Name extends CommandName> = (command: Command<Name>, port: MessagePort) => unknown;
 export type Handlers = {[Name in CommandName]?: Handler<Name>};
 
@@ -35,8 +35,8 @@ type TestHook = Parameters<typeof buildExtensionAPIInjectedScript>[4];
 let instance: ExtensionServer | undefined;
 
 /**
- * Runs the extensions that the host brings: it lets their pages into the inspector's window, carries out their commands and
- * tells them what happens. An extension reaches only pages that its hosts policy allows.
+ * Runs the host's extensions: it loads their pages in frames, runs their commands and sends them notifications. An
+ * extension can only access pages that its hosts policy allows.
  */
 export class ExtensionServer implements ViewSignals {
   /** A host's test may set it before it adds extensions. */
@@ -51,11 +51,11 @@ export class ExtensionServer implements ViewSignals {
   readonly #registeredExtensions = new Map<string, RegisteredExtension>();
   readonly #themeChangeHandlers = new Map<string, MessagePort>();
   #pendingExtensions: ExtensionDescription[] = [];
-  /** Off while anything is attached that no extension may run against. */
+  /** False while any target is attached that extensions must not access. */
   #extensionsEnabled = TargetManager.instance()
     .targets()
     .every(target => isInspectable(target));
-  /** Extensions know requests by these numbers. */
+  /** The ids by which extensions refer to requests. */
   readonly #requestIds = new WeakMap<NetworkRequest, number>();
   #requests = new Map<number, NetworkRequest>();
   #lastRequestId = 0;
@@ -101,7 +101,7 @@ export class ExtensionServer implements ViewSignals {
   // ---- Extensions
 
   /**
-   * False when it could not be set up. Nothing when it was refused, or has to wait for a page that it may run against.
+   * False if the setup failed. Undefined if the extension was refused or waits for a page that it may access.
    */
   addExtension(description: ExtensionDescription): boolean | undefined {
     const inspectedURL = TargetManager.instance().inspectedURL();
@@ -177,7 +177,7 @@ export class ExtensionServer implements ViewSignals {
     return extension;
   }
 
-  /** Whether the extension at the port may touch what has that URL; an empty one stands for the inspected page. */
+  /** Whether the extension at the port may access the URL. An empty URL stands for the inspected page. */
   extensionAllowedOnURL(url: string, port: MessagePort): boolean {
     return this.#extensionsEnabled && this.registeredExtension(port).isAllowedOnTarget(url);
   }
@@ -208,7 +208,7 @@ export class ExtensionServer implements ViewSignals {
     port.start();
   };
 
-  /** Not every browser tells that the page at the other end is gone, so the next page to come does. */
+  /** Not every browser reports that a port's page is gone. So check whenever a new page connects. */
   #closeOldPorts(source: Window): void {
     for (const [page, port] of this.#ports) {
       if (page === source || page.closed) {
@@ -247,14 +247,14 @@ export class ExtensionServer implements ViewSignals {
     return id;
   }
 
-  /** Nothing for an id from before the page was left. */
+  /** Undefined for ids from before the last navigation. */
   requestById(id: number): NetworkRequest | undefined {
     return this.#requests.get(id);
   }
 
   // ---- Notifications
 
-  /** Goes only to extensions that may touch what has the URL. They hear nothing of what has none. */
+  /** Notifies only extensions that may access the URL. Without a URL, none. */
   notifyAboutURL(topic: string, url: string, args: unknown[]): void {
     this.subscriptions.notify(topic, args, port => Boolean(url) && this.extensionAllowedOnURL(url, port));
   }
@@ -297,7 +297,7 @@ function isInspectable(target: Target): boolean {
   return !url || canInspectURL(url);
 }
 
-/** The extension's start page runs unseen, as long as the inspector does. */
+/** Loads the extension's start page in a hidden frame, which stays as long as the inspector. */
 function addExtensionFrame(startPage: string): void {
   const iframe = document.createElement('iframe');
   iframe.src = startPage;

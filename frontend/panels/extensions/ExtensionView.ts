@@ -1,7 +1,7 @@
 import {VBox, Widget} from '#ui/legacy/Widget.ts';
 import styles from './extensionView.css?inline';
 
-/** Tells an extension what happens to its views and buttons, which go by the ids that it has given them. */
+/** Notifies an extension about its views and buttons, by the ids that it has chosen. */
 export interface ViewSignals {
   /** The index is that of the view's window among the frames of the inspector's window. */
   notifyViewShown(id: string, frameIndex?: number): void;
@@ -10,7 +10,7 @@ export interface ViewSignals {
   notifySearchAction(id: string, action: string, query?: string): void;
 }
 
-/** A page of an extension. It is never taken out of the document, since it would load anew. */
+/** A page of an extension. It always stays in the document, because a removed frame would reload. */
 export class ExtensionView extends Widget {
   readonly #signals: ViewSignals;
   readonly #id: string;
@@ -54,7 +54,7 @@ export class ExtensionView extends Widget {
   }
 }
 
-/** Tells when an extension's view without a page of its own is shown and hidden. */
+/** Notifies an extension when a view without its own page is shown or hidden. */
 export class ExtensionNotifierView extends VBox {
   readonly #signals: ViewSignals;
   readonly #id: string;

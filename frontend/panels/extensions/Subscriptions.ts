@@ -1,9 +1,9 @@
 import type {NotificationMessage} from '#models/extensions/protocol.ts';
 
-/** Begins to listen to something in the inspector, and gives what ends that. */
+/** Starts listening to something in the inspector and returns a function that stops it. */
 type Source = () => () => void;
 
-/** Who hears of what. A topic's source runs from its first subscriber to its last, so that an idle one costs nothing. */
+/** The subscribers of each topic. A topic's source only runs while it has subscribers. */
 export class Subscriptions {
   readonly #subscribers = new Map<string, Set<MessagePort>>();
   readonly #sources = new Map<string, Source>();

@@ -10,7 +10,7 @@ import type {RegisteredExtension} from '#models/extensions/RegisteredExtension.t
 /** As browsers report that of a sandboxed frame, and of a "data:" or blank page. */
 const OPAQUE_ORIGIN = '://';
 
-/** What came out, or why nothing ran. */
+/** The result, or the reason why nothing was evaluated. */
 export type Evaluation = {object: RemoteObject; wasThrown: boolean} | {error: string} | {refusal: StatusRecord};
 
 export interface EvaluationRequest {
@@ -20,7 +20,7 @@ export interface EvaluationRequest {
   extensionOrigin: string;
 }
 
-/** Runs the expression where the extension asks for it, if it may touch that place. The command line API is there. */
+/** Evaluates the expression in the requested frame and world, if the extension may access them. */
 export async function evaluate(
   {expression, returnByValue, options = {}, extensionOrigin}: EvaluationRequest,
   extension: RegisteredExtension | undefined,
@@ -76,7 +76,7 @@ function findContext(
     console.warn(`The JavaScript context ${origin} was not found in the frame ${frame.url}`);
     return ExtensionStatus.E_NOTFOUND(origin);
   }
-  // An opaque origin doesn't tell whose document it is; a frame without a host may have it from any page.
+  // An opaque origin doesn't tell the document's site. If the frame's URL has no host either, it may be any.
   const isPermitted =
     context.origin === OPAQUE_ORIGIN
       ? Boolean(URL.parse(frame.url)?.host) || extension.hostsPolicy.isAllowedOnURL()

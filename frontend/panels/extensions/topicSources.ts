@@ -28,7 +28,7 @@ export function addTopicSources(server: ExtensionServer): void {
     let previous = Promise.resolve();
     const listener = ({data: request}: EventTargetEvent<NetworkRequest>) => {
       const entry = Entry.build(request, {sanitize: false});
-      // Entries with a request body take longer, but requests are told of in the order in which they finished.
+      // Entries with a request body take longer. Still, notify in the order in which the requests finished.
       previous = Promise.allSettled([entry, previous]).then(async () => {
         const fields = {...(await entry), _requestId: server.requestId(request)};
         server.notifyAboutURL('network-request-finished', request.url(), [fields]);

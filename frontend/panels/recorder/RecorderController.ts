@@ -82,7 +82,7 @@ export class ReplayFinishedEvent extends Event {
   }
 }
 
-/** What a change of the current recording leaves as it is. */
+/** What stays as it is when the current recording changes. */
 interface ShowOptions {
   keepBreakpoints?: boolean;
 }
@@ -148,7 +148,7 @@ export class RecorderController extends RecorderElement {
     this.addEventListener('setrecording', event => void this.#onSetRecording(event));
   }
 
-  /** For an owner that closes the panel. While the panel is only hidden, a recording goes on. */
+  /** Ends a running recording. Hiding the panel doesn't. */
   async close(): Promise<void> {
     if (this.#recorder.isRecording) {
       await this.#stopRecording();
@@ -185,7 +185,7 @@ export class RecorderController extends RecorderElement {
     }
   }
 
-  /** Makes the recording the current one; a replay that runs ends. */
+  /** Makes the recording the current one and ends a running replay. */
   #show(recording?: StoredRecording, {keepBreakpoints = false}: ShowOptions = {}): void {
     this.#replay.reset();
     if (!keepBreakpoints) {
@@ -226,7 +226,7 @@ export class RecorderController extends RecorderElement {
     const {session} = this.#recorder;
     const flow = change(session?.cloneUserFlow() ?? recording.flow);
     session?.overwriteUserFlow(flow);
-    // Shown before it is stored: the next edit may come at once and must find this one done.
+    // Show it before storing it: the next edit may come at once and must build on this one.
     this.#show({...recording, flow}, options);
     void this.#storage.updateRecording(recording.storageName, flow);
   }

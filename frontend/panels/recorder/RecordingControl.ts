@@ -19,11 +19,11 @@ export interface RecordingOwner {
   recordingStarted(flow: UserFlow): void;
   recordingStopped(flow: UserFlow): void;
   sections(): readonly RecordingSection[];
-  /** Draws the new state of the recording's controls. */
+  /** Shows the new state of the recording's controls. */
   requestUpdate(): void;
 }
 
-/** Records one flow at a time, and writes only into the entry that it has begun for it. */
+/** Records one flow at a time, into a stored recording that it creates for it. */
 export class RecordingControl {
   readonly #owner: RecordingOwner;
   #session?: RecordingSession;
@@ -54,7 +54,7 @@ export class RecordingControl {
     this.#owner.requestUpdate();
   }
 
-  /** When it fails, nothing of the recording is left. */
+  /** Removes the new recording again when it fails. */
   async start({name, selectorTypesToRecord, selectorAttribute}: RecordingRequest): Promise<void> {
     if (this.#isToggling || this.#isRecording) {
       return;

@@ -20,13 +20,13 @@ import {switchDeviceModeOff} from './switchDeviceModeOff.ts';
 export interface ReplayOwner {
   recording(): StoredRecording | undefined;
   sections(): readonly RecordingSection[];
-  /** Draws the replay's new state. */
+  /** Shows the new state of the replay. */
   requestUpdate(): void;
   /** Called after success and after an error. */
   replayFinished(): void;
 }
 
-/** Replays the current recording, one replay at a time, and knows how far it is. */
+/** Replays the current recording, one replay at a time, and keeps track of its progress. */
 export class ReplayControl {
   readonly #owner: ReplayOwner;
   #player?: RecordingPlayer;
@@ -140,7 +140,7 @@ export class ReplayControl {
     }
   }
 
-  /** A replay that didn't get to any step fails at the first. */
+  /** A replay that fails before its first step shows the failure there. */
   #fail(error: unknown, {flow}: StoredRecording): void {
     this.currentStep ??= flow.steps[0];
     this.error = error instanceof Error ? error : new Error(String(error));

@@ -12,7 +12,7 @@ export class SectionScreenshots {
     this.#storageName = storageName;
   }
 
-  /** The picture, unless the section has got one already or another is being taken. */
+  /** Nothing if the section already has a picture or another one is being taken. */
   async take(index: number): Promise<string | undefined> {
     if (index < 0 || this.#isTaking || this.#taken.has(index)) {
       return undefined;
@@ -24,7 +24,7 @@ export class SectionScreenshots {
       await ScreenshotStorage.instance().storeScreenshotForSection(this.#storageName, index, screenshot);
       return screenshot;
     } catch (error) {
-      // The page may just be going away. Recording and replay don't depend on a picture.
+      // The page may be closing. Recording and replay work without the picture.
       console.warn('No screenshot of the section', error);
       return undefined;
     } finally {

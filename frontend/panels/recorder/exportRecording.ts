@@ -23,7 +23,7 @@ export async function exportRecording(flow: UserFlow, converter: Converter): Pro
   }
 }
 
-/** A title may hold what file systems, or addresses, take for more than a name. */
+/** Replaces characters of a title that have a meaning in paths or addresses. */
 export function toFileName(name: string): string {
   return name.replace(/[\\/:*?"<>|#%\p{Cc}]+/gu, '-');
 }

@@ -22,7 +22,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const CHUNK_SIZE = 10_000_000;
 
-/** A recording acts in the user's name once it is replayed, so the first import needs the user's word. */
+/** A replayed recording acts with the user's logins, so the first import needs a confirmation. */
 export async function isImportAllowed(): Promise<boolean> {
   const warningDisabled = Settings.instance().createSetting('disable-recorder-import-warning', false, 'Synced');
   if (
@@ -47,7 +47,7 @@ export async function isImportAllowed(): Promise<boolean> {
   return isAllowed;
 }
 
-/** Fails with a message for the user when the file is no recording. */
+/** Throws an error with a message for the user if the file is no recording. */
 export async function readRecording(file: File): Promise<UserFlow> {
   const output = new StringOutputStream();
   const reader = new ChunkedFileReader(file, CHUNK_SIZE);

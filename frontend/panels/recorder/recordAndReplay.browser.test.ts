@@ -21,7 +21,7 @@ beforeEach(() => {
 
 type Controlled = Pick<RealPage, 'send' | 'evaluate'>;
 
-/** Gives the middle of what an expression finds, also in a frame of the same origin. */
+/** The centre of the element that an expression returns, also in a same-origin frame. */
 const placeOf = (page: Controlled, expression: string): Promise<{x: number; y: number}> =>
   page.evaluate(`(() => {
     const element = ${expression};
@@ -97,7 +97,7 @@ async function orderTea(page: RealPage): Promise<void> {
   await click(page, 'document.querySelector("form > button:last-child")');
 }
 
-/** A page that knows nothing of the site, in a profile of its own. */
+/** A page in a new profile, without any data of the site. */
 async function attachToFreshPage(): Promise<RealPage> {
   const root = TargetManager.instance().rootTarget();
   await root?.router()?.connection().disconnect();
@@ -172,7 +172,7 @@ test('an input method, addresses typed by the user, forms sent to their own page
   await vi.waitUntil(() => steps().length === 2);
   expect(steps()[1]).toMatchObject({type: 'change', value: '你'});
 
-  // No script can reach the opener of this window, and yet it belongs to the recording.
+  // This window has no opener for scripts, but still belongs to the recording.
   await click(page, 'document.querySelector("a")');
   const {targetId} = await popupOf(page, 'next.html');
   await vi.waitUntil(() => TargetManager.instance().targetById(targetId)?.inspectedURL());

@@ -21,7 +21,7 @@ async function loadPanelModule(): Promise<PanelModule> {
   return panelModule;
 }
 
-/** With a key the action works in the panel only, and only while the panel can do it. */
+/** An action with a key only works in the panel, and only while it is possible there. */
 function registerAction(name: string, title: string, key?: string): void {
   const actionId = `vavezo-recorder.${name}`;
   const inPanel: Partial<ActionRegistration> = {

@@ -4,7 +4,7 @@ import type {Step, UserFlow} from './models/Schema.ts';
 import {createEmulateNetworkConditionsStep} from './models/SchemaUtils.ts';
 import type {RecordingSection} from './models/Section.ts';
 
-// Edits of recordings. Each gives a new flow; all steps that it doesn't change stay the same objects.
+// Edits of recordings. Each returns a new flow that shares all unchanged steps with the old one.
 
 export function replaceStep(flow: UserFlow, index: number, step: Step): UserFlow {
   return {...flow, steps: flow.steps.with(index, step)};
@@ -18,7 +18,7 @@ export function removeStep(flow: UserFlow, index: number): UserFlow {
   return {...flow, steps: flow.steps.toSpliced(index, 1)};
 }
 
-/** Where a new step goes, before or behind a step or what a section begins with. */
+/** The index for a new step before or after a step or the start of a section. */
 export function insertionIndex(
   steps: readonly Step[],
   sections: readonly RecordingSection[],
@@ -54,7 +54,7 @@ export function indexOf(steps: readonly Step[], step: Step): number {
   return index;
 }
 
-/** For the whole recording; without conditions the network isn't throttled. */
+/** Sets the conditions for the whole recording. Without conditions the network isn't throttled. */
 export function setNetworkConditions(flow: UserFlow, conditions?: NetworkConditions): UserFlow {
   const firstPage = flow.steps.findIndex(({type}) => type === 'navigate');
   if (firstPage < 0) {

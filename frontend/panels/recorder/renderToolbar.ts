@@ -44,7 +44,7 @@ export interface ToolbarInput {
   isPaused: boolean;
   canImport: boolean;
   isExportMenuOpen: boolean;
-  /** Finds the button of the id "export". */
+  /** Returns the button with the id "export". */
   exportMenuOrigin: () => HTMLElement;
   builtInConverters: readonly Converter[];
   extensionConverters: readonly Converter[];

@@ -4,7 +4,7 @@ import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
 
 const TOGGLE = 'emulation.toggle-device-mode';
 
-/** A recording is made, and replayed, with the viewport that it names itself. */
+/** Recordings set their own viewport, so device mode must be off while recording and replaying. */
 export async function switchDeviceModeOff(): Promise<void> {
   const actions = ActionRegistry.instance();
   if (!actions.hasAction(TOGGLE) || !actions.getAction(TOGGLE).toggled()) {

@@ -1,16 +1,16 @@
 export const MODES = ['navigation', 'timespan', 'snapshot'] as const;
 export type AuditMode = (typeof MODES)[number];
 
-/** What is done at the moment. Shown by the progress dialog in its own words. */
+/** The current phase of an audit. The progress dialog has a text for each. */
 export type AuditPhase = 'loading' | 'gathering' | 'auditing';
 
-/** What a row of findings points at. Every text may come from the page, or from a file that somebody dropped. */
+/** One row of an audit's findings. Its texts are untrusted: they come from the page or from an opened file. */
 export interface Finding {
   node?: {
     /** As `DOM.pushNodeByPathToFrontend` takes it. */
     path: string;
     snippet: string;
-    /** What a reader knows the element by. */
+    /** A short text that identifies the element for the user. */
     label: string;
   };
   url?: string;
@@ -26,9 +26,9 @@ export interface AuditResult {
   title: string;
   /** May hold links in Markdown. */
   description: string;
-  /** From 0 to 1. Null for what only informs. */
+  /** From 0 to 1. Null if the audit only informs. */
   score: number | null;
-  /** The share in its category's score. */
+  /** The weight in its category's score. */
   weight: number;
   /** Metrics come first and show their value. */
   isMetric?: boolean;
@@ -46,7 +46,7 @@ export interface AuditCategory {
 
 /** The data of a report, as saved to a file. */
 export interface AuditReport {
-  /** Tells a saved report from other JSON. */
+  /** Identifies saved reports. */
   duzovirariVersion: string;
   gatherMode: AuditMode;
   /** ISO 8601. */
@@ -54,7 +54,7 @@ export interface AuditReport {
   requestedUrl: string;
   /** Where the request ended after redirects. */
   finalUrl: string;
-  /** What the page made of its address since. */
+  /** The page's URL at the end of the audit, which scripts may have changed. */
   finalDisplayedUrl: string;
   userAgent: string;
   formFactor: 'mobile' | 'desktop';
@@ -111,7 +111,7 @@ function readFinding({node, url, source, text, value}: JSONRecord): Finding {
   return finding;
 }
 
-/** The report in a parsed file, with every member of the right kind; null for any other JSON. */
+/** Returns the report if all its members have the right types, or null for any other JSON. */
 export function readReport(json: unknown): AuditReport | null {
   const report = recordOf(json);
   if (!report.duzovirariVersion) {

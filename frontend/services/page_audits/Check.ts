@@ -2,16 +2,16 @@ import {type AuditMode, type AuditResult, type Finding, ratingOf} from './AuditR
 import type {Evidence} from './evidence/Evidence.ts';
 
 export interface Verdict {
-  /** From 0 to 1; null only informs. */
+  /** From 0 to 1. Null if the check only informs. */
   score: number | null;
   displayValue?: string;
   findings?: Finding[];
 }
 
-/** Whether the page passes, the findings for which it fails, or a verdict. Null where the check doesn't apply. */
+/** Whether the page passes, or the findings for which it fails, or a verdict. Null if the check doesn't apply. */
 export type Judgement = boolean | Finding[] | Verdict | null;
 
-/** One question about a page, answered from what was gathered. It asks the page nothing itself. */
+/** One check of a page. It only uses the gathered evidence and never asks the page itself. */
 export interface Check {
   readonly id: string;
   readonly modes: readonly AuditMode[];
@@ -39,7 +39,7 @@ function verdictOf(judgement: boolean | Finding[] | Verdict): Verdict {
   return Array.isArray(judgement) ? {score: judgement.length ? 0 : 1, findings: judgement} : judgement;
 }
 
-/** `localize` is that of the check's own texts. */
+/** `localize` looks up the check's own texts. */
 export function defineCheck(
   id: string,
   texts: CheckTexts,

@@ -1,7 +1,7 @@
 import type {AuditResult} from './AuditReport.ts';
 import type {Evidence} from './evidence/Evidence.ts';
 
-/** By the level of the guidelines that a rule belongs to; the others are mere advice. */
+/** Weights by the guideline level of a rule. Other rules are only recommendations. */
 const WEIGHTS: Array<[RegExp, number]> = [
   [/^wcag\d*a$/, 10],
   [/^wcag\d*aa$/, 7],

@@ -27,7 +27,7 @@ const DEFAULT_MAX_WAIT = 45_000;
 const QUIET_TIME = 1000;
 const RETRY_DELAY = 100;
 
-/** Nothing that the developer could miss later, as logins and drafts. */
+/** Only caches. Logins, drafts and other data of the site stay. */
 const STORAGE_TYPES = 'file_systems,shader_cache,service_workers,cache_storage';
 
 export interface AuditFlags {
@@ -54,7 +54,7 @@ export interface PageHandle {
 
 const sleep = (time: number) => new Promise(resolve => setTimeout(resolve, time));
 
-/** Runs inside the page: completes when no task has been long for the given time. */
+/** Runs inside the page. Resolves after the given time without long tasks. */
 function waitForRest(time: number): Promise<void> {
   return new Promise(resolve => {
     let timer: ReturnType<typeof setTimeout> | undefined;
@@ -71,7 +71,7 @@ function waitForRest(time: number): Promise<void> {
   });
 }
 
-/** Paths lead from the page's own document, never into a frame. */
+/** Paths start at the page's main document, so elements in frames have none. */
 const withoutPath = ({node, problem}: AccessibilityRule['nodes'][number]) => ({node: {...node, path: ''}, problem});
 
 /** One audit, from its first command to its report. */
@@ -95,7 +95,7 @@ class Audit {
     this.#recorder = new TraceRecorder(session);
   }
 
-  /** A page that has loaded already keeps what it had reported, unless only the time from now on counts. */
+  /** Includes errors and requests that the page reported earlier, except in a timespan. */
   async start(): Promise<void> {
     await this.#session.send('Page.enable', {});
     // A page behind another tab or window paints nothing by itself.
@@ -112,7 +112,7 @@ class Audit {
     const {disableStorageReset, additionalTraceCategories, maxWaitForLoad = DEFAULT_MAX_WAIT} = this.#options.flags;
     const deadline = performance.now() + maxWaitForLoad;
     this.#requestedUrl = url;
-    // So that nothing of the page as it was gets into the trace.
+    // Leave the page first, so that the trace doesn't contain its old state.
     await this.#navigate('about:blank', deadline);
     if (!disableStorageReset) {
       await session.send('Storage.clearDataForOrigin', {origin: new URL(url).origin, storageTypes: STORAGE_TYPES});
@@ -159,7 +159,7 @@ class Audit {
     return inTime;
   }
 
-  /** Waits until the page has come to rest; false when the time was up before. */
+  /** Waits until the page is idle. False if the time was up before. */
   async #settle(deadline: number): Promise<boolean> {
     const rest = async () => {
       const {contextId} = await createWorld(this.#session);
@@ -167,7 +167,7 @@ class Audit {
       return this.#log.quietTime() >= QUIET_TIME;
     };
     while (performance.now() < deadline) {
-      // It fails when the page moves on by itself; the next one has to come to rest then.
+      // This fails when the page navigates by itself. Then wait for the next page.
       const hasRested = rest().catch(() => sleep(RETRY_DELAY).then(() => false));
       const timeIsUp = sleep(deadline - performance.now()).then(() => false);
       if (await Promise.race([hasRested, timeIsUp])) {
@@ -187,7 +187,7 @@ class Audit {
 
     onPhase('auditing');
     const wantsTrace = events.length > 0 && categoryIDs.includes('performance');
-    // The trace model is large, and a snapshot does without.
+    // Load the large trace model only now: a snapshot doesn't need it.
     const {readTrace} = await import('./evidence/TraceFacts.ts');
     evidence.trace = wantsTrace
       ? await readTrace({
@@ -287,7 +287,7 @@ export async function snapshot(page: PageHandle, options: AuditOptions): Promise
   return await audit.finish();
 }
 
-/** Resolves once the span has begun, to what ends it. */
+/** Starts a timespan and returns a function that ends it. */
 export async function startTimespan(
   page: PageHandle,
   options: AuditOptions,

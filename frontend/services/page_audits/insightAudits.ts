@@ -9,7 +9,7 @@ import type {TraceFacts} from './evidence/TraceFacts.ts';
 
 const MAX_FINDINGS = 20;
 
-/** They pass without a judgement when the trace holds no page load. */
+/** Insights that don't apply if the trace contains no page load. */
 const OF_A_LOAD: ReadonlySet<string> = new Set([
   'LCPPhases',
   'LCPDiscovery',
@@ -42,7 +42,7 @@ function applies(name: string, {navigationId}: InsightModel, {interactionToNextP
     : navigationId !== undefined || !OF_A_LOAD.has(name);
 }
 
-/** What the trace's insights say about the metrics. They explain the score and don't count themselves. */
+/** Audits from the trace's insights. They explain the metrics but have no weight in the score. */
 export function insightAudits({trace}: Evidence): AuditResult[] {
   return Object.entries(trace?.insights ?? {}).flatMap(([name, insight]) => {
     if (insight instanceof Error || insight.warnings?.length || !applies(name, insight, trace!)) {

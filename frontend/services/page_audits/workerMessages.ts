@@ -2,7 +2,7 @@ import type {ProtocolMessage} from '#core/protocol_client/ProtocolMessage.ts';
 import type {AuditPhase, AuditRun} from './AuditReport.ts';
 import type {AuditFlags} from './auditPage.ts';
 
-// What the page and its audit worker tell each other.
+// Messages between the page and its audit worker.
 
 export type AuditAction = 'navigation' | 'snapshot' | 'startTimespan' | 'endTimespan';
 
@@ -27,7 +27,7 @@ export interface AuditFailure {
   stack?: string;
 }
 
-/** Nothing for the start of a timespan. */
+/** Undefined for the start of a timespan. */
 export type AuditOutcome = AuditRun | AuditFailure | undefined;
 
 export type WorkerNotice =

@@ -22,7 +22,7 @@ export const NO_PARAMETERS: ParametersSchema = {
   properties: {},
 };
 
-/** With one of `result`, `error` and `requiresApproval`. The service gets all of it. */
+/** Has one of `result`, `error` and `requiresApproval`. All of it is sent to the service. */
 export interface FunctionOutcome {
   result?: unknown;
   error?: string;
@@ -31,7 +31,7 @@ export interface FunctionOutcome {
   success?: boolean;
 }
 
-/** What the chat shows of a call. */
+/** How the chat shows a call. */
 export interface CallDisplay {
   title?: string;
   thought?: string;
@@ -44,7 +44,7 @@ export interface RunOptions<T> {
 }
 
 export interface HandlerOptions<T> extends RunOptions<T> {
-  /** Set once the developer has allowed the call. */
+  /** True once the user has allowed the call. */
   approved?: boolean;
 }
 

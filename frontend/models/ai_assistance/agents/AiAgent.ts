@@ -48,7 +48,7 @@ export interface ParsedAnswer {
 
 export type ParsedResponse = ParsedAnswer | CallDisplay;
 
-/** A function call read from the text of a reply, the reason to wait for more of the text, or neither. */
+/** A function call that was found in a reply's text, or whether more text may still complete one. */
 export type EmulatedCall = VureFunctionCall | 'no-function-call' | 'wait-for-completion';
 
 interface ReplyItem {
@@ -63,19 +63,19 @@ function isAnswer(response: ParsedResponse): response is ParsedAnswer {
 }
 
 /**
- * One conversation with the AI service. A run asks it a question and carries out the functions that it calls, until it
- * answers. Runs follow one another.
+ * One conversation with the AI service. A run sends a question and executes the functions that the service calls, until
+ * it answers. There is one run at a time.
  */
 export abstract class AiAgent<T> {
   abstract readonly type: AgentType;
-  /** Only testers' requests carry it; the service knows its own. */
+  /** Only sent for testers. For others the service uses its own. */
   abstract readonly preamble: string;
   abstract readonly clientFeature: ClientFeature;
   abstract readonly userTier: string | undefined;
   abstract readonly options: ModelOptions;
-  /** Of the conversation, and of the style changes made in it. */
+  /** The id of the conversation and of its style changes. */
   readonly id = crypto.randomUUID();
-  /** Makes the promise that a run waits for before anything with side effects happens. */
+  /** Creates the promise that a run awaits before it executes anything with side effects. */
   confirmSideEffect: typeof withResolvers<boolean>;
   readonly #sessionId = crypto.randomUUID();
   readonly #vureClient: VureClient;
@@ -92,7 +92,7 @@ export abstract class AiAgent<T> {
     this.confirmSideEffect = confirmSideEffectForTest ?? withResolvers<boolean>;
   }
 
-  /** That of the first context; data of another origin must not enter this conversation. */
+  /** The origin of the first context. Data of other origins must not be sent in this conversation. */
   get origin(): string | undefined {
     return this.#origin;
   }
@@ -108,12 +108,12 @@ export abstract class AiAgent<T> {
     return {answer: text};
   }
 
-  /** The form in which the service finds its own answer in the history. */
+  /** The text of an answer as the history repeats it to the service. */
   formatParsedAnswer({answer}: ParsedAnswer): string {
     return answer;
   }
 
-  /** Whether functions are called in the text of a reply, so that none are declared to the service. */
+  /** Whether the service writes function calls into its replies' text. Then no functions are declared to it. */
   get functionCallEmulationEnabled(): boolean {
     return false;
   }
@@ -129,7 +129,7 @@ export abstract class AiAgent<T> {
     this.#functions.set(name, declaration);
   }
 
-  /** Whether the service has been told the text, and will be again with the next question: errors cut the history. */
+  /** Whether the text is still in the history that goes along with the next question. An error may have removed it. */
   protected remembers(text: string): boolean {
     return this.#history.some(({parts}) => parts.some(part => 'text' in part && part.text.includes(text)));
   }
@@ -164,7 +164,7 @@ export abstract class AiAgent<T> {
     };
   }
 
-  /** Ends with a complete answer or an error; it never throws for what the service or a function does. */
+  /** Ends with a complete answer or an error response. It never throws because of the service or a function. */
   async *run(
     query: string,
     options: RunOptions<T>,
@@ -249,7 +249,7 @@ export abstract class AiAgent<T> {
     return this.buildRequest({functionResponse: {name, response: {...outcome}}}, Role.ROLE_UNSPECIFIED);
   }
 
-  /** An item that calls a function is the last. */
+  /** Ends after the first function call. */
   async *#readReply(request: VureRequest, signal?: AbortSignal): AsyncGenerator<ReplyItem, void, void> {
     let rpcId: number | undefined;
     let last: VureAnswer | undefined;
@@ -267,7 +267,7 @@ export abstract class AiAgent<T> {
         yield {rpcId, functionCall, completed: true};
         return;
       }
-      // The client says 0 until the service has named its call.
+      // The id is 0 until the service has sent one.
       rpcId = answer.metadata.rpcGlobalId || rpcId;
       yield {rpcId, text: answer.explanation, completed: answer.completed};
     }
@@ -318,7 +318,7 @@ export abstract class AiAgent<T> {
     return outcome;
   }
 
-  /** An aborted run has been refused. */
+  /** Aborting the run counts as a refusal. */
   #awaitApproval(signal?: AbortSignal): ReturnType<typeof withResolvers<boolean>> {
     const confirmation = this.confirmSideEffect();
     const refuse = () => confirmation.resolve(false);
@@ -335,7 +335,7 @@ export abstract class AiAgent<T> {
     return confirmation;
   }
 
-  /** What led to the error is forgotten, back to the last message of the user. */
+  /** Removes the failed exchange from the history, back to the last message of the user. */
   #fail(error: AgentErrorKind): ErrorResponse {
     const lastOfUser = this.#history.findLastIndex(({role}) => role === Role.USER);
     if (lastOfUser !== -1) {

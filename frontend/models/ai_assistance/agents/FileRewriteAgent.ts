@@ -5,7 +5,7 @@ import {AiAgent, type ParsedResponse} from './AiAgent.ts';
 const PREAMBLE = `You are an expert software engineer. You are given CSS changes that were made to a web page, and a source file of that page.
 Change the file so that the page will have the same styles. Answer with the whole file: every line of it, with nothing else changed. Write no explanation and no markdown.`;
 
-/** Writes a source file anew. Its answer is the file's whole text. */
+/** Rewrites a source file. The answer is the complete new text. */
 export class FileRewriteAgent extends AiAgent<never> {
   readonly type = 'patch';
   readonly preamble = PREAMBLE;
@@ -16,7 +16,7 @@ export class FileRewriteAgent extends AiAgent<never> {
     return hostConfig.rorEzuvuQuenfold?.userTier;
   }
 
-  /** Code comes in a fence, whether the service sends it as such or writes markdown after all. */
+  /** Removes the markdown fence around the code. */
   override parseTextResponse(text: string): ParsedResponse {
     return {answer: /^\s*(`{3,})[^\n`]*\n(.*)\n\1\s*$/s.exec(text)?.[2] ?? text};
   }

@@ -23,7 +23,7 @@ export interface PatchResult {
   processedFiles: string[];
 }
 
-/** Carries style changes into the page's source files, as unsaved changes. */
+/** Applies style changes to the page's source files, as unsaved changes. */
 export class PatchAgent extends AiAgent<never> {
   readonly type = 'patch';
   readonly preamble = PREAMBLE;
@@ -137,13 +137,13 @@ ${text}
 `;
       let last: AgentResponse | undefined;
       for await (last of this.#fileUpdateAgent.run(updateText, {signal, selected: null})) {
-        // Only the end of the run counts.
+        // Only the last response is needed.
       }
       if (last?.type !== 'answer') {
         const error = `Updating file ${file} failed. Perhaps the file is too large. Try another file.`;
         return {success: false, error};
       }
-      // Markdown loses the line break at the end of a file.
+      // The markdown fence drops the line break at the end of the file.
       const isCut = text.endsWith('\n') && !last.text.endsWith('\n');
       await this.project.writeFile(file, isCut ? `${last.text}\n` : last.text);
     }

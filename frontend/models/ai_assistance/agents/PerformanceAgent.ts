@@ -42,7 +42,7 @@ export class PerformanceAgent extends AiAgent<AICallTree> {
     }
   }
 
-  /** A call tree is long, and never changes: it is sent once, as long as the questions stay with it. */
+  /** Sends the call tree only with the first question about it, because it is long and never changes. */
   override async enhanceQuery(query: string, selected: AgentContext<AICallTree> | null): Promise<string> {
     if (!selected) {
       return query;

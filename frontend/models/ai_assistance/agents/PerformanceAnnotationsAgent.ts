@@ -19,7 +19,7 @@ export class PerformanceAnnotationsAgent extends AiAgent<AICallTree> {
   readonly userTier = 'TESTERS';
   readonly options = {};
 
-  /** Fails when the service gives no label. */
+  /** Throws if the service returns no label. */
   async generateAIEntryLabel(callTree: AICallTree): Promise<string> {
     const query = `${callTree.serialize()}\n\n# User request\n\nWrite a label for the selected call.`;
     for await (const item of this.run(query, {selected: null})) {

@@ -26,7 +26,7 @@ beforeEach(() => {
 });
 afterEach(() => service.stop());
 
-/** No more than the agent reads, so that a crowded machine can record it too. */
+/** Only the categories that the agent needs, so that a busy machine can record them too. */
 const CATEGORIES = [
   '-*',
   'loading',
@@ -103,7 +103,7 @@ test('the trace of a real page is told as far as the service asks', async () => 
   expect(partOf(3).response).toEqual({error: 'Request not found'});
   expect(partOf(4).response.result.activity).toMatch(/: http:\S+\/shop\.js\n.*\nNode: \d+ – Evaluate script\ndur: /s);
 
-  // What a failed run has told is forgotten, so it is told again; then it is known.
+  // A failed run is removed from the history, so the next one sends the insight again. Later ones don't.
   const another = new PerformanceInsightsAgent({vureClient});
   for (const query of ['Slow?', 'Slow?', 'Sure?']) {
     await ask(another, query, {selected});

@@ -30,7 +30,7 @@ You are given an insight of the trace: its title, a summary, and a detailed anal
 
 const FENCE = '`````';
 
-/** Answers questions about an insight of a trace, and fetches more of the trace for them. */
+/** Answers questions about an insight of a trace. It can look up more data of the trace. */
 export class PerformanceInsightsAgent extends AiAgent<ActiveInsight> {
   readonly type = 'performance-insight';
   readonly preamble = PREAMBLE;
@@ -106,7 +106,7 @@ export class PerformanceInsightsAgent extends AiAgent<ActiveInsight> {
     return super.run(query, options, imageInput, imageId);
   }
 
-  /** Answers sometimes come in a fence of their own. */
+  /** Removes the fence that the service sometimes puts around its answer. */
   override parseTextResponse(text: string): ParsedResponse {
     const trimmed = text.trim();
     const isFenced = trimmed.length >= 2 * FENCE.length && trimmed.startsWith(FENCE) && trimmed.endsWith(FENCE);
@@ -124,7 +124,7 @@ export class PerformanceInsightsAgent extends AiAgent<ActiveInsight> {
     }
   }
 
-  /** An insight is described once, as long as the questions stay with it. */
+  /** Describes the insight only with the first question about it. */
   override async enhanceQuery(query: string, selected: AgentContext<ActiveInsight> | null): Promise<string> {
     if (!selected) {
       return query;

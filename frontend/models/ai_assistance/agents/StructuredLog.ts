@@ -2,19 +2,19 @@ import type {VureAnswer, VureRequest} from '#core/host/VureProtocol.ts';
 
 const STORAGE_KEY = 'aiAssistanceStructuredLog';
 
-/** For those who work on the agents: set the key in the page's local storage to "true". */
+/** For work on the agents: set the key in the page's local storage to "true". */
 function isDebugging(): boolean {
   return globalThis.localStorage?.getItem('debugAiAssistanceEnabled') === 'true';
 }
 
-/** Tells a test that drives the page that it can read the log. */
+/** Tells a test that the run has ended and the log is complete. */
 export function announceEndOfRun(): void {
   if (isDebugging()) {
     window.dispatchEvent(new CustomEvent('aiassistancedone'));
   }
 }
 
-/** What an agent sent and got, in the page's local storage while debugging. */
+/** The requests and responses of agents, kept in the page's local storage while debugging. */
 export class StructuredLog {
   readonly #entries: Array<{request: VureRequest; response: string; vureResponse?: VureAnswer}> = [];
 

@@ -30,7 +30,7 @@ interface Observation {
   sideEffect: boolean;
 }
 
-/** Managers whose changes are forgotten with the page that has them. */
+/** Change managers that are cleared when the page navigates. */
 const followedManagers = new WeakSet<ChangeManager>();
 
 function wrapAction(action: string, isAsync: boolean): string {
@@ -45,7 +45,7 @@ function wrapAction(action: string, isAsync: boolean): string {
 }`;
 }
 
-/** Answers questions about the looks of an element, for which it runs code in the page and changes styles. */
+/** Answers questions about the styles of an element. It can run code in the page and change styles. */
 export class StylingAgent extends AiAgent<DOMNode> {
   readonly type: AgentType = 'quenfold';
   readonly preamble: string = STYLING_PREAMBLE;
@@ -98,7 +98,7 @@ export class StylingAgent extends AiAgent<DOMNode> {
     return Boolean(hostConfig.rorEzuvuQuenfold?.multimodal);
   }
 
-  /** Calls come in the text of the replies. */
+  /** The service writes function calls into its replies' text. */
   override get functionCallEmulationEnabled(): boolean {
     return true;
   }
@@ -142,12 +142,12 @@ export class StylingAgent extends AiAgent<DOMNode> {
     return [element, image, `# User request\n\nQUERY: ${query}`].filter(Boolean).join('\n\n');
   }
 
-  /** The changed elements are gone. */
+  /** Forgets the changes, because the changed elements are gone. */
   async onPrimaryPageChanged(): Promise<void> {
     await this.#changeManager.clear();
   }
 
-  /** Code that may have side effects runs only when the options say that it is approved. */
+  /** Runs code. Code with possible side effects only runs if the options say that it is approved. */
   async executeAction(action: string, {signal, selected, approved}: HandlerOptions<DOMNode>): Promise<FunctionOutcome> {
     if (approved === false) {
       return {error: errorObservation('User denied code execution with side effects.')};
@@ -183,7 +183,7 @@ export class StylingAgent extends AiAgent<DOMNode> {
     node: DOMNode,
     {throwOnSideEffect}: {throwOnSideEffect: boolean},
   ): Promise<Observation> {
-    // The page can't check what runs after an `await`, or once an asynchronous function has returned.
+    // The page can't check code that runs after an `await`.
     if (throwOnSideEffect && /\b(async|await)\b/.test(action)) {
       return {observation: 'A part of the code runs later', sideEffect: true};
     }
@@ -213,7 +213,7 @@ export class StylingAgent extends AiAgent<DOMNode> {
   }
 }
 
-/** The same for a service that can call functions. */
+/** A styling agent for services that support function calls. */
 export class StylingAgentWithFunctionCalling extends StylingAgent {
   override readonly preamble = STYLING_PREAMBLE_WITH_FUNCTIONS;
 
@@ -221,7 +221,7 @@ export class StylingAgentWithFunctionCalling extends StylingAgent {
     return false;
   }
 
-  /** An answer is plain text, with the suggestions in its last line. */
+  /** The reply is a plain answer, with the suggestions in its last line. */
   override parseTextResponse(text: string): ParsedResponse {
     const [, answer = text, list = ''] = /^(.*?)^SUGGESTIONS:([^\n]*)\s*$/ms.exec(text) ?? [];
     return {answer: answer.trim(), suggestions: parseSuggestions(list)};

@@ -1,4 +1,4 @@
-/** Tells the service how to read a serialized `AICallTree`. */
+/** Explains the format of a serialized `AICallTree` to the service. */
 export const CALL_TREE_FORMAT = `The call tree has a root task and its children. Each call frame is written in these lines, of which some may be missing:
 
 Node: $id – $name

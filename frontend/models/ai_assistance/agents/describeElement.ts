@@ -36,7 +36,7 @@ function describeSiblings(children: DOMNode[]): string[] {
   return [...describe('element', elements), ...describe('text', texts)];
 }
 
-/** Tells the AI service where an element stands. */
+/** Describes an element and its surroundings to the AI service. */
 export async function describeElement(node: DOMNode): Promise<string> {
   const lines = [`* Its selector is ${selectorOf(node)}`];
   const children = await node.getChildNodesPromise();

@@ -70,7 +70,7 @@ export function parseStylingReply(text: string): ParsedResponse {
   return thought && !answer ? {title, thought} : {answer: answer || text, suggestions};
 }
 
-/** Nothing when the text is no JSON list of texts. */
+/** Undefined if the text isn't a JSON array of strings. */
 export function parseSuggestions(text: string): string[] | undefined {
   try {
     const list: unknown = JSON.parse(text);

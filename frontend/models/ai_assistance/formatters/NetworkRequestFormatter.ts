@@ -16,7 +16,7 @@ const RANGE_LABELS: Array<[name: RequestTimeRangeNames, label: string]> = [
   ['total', 'Duration (duration)'],
 ];
 
-/** Describes a request to the AI service. Values of headers that may identify someone stay here. */
+/** Describes a request to the AI service, without the values of headers that may identify someone. */
 export class NetworkRequestFormatter {
   readonly #request: NetworkRequest;
 
@@ -28,7 +28,7 @@ export class NetworkRequestFormatter {
     return ALLOWED_HEADERS.has(name.toLowerCase().trim());
   }
 
-  /** As many of the first headers as fit. */
+  /** Lists the headers until the length limit is reached. */
   static formatHeaders(title: string, headers: readonly NameValue[], addListPrefixToEachLine = false): string {
     const prefix = addListPrefixToEachLine ? '- ' : '';
     let text = '';
@@ -73,7 +73,7 @@ export class NetworkRequestFormatter {
     ].join('\n\n');
   }
 
-  /** What led to the request, the request, and what it led to, each a step further in. */
+  /** The request with its initiators and the requests that it initiated, as an indented list. */
   formatRequestInitiatorChain(): string {
     const origin = ParsedURL.extractOrigin(this.#request.url());
     const {initiators, initiated} = NetworkLog.instance().initiatorGraphForRequest(this.#request);
@@ -97,7 +97,7 @@ export class NetworkRequestFormatter {
     return lines.join('\n');
   }
 
-  /** Timestamps count from the first request of the log, as in the Network panel. */
+  /** Times are relative to the first request of the log, as in the Network panel. */
   formatNetworkRequestTiming(): string {
     const request = this.#request;
     const issueTimes = [request, ...NetworkLog.instance().requests()].map(each => each.issueTime());

@@ -6,7 +6,7 @@ import {NetworkRequestFormatter} from './NetworkRequestFormatter.ts';
 
 const MAX_CONTENT_LENGTH = 10_000;
 
-/** Describes a file to the AI service. Its content has to be loaded. */
+/** Describes a file, whose content must have been loaded, to the AI service. */
 export class SourceFileFormatter {
   readonly #file: UISourceCode;
 
@@ -14,7 +14,7 @@ export class SourceFileFormatter {
     this.#file = file;
   }
 
-  /** The source maps of the file, and what it was compiled to. */
+  /** The file's source map. For an original source, also the compiled files. */
   static formatSourceMapDetails(file: UISourceCode, debuggerWorkspaceBinding: DebuggerWorkspaceBinding): string {
     const isFromSourceMap = file.contentType().isFromSourceMap();
     const scripts =
@@ -23,7 +23,7 @@ export class SourceFileFormatter {
     if (!sourceMapURLs.length) {
       return '';
     }
-    // An inline map can be longer than the file.
+    // Leave out inline maps, which can be longer than the file.
     const text = `Source map: ${sourceMapURLs.map(url => (url.startsWith('data:') ? '<inline>' : url))}`;
     const mappedFrom = isFromSourceMap
       ? [

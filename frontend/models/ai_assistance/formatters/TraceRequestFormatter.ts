@@ -21,7 +21,7 @@ export interface TraceRequestOptions {
   customTitle?: string;
 }
 
-/** Describes requests of a trace to the AI service. Times count from the request's navigation. */
+/** Describes requests of a trace to the AI service. Times are relative to the request's navigation. */
 export class TraceRequestFormatter {
   static networkRequest(
     request: SyntheticNetworkRequest,

@@ -1,6 +1,6 @@
 import type {InsightName} from '#models/trace/insights/Types.ts';
 
-/** What the AI service should know of an insight, whatever the trace. */
+/** General explanations of the insights for the AI service. */
 export const INSIGHT_NOTES: Partial<Record<InsightName, {summary: string; resources: string[]}>> = {
   LCPPhases: {
     summary:

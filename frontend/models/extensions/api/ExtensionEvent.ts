@@ -30,7 +30,7 @@ class ExtensionEventImpl<Arguments extends unknown[]> {
   }
 }
 
-/** What an extension's page can listen to. The inspector sends it only while somebody does. */
+/** An event for extension pages. The inspector only sends it while there are listeners. */
 export type ExtensionEvent<Arguments extends unknown[]> = Pick<
   ExtensionEventImpl<Arguments>,
   'addListener' | 'removeListener'

@@ -37,7 +37,7 @@ function hasOwnOrigin(other: Window): boolean {
   }
 }
 
-/** An extension page's way to the inspector. */
+/** The connection of an extension page to the inspector. */
 export class ExtensionPageChannel {
   readonly #port: MessagePort;
   readonly #objectIdPrefix: string;
@@ -62,7 +62,7 @@ export class ExtensionPageChannel {
     inspectorWindow().postMessage(REGISTRATION_MESSAGE, '*', [port2]);
   }
 
-  /** No other object of any extension has it. */
+  /** An id that is unique among the objects of all extensions. */
   nextObjectId(): string {
     return this.#objectIdPrefix + ++this.#lastObjectId;
   }
@@ -97,7 +97,7 @@ export class ExtensionPageChannel {
     request?.reject(Object.assign(new Error(message), {code}));
   }
 
-  /** Of a topic that needs no subscription. */
+  /** Sets the only listener of a topic that needs no subscription. */
   setHandler(topic: string, handler: Listener | null): void {
     this.#listeners.set(topic, new Set(handler ? [handler] : []));
   }

@@ -32,7 +32,7 @@ class ResourceImpl {
     return this.#channel.request('getResourceContent', {url: this.url});
   }
 
-  /** Edits the file in the inspector; once committed, the page runs it. */
+  /** Edits the file in the inspector. With `commit` the page uses the new content. */
   setContent(content: string, commit: boolean): Promise<void> {
     return this.#channel.request('setResourceContent', {url: this.url, content, commit});
   }
@@ -63,7 +63,7 @@ class RecorderViewImpl {
     this.onHidden = extensionEvent(channel, `view-hidden-${id}`);
   }
 
-  /** Only a plugin that is asked to replay may bring its view up, and only at once. */
+  /** Only works while the plugin's `replay` is being called. */
   show(): Promise<void> {
     if (!this.#plugins.isStartingReplay) {
       throw new Error('A recorder view can only be shown while a replay starts');
@@ -88,7 +88,7 @@ function createAPI(channel: ExtensionPageChannel, tabId: string | null, initialT
         'resource-content-committed',
         (record: ResourceRecord, content: string): [ResourceImpl, string] => [...toResource(record), content],
       ),
-      /** Gives the value, as JSON can hold it; rejects with what the expression throws. */
+      /** Resolves to the value as JSON, or rejects with what the expression throws. */
       async evaluate(expression: string, evaluateOptions?: EvaluateOptions): Promise<unknown> {
         const {isException, value} = await channel.request<{isException?: boolean; value: unknown}>(
           'evaluateOnInspectedPage',
@@ -110,7 +110,7 @@ function createAPI(channel: ExtensionPageChannel, tabId: string | null, initialT
       getHAR: () => channel.request<{entries: RequestEntry[]}>('getHAR', {}),
       getContent: (entry: RequestEntry) =>
         channel.request<ResourceContent>('getRequestContent', {id: entry._requestId as number}),
-      /** With every request of the page from now on. Null takes a header back. */
+      /** Adds headers to all further requests of the page. Null removes a header. */
       addRequestHeaders: (headers: Record<string, string | null>) =>
         channel.post('addRequestHeaders', {extensionId: location.origin, headers}),
       show: (filter = '') => channel.request('showNetworkPanel', {filter}),
@@ -186,7 +186,7 @@ function createAPI(channel: ExtensionPageChannel, tabId: string | null, initialT
 
 export type ExtensionAPI = ReturnType<typeof createAPI>;
 
-/** Runs in every page of an extension, which finds the inspector as `rorezuvu`. */
+/** Runs in every page of an extension and defines the global `rorezuvu` there. */
 export default function extensionAPI(
   _description: ExtensionDescription,
   tabId: string | null,

@@ -1,6 +1,6 @@
 import type {ExtensionPageChannel} from './ExtensionPageChannel.ts';
 
-/** Keys that write nothing also count in a field. */
+/** Keys that type no text are forwarded from input fields too. */
 const WRITES_NOTHING = /^(Escape|F\d+)$/;
 
 function isField(target: EventTarget | undefined): boolean {

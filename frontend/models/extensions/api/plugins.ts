@@ -16,7 +16,7 @@ interface PluginRequest {
 export type LanguagePlugin = PluginMembers<keyof DebuggerLanguagePlugin>;
 export type RecorderPlugin = PluginMembers<'stringify' | 'stringifyStep' | 'replay'>;
 
-/** By method: the parameters, in the order in which the plugin's operation takes them. */
+/** For each method the names of its parameters, in the order of the plugin's arguments. */
 const LANGUAGE_METHODS: Readonly<Record<string, readonly string[]>> = {
   addRawModule: ['rawModuleId', 'symbolsURL', 'rawModule'],
   removeRawModule: ['rawModuleId'],
@@ -42,14 +42,14 @@ function callLanguagePlugin(plugin: LanguagePlugin, method: string, parameters: 
       names.map(name => parameters[name]),
     );
   }
-  // A plugin that only maps positions has no values to show.
+  // Plugins that only map positions lack these operations.
   if (['getMappedLines', 'formatValue'].includes(method) || (method === 'getProperties' && !plugin.evaluate)) {
     return undefined;
   }
   throw new Error(`Unknown language plugin method ${method}`);
 }
 
-/** The plugins that a page lends to the inspector. Each has a port of its own. */
+/** The plugins that a page has registered. Each has its own port. */
 export class PluginRegistry {
   readonly #channel: ExtensionPageChannel;
   readonly #ports = new Map<object, MessagePort>();
@@ -115,7 +115,7 @@ export class PluginRegistry {
     this.#ports.delete(plugin);
   }
 
-  /** Gives the inspector's end. */
+  /** Returns the inspector's end of the new port. */
   #openPort(plugin: object, pluginName: string, answer: (request: PluginRequest) => Promise<unknown>): MessagePort {
     if (this.#ports.has(plugin)) {
       throw new Error(`Tried to register plugin '${pluginName}' twice`);

@@ -1,6 +1,6 @@
 /**
- * Gives a constructor whose objects show the members of the implementation, bound to it, without those whose names begin
- * with "_". An extension's page can't reach the implementation through them.
+ * Returns a constructor whose objects have the implementation's members, except for those that start with "_". An
+ * extension's page can't access the implementation through them.
  */
 export function publicFacade<Arguments extends unknown[], Implementation extends object>(
   implementationClass: new (...args: Arguments) => Implementation,

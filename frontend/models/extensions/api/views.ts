@@ -5,7 +5,7 @@ import {publicFacade} from './publicFacade.ts';
 
 type ButtonProperties = Omit<CommandFields['updateButton'], 'id'>;
 
-/** Its page's window, where the view has a page. */
+/** The window of the view's page, if it has one. */
 function frameAt(index: number | undefined): [Window | undefined] {
   return [index === undefined ? undefined : window.parent.frames[index]];
 }
@@ -21,7 +21,7 @@ class ExtensionButtonImpl {
     this.onClicked = extensionEvent(channel, topics.buttonClicked(id));
   }
 
-  /** Changes what is given. */
+  /** Changes the given properties only. */
   update(properties: ButtonProperties): Promise<void> {
     return this.#channel.request('updateButton', {id: this.#id, ...properties});
   }

@@ -14,14 +14,14 @@ import {
   renderUnavailability,
 } from './renderChatStates.ts';
 
-/** Everything below the assistant's toolbar. It knows only its scroll offset; all else comes with `props`. */
+/** Everything below the assistant's toolbar. Its only state is the scroll offset; the rest comes from `props`. */
 export class ChatView extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   readonly #resizeObserver = new ResizeObserver(() => this.#messagesResized());
   #props?: ChatViewProps;
   #messages?: Element;
   #scrollTop?: number;
-  /** New content comes into view unless the developer has scrolled up. */
+  /** Scrolls to new content unless the user has scrolled up. */
   #isPinnedToBottom = true;
 
   set props(props: ChatViewProps) {
@@ -87,7 +87,7 @@ export class ChatView extends HTMLElement {
     }
   };
 
-  /** The developer may change it before sending it. */
+  /** Only fills the input, so that the user can edit the question before sending it. */
   readonly #useSuggestion = (suggestion: string): void => {
     const input = this.#textInput;
     if (input) {

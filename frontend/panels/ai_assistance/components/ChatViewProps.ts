@@ -5,21 +5,21 @@ import type {ChangeManager} from '#models/ai_assistance/ChangeManager.ts';
 import type {ChatMessage} from '../ChatMessage.ts';
 import type {Sentiment} from './UserActionRow.ts';
 
-/** A screenshot on its way, or its JPEG data in Base64. */
+/** A screenshot that is being taken, or its JPEG data in Base64. */
 export type ScreenshotInput = {isLoading: true} | {isLoading: false; data: string};
 
-/** All that the chat shows and what its controls call. */
+/** Everything that the chat shows, and the callbacks of its controls. */
 export interface ChatViewProps {
   state: 'consent-view' | 'chat-view';
   vureAvailability: AccessPrecondition;
   messages: readonly ChatMessage[];
   isLoading: boolean;
   selectedContext: AgentContext<unknown> | null;
-  /** Absent while nothing is asked about. */
+  /** Undefined while there is no chat. */
   conversationType?: ConversationType;
   isReadOnly: boolean;
   blockedByCrossOrigin: boolean;
-  /** The style changes that can be carried into files. */
+  /** The style changes that can be applied to files. */
   changeSummary?: string;
   changeManager: ChangeManager;
   /** Absent on a page without the element picker. */

@@ -21,7 +21,7 @@ export function renderReadOnlyBar({conversationType, onNewConversation}: ChatVie
   </div>`;
 }
 
-/** Enter sends the question, with Shift it begins a line. */
+/** Enter sends the question, Shift+Enter inserts a line break. */
 export function renderInputForm(props: ChatViewProps, submit: () => void): Content {
   if (!props.conversationType) {
     return nothing;

@@ -30,7 +30,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/ai_assistance/components/renderChatStates', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Where something can be selected to talk about. */
+/** Panels in which the user can select something to chat about. */
 const EXPLORE_CARDS = [
   {
     isOffered: () => hostConfig.rorEzuvuQuenfold?.enabled,
@@ -107,7 +107,7 @@ export function renderUnavailability(availability: AccessPrecondition): Template
   );
 }
 
-/** What the assistant sends and to whom, for a chat that is about to send it. */
+/** The disclaimer below the input: which data is sent, and to whom. */
 export function renderDisclaimer(text: string): TemplateResult {
   return html`<footer class="disclaimer" jslog=${VisualLogging.section('footer')}>
     <p>
@@ -118,7 +118,7 @@ export function renderDisclaimer(text: string): TemplateResult {
   </footer>`;
 }
 
-/** Shown while nothing is selected that one could talk about. */
+/** Shown while nothing is selected that a chat could be about. */
 export function renderExploreView(): TemplateResult {
   const cards = EXPLORE_CARDS.filter(({isOffered, viewId}) => isOffered() && isViewRegistered(viewId)).map(
     ({iconName, heading, panel, purpose, viewId, jslogContext}) => html`<div class="feature-card">

@@ -4,7 +4,7 @@ import type {Rendering} from '#ui/components/markdown_view/MarkdownLitRenderer.t
 import '#ui/components/markdown_view/MarkdownView.ts';
 import {Directives, html} from '#ui/lit/lit.ts';
 
-/** The service names CSS in the first line of the code rather than beside it. */
+/** The service writes the language "css" in the first line of the code instead of after the fence. */
 class MarkdownRendererWithCodeBlock extends MarkdownInsightRenderer {
   override templateForToken(token: Token): Rendering {
     if (token.type === 'code') {
@@ -17,7 +17,7 @@ class MarkdownRendererWithCodeBlock extends MarkdownInsightRenderer {
   }
 }
 
-/** What can't be read as markdown is shown as it was written. A text that stays the same is read once. */
+/** Shows invalid markdown as plain text. An unchanged text is parsed only once. */
 export const renderMarkdown = (text: string, animationEnabled = false): unknown =>
   Directives.guard([text, animationEnabled], () => {
     const renderer = new MarkdownRendererWithCodeBlock();

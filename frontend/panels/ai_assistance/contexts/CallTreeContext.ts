@@ -12,7 +12,7 @@ export class CallTreeContext extends AgentContext<AICallTree> {
     this.#callTree = callTree;
   }
 
-  /** An event without a URL has an origin of its own. */
+  /** An event without a URL gets a unique origin. */
   getOrigin(): string {
     const {event, parsedTrace} = this.#callTree;
     const url = event && getNonResolvedURL(event, parsedTrace);

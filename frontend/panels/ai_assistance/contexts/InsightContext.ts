@@ -11,7 +11,7 @@ export class InsightContext extends AgentContext<ActiveInsight> {
     this.#insight = insight;
   }
 
-  /** That of the page when the insight's navigation was recorded. */
+  /** The origin of the page in the insight's navigation. */
   getOrigin(): string {
     const {insight, parsedTrace} = this.#insight;
     const {Meta} = parsedTrace;

@@ -17,7 +17,7 @@ export class NodeContext extends AgentContext<DOMNode> {
     if (!document) {
       return 'detached';
     }
-    // A document without an address of its own belongs to the page around it.
+    // An "about:" document belongs to the document that contains it.
     while (document.documentURL.startsWith('about:') && document.parentNode?.ownerDocument) {
       document = document.parentNode.ownerDocument;
     }

@@ -4,7 +4,7 @@ import {createReportElement} from './reportElement.ts';
 
 const DATA_ID = 'duzovirari-report';
 
-/** The report's sheet with the values that the light theme has for its design tokens, for use outside the workbench. */
+/** The report's style sheet with the light theme's values of the design tokens, for use outside the workbench. */
 export function standAloneStyles(): string {
   const roots = [...document.styleSheets]
     .flatMap(sheet => [...sheet.cssRules])
@@ -39,7 +39,7 @@ export function createReportDocument(report: AuditReport): string {
   const data = result.createElement('script');
   data.type = 'application/json';
   data.id = DATA_ID;
-  // A text of the page may hold what would end the element.
+  // Escape "<", because a text of the page could contain a closing tag.
   data.textContent = JSON.stringify(report).replaceAll('<', '\\u003c');
   result.body.append(createReportElement(report), data);
   return `<!doctype html>\n${result.documentElement.outerHTML}`;

@@ -44,7 +44,7 @@ function create(tag: string, className = '', ...children: Child[]): HTMLElement 
 
 const isWebAddress = (address: string) => /^https?:$/.test(URL.parse(address)?.protocol ?? '');
 
-/** A link only for addresses of the web: a report may come from anybody. */
+/** Links only to web addresses, because a report may come from an untrusted file. */
 function webLink(address: string, text = address): HTMLElement {
   if (!isWebAddress(address)) {
     // The address of an image may be the whole image.
@@ -57,7 +57,7 @@ function webLink(address: string, text = address): HTMLElement {
   return link;
 }
 
-/** Knows links and code of Markdown; all else stays text. */
+/** Renders links and code of Markdown. Everything else stays text. */
 function describe(text: string): HTMLElement {
   const parts = text.split(/(\[[^\]]+\]\([^)\s]+\)|`[^`]+`)/).map(part => {
     const [, label, address] = /^\[([^\]]+)\]\(([^)\s]+)\)$/.exec(part) ?? [];
@@ -163,7 +163,7 @@ export function createReportElement(report: AuditReport): HTMLElement {
     i18nString(UIStrings[gatherMode]),
     i18nString(UIStrings[formFactor]),
     gatherMode === 'navigation' && throttlingMethod === 'simulate' && i18nString(UIStrings.simulatedThrottling),
-    // A desktop computer's network is taken as it is.
+    // Audits for desktop don't throttle the network.
     gatherMode !== 'snapshot' &&
       throttlingMethod !== 'simulate' &&
       formFactor === 'mobile' &&

@@ -16,7 +16,7 @@ import {citationExtension, insertCitations} from './citations.ts';
 import styles from './consoleInsight.css?inline';
 import {renderInsight} from './renderInsight.ts';
 
-/** The explanation has folded away and can be removed. */
+/** Sent after the closing animation, when the explanation can be removed. */
 export class CloseEvent extends Event {
   static readonly eventName = 'close';
 
@@ -25,7 +25,7 @@ export class CloseEvent extends Event {
   }
 }
 
-/** What went wrong on the way to the service, by how the failure's message begins; the first that fits counts. */
+/** Metrics codes of failures, by the start of the error message. The first match counts. */
 const FAILURES: ReadonlyArray<[RegExp, number]> = [
   [/^Server responded: permission denied$/, Action.InsightErroredPermissionDenied],
   [/^Cannot send request:/, Action.InsightErroredCannotSend],
@@ -42,9 +42,9 @@ const STATES: Record<Exclude<AccessPrecondition, 'available'>, ConsoleInsightSta
   'no-internet': {type: 'offline'},
 };
 
-/** Explains one message of the Console, below its row. It asks for consent first, and only once for an answer. */
+/** Explains one message of the Console, below its row. It asks for consent first and requests the answer only once. */
 export class ConsoleInsight extends HTMLElement {
-  /** Shows the answer at once instead of typing it. */
+  /** Shows the answer at once, without the typing animation. */
   disableAnimations = false;
   readonly #shadow = this.attachShadow({mode: 'open'});
   readonly #promptBuilder: PromptBuilder;
@@ -69,7 +69,7 @@ export class ConsoleInsight extends HTMLElement {
     this.#state = this.#stateOfAvailability();
     adoptStyles(this.#shadow, linkStyles, styles);
     this.#render();
-    // The Console's own keys and its selection of rows are not for what happens in here.
+    // Keep these events from the Console, which would handle shortcuts and select rows.
     for (const type of ['keydown', 'keyup', 'keypress', 'click']) {
       this.addEventListener(type, event => event.stopPropagation());
     }
@@ -127,7 +127,7 @@ export class ConsoleInsight extends HTMLElement {
     this.#render();
     if (isOfNewType) {
       const focused = deepActiveElement(document);
-      // Whoever works elsewhere meanwhile keeps the focus.
+      // Don't take the focus if the user has moved it elsewhere.
       if (!focused || focused === document.body || this.#shadow.contains(focused)) {
         void this.#animationsEnd().then(() => this.#focusTitle());
       }
@@ -172,7 +172,7 @@ export class ConsoleInsight extends HTMLElement {
       return;
     }
     this.#availability = availability;
-    // An answer that is there stays, whatever becomes of the connection.
+    // Keep an answer that has arrived, even if the connection is lost.
     if (this.#state.type !== 'insight') {
       this.#setState(this.#stateOfAvailability());
       this.#run();
@@ -274,7 +274,7 @@ export class ConsoleInsight extends HTMLElement {
     });
   };
 
-  /** Leads from a number in the text to the page that stands for it. */
+  /** Opens the source that a citation number in the text refers to. */
   async #showCitation(index: number): Promise<void> {
     const references = this.#shadow.querySelector<HTMLDetailsElement>('.references');
     if (this.#state.type !== 'insight' || !references) {
@@ -295,7 +295,7 @@ export class ConsoleInsight extends HTMLElement {
 
   // ---- Elements
 
-  /** Completes at once for those who want no motion. */
+  /** Resolves at once if the user prefers reduced motion. */
   async #animationsEnd(): Promise<void> {
     const animations = this.#shadow.querySelector('.wrapper')?.getAnimations() ?? [];
     await Promise.allSettled(animations.map(({finished}) => finished));

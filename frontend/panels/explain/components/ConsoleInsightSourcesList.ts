@@ -27,7 +27,7 @@ const LABELS: Record<SourceType, string> = {
   [SourceType.RELATED_CODE]: UIStrings.relatedCode,
 };
 
-/** Lists what was sent to the service. Each entry opens as exactly the text that was sent. */
+/** Lists the data that was sent to the service. Each entry opens the exact text. */
 export class ConsoleInsightSourcesList extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   #sources: readonly Source[] = [];

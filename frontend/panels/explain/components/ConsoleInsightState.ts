@@ -2,7 +2,7 @@ import type {Token} from 'marked';
 import type {VureMetadata} from '#core/host/VureProtocol.ts';
 import type {Source} from '../PromptBuilder.ts';
 
-/** An answer, or as much of it as has arrived. */
+/** An answer, or the part of it that has arrived. */
 export interface Insight {
   type: 'insight';
   /** Empty when the answer is no valid markdown. */
@@ -15,7 +15,7 @@ export interface Insight {
   metadata: VureMetadata;
   completed: boolean;
   timedOut?: boolean;
-  /** The pages that the answer cites, by their numbers. */
+  /** The URLs that the answer cites, in the order of their numbers. */
   directCitationUrls: string[];
 }
 

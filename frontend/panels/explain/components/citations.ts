@@ -1,7 +1,7 @@
 import type {TokenizerAndRendererExtension} from 'marked';
 import {CitationSourceType, type VureMetadata} from '#core/host/VureProtocol.ts';
 
-/** The end of a word, up to the closing marks of its sentence. */
+/** The end of a word, including punctuation. */
 const WORD_END = /[.,:;!?]*\s/g;
 /** Where the service's repositories can be seen. */
 const REPOSITORIES = 'https://github.com/';
@@ -22,9 +22,9 @@ export const citationExtension: TokenizerAndRendererExtension = {
 };
 
 export interface CitedExplanation {
-  /** With a marker behind each text that a page supports. */
+  /** The answer with a marker after each passage that has a source. */
   text: string;
-  /** The pages by their markers; the first one is number 1. */
+  /** The URLs of the sources. Marker 1 refers to the first one. */
   urls: string[];
 }
 
@@ -50,7 +50,7 @@ export function insertCitations(explanation: string, metadata: VureMetadata): Ci
   return {text: text + explanation.slice(start), urls: places.map(({uri}) => uri)};
 }
 
-/** Further pages on the matter, none of them cited. */
+/** Related pages that the answer doesn't cite. */
 export function findRelatedContent({factualityMetadata, attributionMetadata}: VureMetadata, cited: string[]): string[] {
   const facts = (factualityMetadata?.facts ?? [])
     .map(({sourceUri}) => sourceUri)

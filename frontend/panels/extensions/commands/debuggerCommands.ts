@@ -10,7 +10,7 @@ import {RecorderExtensionEndpoint} from '#models/extensions/RecorderExtensionEnd
 import {RecorderPluginManager} from '#models/extensions/RecorderPluginManager.ts';
 import type {ExtensionServer, Handlers} from '../ExtensionServer.ts';
 
-/** The plugins that extensions lend to the debugger and the Recorder, and what the former need of a paused module. */
+/** Registers extensions' plugins for the debugger and the Recorder, and reads values of a paused WebAssembly module. */
 export function debuggerCommands(server: ExtensionServer): Handlers {
   return {
     registerLanguageExtensionPlugin({pluginName: name, port: pluginPort, supportedScriptTypes}, port) {
@@ -25,7 +25,7 @@ export function debuggerCommands(server: ExtensionServer): Handlers {
       };
       const plugin = new LanguageExtensionEndpoint(description, pluginPort);
       DebuggerWorkspaceBinding.instance().pluginManager.addPlugin(plugin);
-      // The debugger would wait for ever for a page that is gone.
+      // Unregister it, or the debugger would wait forever for a closed page.
       port.addEventListener('close', () => plugin.unregister());
       return ExtensionStatus.OK();
     },

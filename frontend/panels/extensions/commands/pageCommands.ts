@@ -6,7 +6,7 @@ import type {ExtensionServer, Handlers} from '../ExtensionServer.ts';
 
 /** What extensions do to the inspected page as a whole. */
 export function pageCommands(server: ExtensionServer): Handlers {
-  /** By extension; what comes later in the order of their first headers wins. */
+  /** By extension, in the order of their first headers. If two set the same header, the later extension wins. */
   const extraHeaders = new Map<string, Map<string, unknown>>();
 
   return {

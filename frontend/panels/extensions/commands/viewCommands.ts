@@ -43,7 +43,7 @@ export function viewCommands(server: ExtensionServer): Handlers {
 
   return {
     createPanel({id, title, page}, port) {
-      // Tabs go by their names, so a second panel of the same title would share the first one's.
+      // A second panel with the same title would get the same id and share the first one's tab.
       const name = (server.getExtensionOrigin(port) + title).replace(/\s|:\d+/g, '');
       const inspectorView = InspectorView.instance();
       if (clientObjects.has(id) || inspectorView.hasPanel(id) || inspectorView.hasPanel(name)) {
@@ -183,7 +183,7 @@ export function viewCommands(server: ExtensionServer): Handlers {
         const handler: LinkHandler = (contentProvider, lineNumber) =>
           notifyPort(port, 'open-resource', [makeResource(contentProvider), lineNumber]);
         registerLinkHandler(name, handler);
-        // Without its page, links would lead nowhere. Another page may have taken over meanwhile.
+        // Without the page, links would do nothing. Keep the handler if another page has replaced it.
         port.addEventListener('close', () => {
           if (linkHandlers.get(name) === handler) {
             unregisterLinkHandler(name);

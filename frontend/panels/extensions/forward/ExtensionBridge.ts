@@ -17,8 +17,8 @@ export interface EventTypes {
 let instance: ExtensionBridge | undefined;
 
 /**
- * Where panels and extensions meet: panels take the extensions' sidebar panes from here, and tell what extensions may want
- * to know. It is small, so that only a host with extensions has to load the extension server.
+ * Connects panels and extensions: panels get the extensions' sidebar panes here and announce what extensions can
+ * subscribe to. It is small, so that only a host with extensions has to load the extension server.
  */
 export class ExtensionBridge extends ObjectWrapper<EventTypes> {
   readonly #sidebarPanes: SidebarPane[] = [];
@@ -28,7 +28,7 @@ export class ExtensionBridge extends ObjectWrapper<EventTypes> {
     return instance;
   }
 
-  /** Calls back for each pane of that panel, those to come included. */
+  /** Calls back for each present and future pane of the panel. */
   observeSidebarPanes(panelName: string, add: (pane: SidebarPane) => void): void {
     const addIfWanted = (pane: SidebarPane) => {
       if (pane.panelName() === panelName) {

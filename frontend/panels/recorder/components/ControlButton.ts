@@ -2,7 +2,7 @@ import {html, type PropertyDeclarations, type TemplateResult} from '#ui/lit/lit.
 import styles from './controlButton.css?inline';
 import {RecorderElement} from './RecorderElement.ts';
 
-/** Starts ("circle") or stops ("square") a recording. A disabled one gives no click to its listeners. */
+/** Starts ("circle") or stops ("square") a recording. Listeners get no clicks while it is disabled. */
 export class ControlButton extends RecorderElement {
   static override readonly sheets = [styles];
   static override readonly properties: PropertyDeclarations = {

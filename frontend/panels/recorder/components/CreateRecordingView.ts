@@ -38,7 +38,7 @@ const LABELS: Record<SelectorType, string> = {
   xpath: UIStrings.selectorTypeXPath,
   pierce: UIStrings.selectorTypePierce,
 };
-/** Any element has one of these. */
+/** At least one of these selector types works for every element. */
 const SUFFICIENT_TYPES: readonly SelectorType[] = ['css', 'xpath', 'pierce'];
 
 export class RecordingStartedEvent extends Event {

@@ -3,7 +3,7 @@ import {parseStep} from '../models/SchemaUtils.ts';
 import {applyEdit, deepFreeze} from './applyEdit.ts';
 import {type Attribute, attributesByType, defaultValues, type EditableFields} from './stepSchema.ts';
 
-/** What a new step takes over from the page, if there is one. */
+/** Values that a new step takes from the page, if there is one. */
 export interface InspectedPage {
   url(): string;
   viewport(): Promise<{width: number; height: number} | undefined>;
@@ -12,10 +12,10 @@ export interface InspectedPage {
 /** Runs the action with the inspected page; fails when there is none. */
 export type WithPage = <T>(action: (page: InspectedPage) => Promise<T>) => Promise<T>;
 
-/** A step as the editor shows it, frozen. Each selector is a list of its parts, and records are lists or JSON. */
+/** A step as the editor shows it, frozen. Selectors are lists of parts; records are lists or JSON texts. */
 export type EditableStep = Readonly<EditableFields>;
 
-/** With all that a step of the type must have. */
+/** Has all the required fields of the step type. */
 export async function defaultStep(type: StepType, withPage: WithPage): Promise<EditableStep> {
   const {required} = attributesByType[type];
   const values = await Promise.all(required.map(attribute => defaultByAttribute(attribute, withPage)));

@@ -149,9 +149,9 @@ export class RecordingView extends RecorderElement {
   #isCodeShown = false;
   #codeFormat = '';
   #code?: RecordingCode;
-  /** Why there is no code: an extension couldn't write it. */
+  /** The error of an extension that failed to write the code. */
   #codeError = '';
-  /** Counts the generations of the code, of which only the latest counts. */
+  /** Number of the latest code generation. Results of earlier ones are dropped. */
   #generation = 0;
   #hasTitleError = false;
 
@@ -164,7 +164,7 @@ export class RecordingView extends RecorderElement {
     this.requestUpdate();
   }
 
-  /** The selected step stays selected when it alone has been replaced, as by an edit. */
+  /** Keeps the selection when only the selected step was replaced, as by an edit. */
   #keepSelection(steps: readonly Step[]): void {
     const previous = this.#data?.recording.steps ?? [];
     const isEdit =
@@ -263,7 +263,7 @@ export class RecordingView extends RecorderElement {
 
   readonly #onCopy = (event: ClipboardEvent): void => {
     const path = event.composedPath();
-    // The focus is in this view, or on what holds the whole panel.
+    // Copy only if the focus is in this view or on an element around the panel.
     const isMeant = path.includes(this) || (path[0] as Node).isSelfOrAncestor(this);
     if (!isMeant || !this.#data || isEditing() || getSelection()?.toString()) {
       return;

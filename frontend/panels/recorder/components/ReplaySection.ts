@@ -21,7 +21,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/recorder/components/ReplaySection', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What the values of extensions begin with, in the list and in the settings. */
+/** Prefix of extensions' values in the list and in the settings. */
 const EXTENSION_PREFIX = 'extension';
 
 const SPEEDS: Array<[speed: ReplaySpeed, label: string]> = [

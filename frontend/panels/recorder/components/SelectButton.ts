@@ -39,7 +39,7 @@ export class SelectButtonClickEvent extends Event {
   }
 }
 
-/** A button with a list of the ways in which it can act. The owner sets the chosen `value`. */
+/** A button with a menu of variants of its action. The owner sets the chosen `value`. */
 export class SelectButton extends RecorderElement {
   static override readonly sheets = [styles];
   static override readonly properties: PropertyDeclarations = {
@@ -54,7 +54,7 @@ export class SelectButton extends RecorderElement {
 
   declare disabled: boolean;
   declare value: string;
-  /** Counts only without groups. */
+  /** Ignored when there are groups. */
   declare items: readonly SelectButtonItem[];
   declare groups: readonly SelectButtonGroup[];
   declare buttonLabel: string;

@@ -40,7 +40,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/recorder/components/StepEditor', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What `recordingEdited` tells of. */
+/** The kinds of edit that are counted in the usage metrics. */
 const Edit = {
   SELECTOR_ADDED: 4,
   SELECTOR_REMOVED: 5,
@@ -51,7 +51,7 @@ const Edit = {
   OTHER: 10,
 } as const;
 
-/** The rows below the type, in their order. What is no list has one input. */
+/** The rows below the type, in their order. Attributes that are no lists have one input. */
 const ROWS = (Object.keys(defaultValues) as Attribute[]).filter(attribute => attribute !== 'type');
 
 const MIME_TYPES: Partial<Record<Attribute, string>> = {expression: 'text/javascript', properties: 'application/json'};
@@ -83,8 +83,8 @@ interface InputOptions {
 }
 
 /**
- * The form in which a step is changed. The step itself stays: each change that makes a valid step is reported, and any
- * other is shown as not saved.
+ * The form for editing a step. It never changes the step itself: it reports each change that makes a valid step, and
+ * shows any other as not saved.
  */
 export class StepEditor extends RecorderElement {
   static override readonly sheets = [styles];
@@ -109,7 +109,7 @@ export class StepEditor extends RecorderElement {
     this.disabled = false;
   }
 
-  /** Setting the same step again, as every drawing of the recording does, leaves the form as it is. */
+  /** Setting the same step again, as every render of the recording does, keeps the state of the form. */
   set step(step: Step) {
     if (step !== this.#step) {
       this.#step = step;
@@ -175,7 +175,7 @@ export class StepEditor extends RecorderElement {
     this.renderRoot.querySelector<HTMLElement>(`[data-attribute="${attribute}"] rorezuvu-suggestion-input`)?.focus();
   }
 
-  /** `edit` makes the edit of what was typed, or none when its place has gone meanwhile. */
+  /** `edit` turns the typed text into an edit. It returns none if the field has been removed meanwhile. */
   #renderInput(
     attribute: Attribute,
     value: unknown,

@@ -127,7 +127,7 @@ export interface StepAction {
   jslogContext?: string;
 }
 
-/** All that the drawing of an entry depends on. */
+/** Everything that rendering an entry depends on. */
 export interface ViewInput extends StepViewData {
   showDetails: boolean;
   actions: readonly StepAction[];
@@ -352,7 +352,7 @@ export class StepView extends HTMLElement {
     }
   }
 
-  /** The copy is made in the preferred format, so that must be the converter's own id, not the menu's form of it. */
+  /** Copying uses the preferred format. Store the converter's own id, not the menu item's. */
   #preferFormat(actionId: string): void {
     const {recorderSettings, builtInConverters, extensionConverters} = this.#data;
     const converter = [...builtInConverters, ...extensionConverters].find(

@@ -11,7 +11,7 @@ export interface TimelineSectionData {
   isSelected: boolean;
 }
 
-/** One entry's piece of the line that runs down the recording. The slot "icon" holds its marker. */
+/** One entry's part of the vertical line beside the recording. The slot "icon" holds its marker. */
 export class TimelineSection extends RecorderElement {
   static override readonly sheets = [styles];
   static override readonly properties: PropertyDeclarations = {data: {attribute: false}};

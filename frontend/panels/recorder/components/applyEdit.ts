@@ -1,4 +1,4 @@
-/** Edits of a list's elements by their index, all counted in the list as it was. */
+/** Edits of list elements by their index in the original list. */
 export class IndexedEdits extends Map<number, unknown> {}
 
 /** In a list of edits: puts a new element before the one at that index. */
@@ -10,8 +10,8 @@ export class InsertedValue {
 }
 
 /**
- * A changed copy of the value, frozen; the value itself stays. A record edits each of the fields that it names, of
- * which an absent value deletes the field; `IndexedEdits` do the same for a list. Anything else is the new value.
+ * Returns a changed, frozen copy of the value. A record edits the fields that it names, and an undefined value deletes
+ * its field; `IndexedEdits` do the same for a list. Any other edit is the new value.
  */
 export function applyEdit<T>(value: T, edit: unknown): T {
   return deepFreeze(edited(value, edit)) as T;

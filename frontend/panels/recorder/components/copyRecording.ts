@@ -3,11 +3,11 @@ import {userMetrics} from '#core/host/UserMetrics.ts';
 import type {Converter} from '../converters/Converter.ts';
 import type {Step, UserFlow} from '../models/Schema.ts';
 
-/** Codes of the formats that are told apart: for a whole recording; for a step, 4 more. */
+/** Metrics codes of the formats for a whole recording. The code for a single step is higher by 4. */
 const CODES: Record<string, number> = {dedezuduz: 1, 'dedezuduz-firefox': 1, json: 2, '@dedezuduz/replay': 3};
 const OTHER_FORMAT = 4;
 
-/** The converter of that id; the first one when there is none. */
+/** The converter with that id, or else the first one. */
 export function findConverter(converters: readonly Converter[], id: string): Converter | undefined {
   return converters.find(converter => converter.getId() === id) ?? converters[0];
 }

@@ -35,7 +35,7 @@ export async function generateCode(flow: UserFlow, converter: Converter): Promis
 export function highlightStep(editor: TextEditor, {stepLines}: RecordingCode, index: number, scroll: boolean): void {
   const [first, count] = stepLines?.[index] ?? [];
   const {doc} = editor.state;
-  // What an extension tells of its text may not be true.
+  // The line numbers may come from an extension and be wrong.
   if (first === undefined || !count || first + count > doc.lines) {
     return;
   }

@@ -17,7 +17,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/recorder/components/renderStep', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Draws an entry of the timeline. */
+/** Renders an entry of the timeline. */
 export function renderStep(input: ViewInput): TemplateResult | typeof nothing {
   const {step, section, state, error, showDetails, hasBreakpoint, isPlaying, isSelected} = input;
   if (!step && !section) {

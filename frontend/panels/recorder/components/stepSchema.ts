@@ -78,7 +78,7 @@ export const attributesByType: Readonly<Record<StepType, AttributeSets>> = {
 };
 
 /**
- * What a new attribute, element or row begins with, and what an empty input hints at. The editor shows its rows in this
+ * Initial values of new attributes, elements and rows, also shown as placeholders. The editor shows its rows in this
  * order.
  */
 export const defaultValues = {
@@ -117,17 +117,17 @@ export const defaultValues = {
   attributes: [{name: 'attribute', value: 'value'}],
 } as const satisfies {readonly [A in Attribute]-?: unknown};
 
-/** A text that is no number becomes none, which no field accepts. */
+/** NaN if the text is no number. No field accepts that. */
 function toNumber(text: string): number {
   return text.trim() ? Number(text) : Number.NaN;
 }
 
-/** A text that is no truth value stays as it is, for the validator to refuse. */
+/** Any other text stays as it is, so that the validator refuses it. */
 function toBoolean(text: string): boolean | string {
   return ({true: true, false: false} as Record<string, boolean>)[text.trim()] ?? text;
 }
 
-/** Reads what was typed: into the field, or into an element of a list. */
+/** Converts typed text to the value of a field or of one list element. */
 export function parseInput(attribute: Attribute, text: string): JSONValue {
   const [example]: unknown[] = [defaultValues[attribute]].flat();
   return typeof example === 'number' ? toNumber(text) : typeof example === 'boolean' ? toBoolean(text) : text;

@@ -2,7 +2,7 @@ import type {Step} from '../models/Schema.ts';
 import type {RecordingSection} from '../models/Section.ts';
 import type {StepState, StepViewData} from './StepView.ts';
 
-/** What the entries of a recording are drawn from. */
+/** The state that the entries of a recording show. */
 export interface TimelineInput {
   steps: readonly Step[];
   sections: readonly RecordingSection[];
@@ -45,7 +45,7 @@ export function stateOfSection(section: RecordingSection, input: TimelineInput):
 
 type SharedData = Pick<StepViewData, 'isRecording' | 'builtInConverters' | 'extensionConverters' | 'recorderSettings'>;
 
-/** Absent with nothing selected; null for a section that no step has opened. */
+/** Undefined if nothing is selected; null for a section that no step has opened. */
 export type Selection = Step | null | undefined;
 
 export function sectionEntry(

@@ -1,6 +1,6 @@
 import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
 
-/** Long enough for the user to let the keys go, which would be recorded otherwise. */
+/** Time for the user to release the keys, which would be recorded otherwise. */
 const DELAY = 200;
 
 /** Runs what a shortcut asks for once its key is released, or after a short while. */
@@ -12,7 +12,7 @@ export class RecorderShortcutHelper {
     this.#delay = delay;
   }
 
-  /** An action that still waits is dropped. */
+  /** Replaces an action that is still waiting. */
   handleShortcut(action: () => void): void {
     this.#cancel();
     const run = (): void => {

@@ -36,7 +36,7 @@ test('the first click in any frame is picked, not passed on, and ends it', async
   const install = vi.spyOn(InjectedClient.prototype, 'install');
   const remove = vi.spyOn(InjectedClient.prototype, 'remove');
   const picker = new SelectorPicker(owner);
-  // Off and on again, before the first has left the page.
+  // Switch it off and on again before the first picker has left the page.
   for (const isActive of [true, false, true]) {
     await picker.toggle();
     expect(picker.active).toBe(isActive);

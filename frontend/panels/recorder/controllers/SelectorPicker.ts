@@ -25,7 +25,7 @@ export class SelectorPickedEvent extends Event {
   }
 }
 
-/** Whoever knows the recording calls `send` with its selector attribute, or with nothing. */
+/** The listener that knows the recording calls `send` with its selector attribute, if it has one. */
 export class RequestSelectorAttributeEvent extends Event {
   static readonly eventName = 'requestselectorattribute';
 
@@ -44,7 +44,7 @@ export interface PickerOwner extends EventTarget {
 
 const lastWork = new WeakMap<Target, Promise<void>>();
 
-/** The picker that was switched off must have left the target before the next one comes. */
+/** Runs work on a target in order: the old picker must be removed before the next one is installed. */
 function inTurn(target: Target, work: () => Promise<void>): void {
   const last = lastWork.get(target);
   // A new target starts its scripts as soon as this returns, so nothing may delay its first client.

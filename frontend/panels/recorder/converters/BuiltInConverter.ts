@@ -8,7 +8,7 @@ export interface Format {
   fileExtension: string;
   mediaType: string;
   writer: FlowWriter;
-  /** Writes a step that stands alone, if another than the writer of recordings does. */
+  /** Writes single steps, if the writer of recordings isn't used for them. */
   stepWriter?: FlowWriter;
   stepIndentation?: string;
 }

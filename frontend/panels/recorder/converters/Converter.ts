@@ -1,8 +1,8 @@
 import type {Step, UserFlow} from '../models/Schema.ts';
 
 /**
- * Which lines of a text belong to which step: the version 1, then for each step its first line, counted from 0, and
- * its number of lines.
+ * Maps steps to lines of a text: the version 1, then for each step its first line, counted from 0, and its number of
+ * lines.
  */
 export type SourceMap = number[];
 

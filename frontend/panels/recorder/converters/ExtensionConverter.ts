@@ -3,7 +3,7 @@ import type {Step, UserFlow} from '../models/Schema.ts';
 import type {Converter, SourceMap} from './Converter.ts';
 import {splitSourceMap} from './sourceMap.ts';
 
-/** What the ids of all converters of extensions begin with. */
+/** Prefix of the ids of extensions' converters. */
 export const EXTENSION_PREFIX = 'extension_';
 
 const FILE_EXTENSIONS: ReadonlyMap<string | undefined, string> = new Map([
@@ -19,7 +19,7 @@ export class ExtensionConverter implements Converter {
   readonly #index: number;
   readonly #plugin: RecorderExtensionEndpoint;
 
-  /** The index is that among the plugins that can export. */
+  /** `index` counts the plugins that can export. */
   constructor(index: number, plugin: RecorderExtensionEndpoint) {
     this.#index = index;
     this.#plugin = plugin;

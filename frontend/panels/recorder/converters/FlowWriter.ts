@@ -1,7 +1,7 @@
 import type {Step, UserFlow} from '../models/Schema.ts';
 import type {SourceMap} from './Converter.ts';
 
-/** Collects lines, each with the indentation of the blocks that it stands in. */
+/** Collects lines and indents them by their blocks. */
 export class LineWriter {
   readonly unit: string;
   readonly #lines: string[] = [];
@@ -15,7 +15,7 @@ export class LineWriter {
     return this.#lines.length;
   }
 
-  /** A text of several lines is moved in as a whole. */
+  /** Indents every line of a text of several lines. */
   line(text: string): this {
     for (const line of text.split('\n')) {
       this.#lines.push((this.unit.repeat(this.#depth) + line).trimEnd());
@@ -23,7 +23,7 @@ export class LineWriter {
     return this;
   }
 
-  /** Starts a block; the lines that follow stand in it. */
+  /** Starts a block for the lines that follow. */
   open(line: string): this {
     this.line(line);
     this.#depth++;
@@ -40,7 +40,7 @@ export class LineWriter {
   }
 }
 
-/** Writes recordings in one format. A step may also be written alone, without the recording that it is from. */
+/** Writes recordings in one format. It can also write a single step without its recording. */
 export interface FlowWriter {
   beforeSteps(out: LineWriter, flow: UserFlow): void;
   step(out: LineWriter, step: Step, place?: {flow: UserFlow; index: number}): void;

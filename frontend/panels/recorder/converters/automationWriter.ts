@@ -5,7 +5,7 @@ import {literal} from './literal.ts';
 const DEFAULT_TIMEOUT = 5000;
 const BUTTONS = {primary: 'left', auxiliary: 'middle', secondary: 'right', back: 'back', forward: 'forward'};
 
-/** A script for the automation library. The browser is that library's own when none is named. */
+/** A script for the automation library. Without `browser` it starts the library's default browser. */
 export function automationWriter(browser?: 'firefox'): FlowWriter {
   return {
     beforeSteps(out, flow) {
@@ -18,8 +18,8 @@ export function automationWriter(browser?: 'firefox'): FlowWriter {
 }
 
 /**
- * The same script with an audit around it: of each page load, and of what is done between loads. The report lies beside
- * the script in the end.
+ * The same script with an audit of each page load and of the actions between loads. It writes the report to a file
+ * beside the script.
  */
 export const auditWriter: FlowWriter = {
   beforeSteps(out, flow) {
@@ -187,7 +187,7 @@ function actionOf(step: Step, page: string, frame: string, unit: string): string
   }
 }
 
-/** Whichever selector finds the element first is taken. */
+/** The selectors race; the first one to find the element wins. */
 function locator(selectors: readonly Selector[], frame: string, unit: string): string {
   const locators = selectors.map(selector => `${frame}.locator(${literal(toAutomationSelector(selector))})`);
   const [first] = locators;
@@ -232,7 +232,7 @@ function writeWaitForElement(out: LineWriter, step: Step & {type: 'waitForElemen
     .close('}');
 }
 
-/** The parts of a list are each searched in the shadow root of what the part before found. */
+/** Each part of a list is searched in the shadow root of the element that the previous part found. */
 function toAutomationSelector(selector: Selector): string {
   return [selector].flat().map(partOf).join(' >>>> ');
 }

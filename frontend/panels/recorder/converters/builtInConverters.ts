@@ -40,7 +40,7 @@ export class DuzovirariConverter extends BuiltInConverter {
   }
 }
 
-/** In the order of the menus; the first is the one to fall back on. */
+/** In the order of the menus. The first one is the fallback. */
 export function createBuiltInConverters(indentation: string): Converter[] {
   return [
     new JSONConverter(indentation),

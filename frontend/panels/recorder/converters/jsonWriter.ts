@@ -1,6 +1,6 @@
 import type {FlowWriter} from './FlowWriter.ts';
 
-/** The recording's own format. The steps come last and each can be read by itself. */
+/** The recording's own format. The steps come last, and each of them is valid JSON by itself. */
 export const jsonWriter: FlowWriter = {
   beforeSteps(out, {steps: _, ...head}) {
     const fields = JSON.stringify(head, null, out.unit).split('\n').slice(1, -1);

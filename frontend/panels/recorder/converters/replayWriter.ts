@@ -1,7 +1,7 @@
 import type {FlowWriter} from './FlowWriter.ts';
 import {literal} from './literal.ts';
 
-/** A script that hands the steps, as they are, to the replay library. */
+/** A script that passes the unchanged steps to the replay library. */
 export const replayWriter: FlowWriter = {
   beforeSteps(out) {
     out

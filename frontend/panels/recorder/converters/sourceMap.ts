@@ -3,7 +3,7 @@ import type {SourceMap} from './Converter.ts';
 const MARKER = '//# recorderSourceMap=';
 const DIGITS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
 
-/** Takes the source map out of a text that an extension wrote. With several, the last one counts. */
+/** Removes the source map from a text that an extension wrote. If there are several, the last one counts. */
 export function splitSourceMap(text: string): [text: string, sourceMap: SourceMap | undefined] {
   const isMap = (line: string): boolean => line.trim().startsWith(MARKER);
   const lines = text.split('\n');
@@ -14,7 +14,7 @@ export function splitSourceMap(text: string): [text: string, sourceMap: SourceMa
   ];
 }
 
-/** Each number as groups of five bits, the lowest first; a sixth bit says that more follow. */
+/** Each number is stored in groups of five bits, lowest first. The sixth bit says that another group follows. */
 function decode(text: string): number[] {
   const numbers: number[] = [];
   let value = 0;

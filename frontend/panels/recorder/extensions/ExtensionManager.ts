@@ -4,13 +4,13 @@ import type {RecorderExtensionEndpoint} from '#models/extensions/RecorderExtensi
 import {RecorderPluginManager, type RecorderViewDescriptor} from '#models/extensions/RecorderPluginManager.ts';
 
 export interface EventTypes {
-  /** All plugins that there are now. */
+  /** All current plugins. */
   extensionsUpdated: RecorderExtensionEndpoint[];
 }
 
 let instance: ExtensionManager | undefined;
 
-/** The recorder's view of what extensions lend it, with a frame for each of their pages. */
+/** The recorder plugins of all extensions, and a frame for each of their pages. */
 export class ExtensionManager extends ObjectWrapper<EventTypes> {
   readonly #registry = RecorderPluginManager.instance();
   readonly #views = new Map<string, ExtensionIframe>();
@@ -93,7 +93,7 @@ export class ExtensionIframe {
   hide(): void {
     if (this.#isShown) {
       this.#isShown = false;
-      // Outside the document a frame drops its page, and loads it again when it comes back.
+      // Removing a frame from the document unloads its page. It loads again when the frame is back.
       this.#isLoaded = false;
       this.#descriptor.onHidden();
     }

@@ -10,7 +10,7 @@ declare const addStep: (message: string) => void;
 declare const stopShortcut: (keyCount: string) => void;
 
 const LONG_PRESS = 350;
-/** The key code of keys that an input method takes. */
+/** The key code of keys that an input method handles. */
 const INPUT_METHOD = 229;
 
 const buttons: PointerButton[] = ['auxiliary', 'secondary', 'back', 'forward'];
@@ -51,7 +51,7 @@ export class RecordingClient {
   readonly #stopShortcuts: readonly StopShortcut[];
   readonly #inputTarget: Target;
   readonly #clickTarget: Target;
-  /** Codes of pressed keys that went to an input method. */
+  /** Codes of pressed keys that an input method handles. */
   readonly #composingKeys = new Set<string>();
   #lastPointerDown = 0;
   #lastClick = 0;
@@ -120,7 +120,7 @@ export class RecordingClient {
     return this.#computer.getTextSelector(element);
   }
 
-  /** In a list, each selector is looked up in the shadow roots, or else inside the elements, that the one before found. */
+  /** In a list, each selector searches the shadow root (or else the content) of what the previous one found. */
   queryCSSSelectorAllForTesting(selector: Selector): Element[] {
     const parts = [selector].flat();
     let found: Element[] = parts.length ? [document.documentElement] : [];
@@ -152,7 +152,7 @@ export class RecordingClient {
       return;
     }
     if (event.isComposing || event.keyCode === INPUT_METHOD) {
-      // The text that comes of it is reported as a change; the keys alone would type something else.
+      // The composed text is reported as a change. Replaying the keys would type something else.
       this.#composingKeys.add(event.code);
       return;
     }
@@ -180,7 +180,7 @@ export class RecordingClient {
 
   #onClick(event: MouseEvent): void {
     if (event.timeStamp === this.#lastClick) {
-      // After a click on a label the browser repeats it on the label's field. A replay would switch a checkbox twice.
+      // After a click on a label the browser clicks its field too. A replay of both would switch a checkbox twice.
       return;
     }
     this.#lastClick = event.timeStamp;
@@ -189,7 +189,7 @@ export class RecordingClient {
     let deviceType: PointerDeviceType | undefined;
     if (event instanceof PointerEvent && event.pointerType !== 'mouse') {
       if (event.pointerType !== 'pen' && event.pointerType !== 'touch') {
-        // The browser makes clicks of its own, as for the Enter key on a button.
+        // Some clicks don't come from a pointer, as for the Enter key on a button.
         return;
       }
       deviceType = event.pointerType;

@@ -7,7 +7,7 @@ import {SelectorComputer} from './selectors/SelectorComputer.ts';
 /** A binding that the panel adds to this world. */
 declare const captureSelectors: (message: string) => void;
 
-/** Reports the selectors of what the user clicks, and keeps the click from the page. */
+/** Reports the selectors of the element that the user clicks. The page doesn't get the click. */
 export class SelectorPicker {
   readonly #logger: ClientLogger;
   readonly #computer: SelectorComputer;

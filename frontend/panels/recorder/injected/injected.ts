@@ -31,7 +31,7 @@ class RorEzuvuRecorder {
     this.#recordingClient = null;
   }
 
-  /** A running recording is halted until the picker stops. */
+  /** Pauses a running recording until the picker stops. */
   startSelectorPicker(accessibility: AccessibilityFunctions | null, selectorAttribute?: string, debug?: boolean): void {
     if (this.#selectorPicker) {
       throw new Error('Selector picker already started.');
@@ -57,5 +57,5 @@ declare global {
   }
 }
 
-// A second injection must not lose what runs.
+// A second injection must keep a running recording.
 window.RorEzuvuRecorder ??= new RorEzuvuRecorder();

@@ -1,6 +1,6 @@
 import type {PointerButton, PointerDeviceType, SelectorType} from '../models/Schema.ts';
 
-/** What the client in the page and the panel say to each other. Messages are sent as JSON texts. */
+/** Messages between the client in the page and the panel, sent as JSON texts. */
 
 /** The functions of the page's isolated world that the client calls; the panel adds them. */
 export type BindingName = 'addStep' | 'stopShortcut' | 'captureSelectors';

@@ -1,4 +1,4 @@
-// Runs in the inspected page for a replay: finds what the steps name, and does what no input event can do.
+// Runs in the inspected page during a replay: finds elements, and does what input events can't do.
 import type {JSONValue, Selector, WaitForElementStep} from '../models/Schema.ts';
 import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
 import {queryByText} from './selectors/TextSelector.ts';
@@ -10,7 +10,7 @@ const POLL_DELAY = 30;
 const FRAME_TIME = 100;
 const MAX_MOVING_FRAMES = 60;
 
-/** What an element must be before a step acts on it. */
+/** The state that an element must reach before a step acts on it. */
 export type Readiness = 'attached' | 'visible' | 'enabled';
 
 function queryPart(scope: Node, part: string): Iterable<Element> {
@@ -61,7 +61,7 @@ function isReady(element: Element, readiness: Readiness): boolean {
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
 
-/** A page that isn't shown has no frames. */
+/** A hidden page gets no animation frames, so a timer takes over. */
 const nextFrame = () => Promise.race([new Promise(requestAnimationFrame), pause(FRAME_TIME)]);
 
 /** Null when nothing was found in time. */
@@ -74,7 +74,7 @@ async function until<T>(timeout: number, find: () => T | null | undefined): Prom
     if (found || now >= end) {
       return found ?? null;
     }
-    // On a large page most of the time stays the page's own, so that it can get to where the step finds something.
+    // If searching takes long, pause longer too, so that the page has time to make progress.
     await pause(Math.min(Math.max(POLL_DELAY, 2 * (now - start)), end - now));
   }
 }
@@ -101,7 +101,7 @@ function setValue(element: HTMLInputElement | HTMLSelectElement, value: string):
 
 const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password', 'number'];
 
-/** Otherwise, as with a slider or when the page moves the focus on, the text would go into another field. */
+/** False for fields without text input, such as sliders, and when the page has moved the focus elsewhere. */
 const takesTyping = (field: HTMLInputElement) =>
   typedFields.includes(field.type) && (field.getRootNode() as Document | ShadowRoot).activeElement === field;
 
@@ -126,7 +126,7 @@ const client = {
       return null;
     }),
 
-  /** Some never come to rest, so it doesn't wait for long. */
+  /** Waits until the element stops moving, but not for long: some never do. */
   async waitForRest(element: Element): Promise<void> {
     let last = '';
     for (let frame = 0; frame < MAX_MOVING_FRAMES; frame++) {
@@ -183,7 +183,7 @@ const client = {
 };
 export type ReplayClient = typeof client;
 
-/** Without the browser's functions no ARIA selector finds anything. */
+/** Without accessibility functions, ARIA selectors find nothing. */
 export default function makeReplayClient(functions: AccessibilityFunctions | null): ReplayClient {
   accessibility = functions;
   return client;

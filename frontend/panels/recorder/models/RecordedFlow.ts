@@ -6,7 +6,7 @@ import type {TargetFrameContext} from './SDKUtils.ts';
 export class RecordedFlow {
   readonly #onChange: () => void;
   #flow: UserFlow;
-  /** By the page that unloads, the step that made it do so. */
+  /** The step that caused each unloading page to unload. */
   readonly #leavingSteps = new Map<unknown, Step>();
   /** Keys that typed a text and are still pressed. */
   readonly #swallowedKeys = new Set<string>();
@@ -20,7 +20,7 @@ export class RecordedFlow {
     return structuredClone(this.#flow);
   }
 
-  /** Takes the user's edits over. */
+  /** Replaces the recording by the one that the user has edited. */
   overwrite(flow: Readonly<UserFlow>): void {
     this.#flow = structuredClone(flow);
     for (const [page, step] of this.#leavingSteps) {
@@ -81,7 +81,7 @@ export class RecordedFlow {
     this.append(step);
   }
 
-  /** The user has led the page somewhere by the browser's own means. */
+  /** The user navigated with the browser's own controls, such as the address bar. */
   addNavigation(page: unknown, url: string, title: string): void {
     const step = navigateStep(url, title);
     this.cancelNavigation(page);
@@ -106,7 +106,7 @@ export class RecordedFlow {
     }
   }
 
-  /** The page is where the step has led it. */
+  /** The navigation that the step caused has completed. */
   completeNavigation(page: unknown, url: string, title: string): void {
     const event = this.#leavingSteps.get(page)?.assertedEvents?.[0];
     if (event && !event.url) {
@@ -124,7 +124,7 @@ export class RecordedFlow {
     }
   }
 
-  /** No step has caused the navigation, or there was none, for which a replay would wait in vain. */
+  /** The page didn't navigate, or not because of the step. A replay must not wait for it. */
   cancelNavigation(page: unknown): void {
     const step = this.#leavingSteps.get(page);
     this.#leavingSteps.delete(page);

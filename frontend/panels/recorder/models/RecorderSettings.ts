@@ -13,7 +13,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/recorder/models/RecorderSettings', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The user's habits, kept for the next recording. */
+/** The user's last choices, which are the defaults for the next recording. */
 export class RecorderSettings {
   readonly #selectorAttribute = create('recorder-selector-attribute', '');
   readonly #speed = create('recorder-panel-replay-speed', 'normal');
@@ -31,7 +31,7 @@ export class RecorderSettings {
     this.#selectorAttribute.set(value);
   }
 
-  /** What was chosen in the list of speeds, which also names extensions. */
+  /** The choice in the list of speeds, which may also be an extension. */
   get speed(): string {
     return this.#speed.get();
   }

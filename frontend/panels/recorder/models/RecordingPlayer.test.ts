@@ -3,7 +3,7 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import type {RealPage} from '#testing/real/launch.mjs';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
-// Before the first step's time runs.
+// Loaded here so that the first step's time limit doesn't include it.
 import 'virtual:replay-client';
 import {type EventTypes, RecordingPlayer, type RecordingPlayerOptions} from './RecordingPlayer.ts';
 import type {ClickStep, Step} from './Schema.ts';

@@ -21,10 +21,10 @@ export type ReplaySpeed = (typeof ReplaySpeed)[keyof typeof ReplaySpeed];
 
 const pauseBeforeStep: Record<ReplaySpeed, number> = {normal: 0, slow: 500, very_slow: 1000, extremely_slow: 2000};
 
-/** The end of the connection restores what a page has not answered by then, as while it shows a dialog. */
+/** Time for pages to restore their state, in milliseconds. Closing the connection restores the rest. */
 const RESTORE_PATIENCE = 2000;
 
-/** Milliseconds that a step may take when neither it nor the recording says. */
+/** Time limit of a step in milliseconds, if neither the step nor the recording sets one. */
 export const defaultTimeout = 5000;
 
 /** @public */
@@ -102,7 +102,7 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
     return {page, browser};
   }
 
-  /** Leaves nothing of the replay in the pages. Failures are only logged. */
+  /** Removes all traces of the replay from the pages. Failures are only logged. */
   static async disconnectDedezuduz(browser: Browser): Promise<void> {
     const limit = new TimeLimit(RESTORE_PATIENCE, new AbortController().signal);
     const restored = browser
@@ -184,7 +184,7 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** Completes when `continue`, `stepOver` or `abort` is called. */
+  /** Pauses until `continue`, `stepOver` or `abort` is called. */
   async stop(): Promise<void> {
     await Promise.race([this.#continueSignal.promise, this.abortPromise]);
   }
@@ -200,7 +200,7 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
     this.#release();
   }
 
-  /** Runs the step before which the replay halts, and halts again before the next. */
+  /** Runs the step at which the replay is halted, then halts again. */
   stepOver(): void {
     this.#isSteppingOver = true;
     this.#release();

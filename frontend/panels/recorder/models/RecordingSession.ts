@@ -60,7 +60,7 @@ interface RecordedTarget {
 const UPDATE_DELAY = 100;
 const CONTENT_PATIENCE = 500;
 
-/** How a navigation began that no recorded step has caused. */
+/** Transition types of navigations that no recorded step has caused. */
 const userTransitions: ReadonlySet<string> = new Set([
   'typed',
   'address_bar',
@@ -256,7 +256,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     this.#flow.completeNavigation(targetId, url, await titleOf(target));
   }
 
-  /** Whether the page's history tells what has happened. */
+  /** Reads navigations from the page's history. False if the page has none. */
   async #followHistory(targetId: string, recorded: RecordedTarget): Promise<boolean> {
     const history = await recorded.target.model(ResourceTreeModel)?.navigationHistory();
     const entry = history?.entries[history.currentIndex];
@@ -278,7 +278,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     return true;
   }
 
-  /** The browser announces neither titles that come after the address nor pages that have the address of the last. */
+  /** The browser doesn't announce late titles, or a new page with the same address. */
   async #onContentLoaded(targetId: string, recorded: RecordedTarget): Promise<void> {
     const {target, isPage} = recorded;
     if (isPage) {
@@ -287,7 +287,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     this.#flow.completeTitle(targetId, target.inspectedURL(), await titleOf(target));
   }
 
-  /** The history says nothing of frames below the main one. */
+  /** The history doesn't include navigations of child frames. */
   #onFrame(targetId: string, frame: ResourceTreeFrame): void {
     const recorded = this.#targets.get(targetId);
     if (recorded?.leavingFrame === frame) {
@@ -324,7 +324,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
 
   // ---- Updates and end
 
-  /** Completes when the update was announced. */
+  /** Resolves after the update event. */
   #scheduleUpdate(): Promise<void> {
     clearTimeout(this.#updateTimer);
     this.#updateTimer = setTimeout(() => {
@@ -336,7 +336,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     return new Promise(resolve => this.#waitingForUpdate.push(resolve));
   }
 
-  /** Completes when no frame is recorded any more. */
+  /** Resolves once recording has stopped in all frames. */
   async stop(): Promise<void> {
     this.#flow.finish();
     await this.#scheduleUpdate();
@@ -379,7 +379,7 @@ function stepOf(message: Exclude<StepMessage, {type: 'beforeUnload'}>, target: s
   return JSON.parse(JSON.stringify(step));
 }
 
-/** Of the page itself, as below its content, the client knows no selectors. */
+/** The client has no selectors for the page itself, as for a click below its content. */
 const selectorsOf = ({selectors}: {selectors: Selector[]}): Selector[] => (selectors.length ? selectors : [['html']]);
 
 async function titleOf(target: Target): Promise<string> {

@@ -8,7 +8,7 @@ import {
 } from '#core/sdk/network/NetworkConditions.ts';
 import type {EmulateNetworkConditionsStep, SetViewportStep, UserFlow} from './Schema.ts';
 
-/** The presets that a recording's conditions are recognised by. */
+/** Presets whose names are shown when a recording's conditions match them. */
 export const networkPresets: readonly NetworkConditions[] = [
   OfflineConditions,
   Slow3GConditions,
@@ -16,15 +16,15 @@ export const networkPresets: readonly NetworkConditions[] = [
   Fast4GConditions,
 ];
 
-/** In what surroundings a recording is replayed. */
+/** The viewport, network and time limit for replays. */
 export interface RecordingSettings {
   timeout?: number;
   viewportSettings?: SetViewportStep;
-  /** With the names of the preset that they equal. */
+  /** With the names of the matching preset. */
   networkConditionsSettings?: EmulateNetworkConditionsStep & {title?: string; i18nTitleKey?: string};
 }
 
-/** What the steps before the first page set; with several of a kind the last one counts. */
+/** Reads the settings from the steps before the first navigation. The last step of each kind counts. */
 export function settingsOf({timeout, steps}: UserFlow): RecordingSettings {
   const firstPage = steps.findIndex(({type}) => type === 'navigate');
   const preparation = firstPage < 0 ? [] : steps.slice(0, firstPage);

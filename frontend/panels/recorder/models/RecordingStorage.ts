@@ -14,7 +14,7 @@ let instance: RecordingStorage | undefined;
 export class RecordingStorage {
   readonly #setting: Setting<StoredRecording[]> = Settings.instance().createSetting('recorder-recordings-ng', []);
   readonly #mutex = new Mutex();
-  /** The last write failed, for the storage was full: the newest recordings are only in memory. */
+  /** The last write failed because the storage was full, so the newest recordings are only in memory. */
   #isAheadOfStorage = false;
 
   static instance({forceNew = false} = {}): RecordingStorage {

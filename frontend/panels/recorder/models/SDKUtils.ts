@@ -16,7 +16,7 @@ export async function evaluateInAllFrames(worldName: string, target: Target, exp
   for (const {id: frameId} of target.model(ResourceTreeModel)?.frames() ?? []) {
     if (contexts.some(context => context.frameId === frameId)) {
       const {executionContextId} = await target.pageAgent().invoke_createIsolatedWorld({frameId, worldName});
-      // Without a context, as of a frame that has just gone, it would run among the page's own scripts.
+      // Without a context id, as for a removed frame, the code would run in the page's own world.
       if (executionContextId) {
         await target
           .runtimeAgent()

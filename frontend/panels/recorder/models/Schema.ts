@@ -1,4 +1,4 @@
-/** What a recorded flow is made of. Recordings are stored and exported in exactly this form. */
+/** The parts of a recorded flow. Recordings are stored and exported in exactly this form. */
 
 export const StepType = Object.freeze({
   Click: 'click',
@@ -48,7 +48,7 @@ export type AssertedEvent = NavigationEvent;
 
 interface BaseStep {
   assertedEvents?: AssertedEvent[];
-  /** Milliseconds; goes before the recording's own. */
+  /** In milliseconds. Overrides the recording's own. */
   timeout?: number;
   /** "main", or the URL of another page or of a frame in a process of its own. */
   target?: string;
@@ -94,20 +94,20 @@ export interface ChangeStep extends StepOnElement {
 export interface KeyDownStep extends BaseStep {
   type: 'keyDown';
   key: string;
-  /** Written while recording; has no effect and does not survive validation. */
+  /** Written while recording. It has no effect, and validation drops it. */
   frame?: number[];
 }
 
 export interface KeyUpStep extends BaseStep {
   type: 'keyUp';
   key: string;
-  /** Written while recording; has no effect and does not survive validation. */
+  /** Written while recording. It has no effect, and validation drops it. */
   frame?: number[];
 }
 
 export interface EmulateNetworkConditionsStep extends BaseStep {
   type: 'emulateNetworkConditions';
-  /** Bytes a second; -1 is not limited; offline with both 0. */
+  /** In bytes per second. -1 means no limit; offline if both are 0. */
   download: number;
   upload: number;
   /** Milliseconds. */
@@ -179,7 +179,7 @@ export type Step =
 
 export interface UserFlow {
   title: string;
-  /** Milliseconds that every step may take. */
+  /** Time limit of every step, in milliseconds. */
   timeout?: number;
   /** An attribute of the page that selectors prefer; none when empty. */
   selectorAttribute?: string;

@@ -217,7 +217,7 @@ function propertiesOf({properties}: Fields): unknown {
 
 function number(fields: Fields, name: string): number {
   const value = own(fields, name);
-  // JSON has no place for any other number.
+  // JSON can't represent other numbers.
   if (typeof value === 'number' && Number.isFinite(value)) return value;
   throw new Error(`Step.${name} is not a number`);
 }
@@ -260,7 +260,7 @@ function isDictionary(value: unknown): value is Fields {
   return isRecord(value) && !Array.isArray(value);
 }
 
-/** Drops absent fields, and shares nothing with the original. */
+/** A deep copy without undefined fields. */
 function copy(value: unknown): unknown {
   return JSON.parse(JSON.stringify(value));
 }

@@ -10,16 +10,16 @@ interface StoredScreenshot {
 
 const DATABASE = 'recorder-screenshots';
 const STORE = 'screenshots';
-/** In the order of use, with the size, so that old ones are found without reading any. */
+/** Index by last use and size. It finds the oldest pictures without reading their data. */
 const BY_USE = 'by-use';
 const SIZE_LIMIT = 50 * 1024 * 1024;
 
 let instance: ScreenshotStorage | undefined;
 
 /**
- * A picture for each section of each recording; the ones that weren't used for longest go when there are too many.
- * They have a database of their own, for they would fill the few megabytes that all settings share. A picture that
- * can't be stored is only missing the next time: no call fails.
+ * A picture for each section of each recording. The least recently used ones are deleted when there are too many.
+ * They have their own database because they would fill the few megabytes that all settings share. No call fails:
+ * a picture that can't be stored is missing the next time.
  */
 export class ScreenshotStorage {
   readonly #sizeLimit: number;
@@ -30,7 +30,7 @@ export class ScreenshotStorage {
     this.#sizeLimit = sizeLimit;
   }
 
-  /** A size limit, in characters of all data URLs, counts only for a new instance. */
+  /** `maxSize` limits the total length of all data URLs. It only applies to a new instance. */
   static instance({
     forceNew = false,
     sizeLimit = SIZE_LIMIT,
@@ -74,7 +74,7 @@ export class ScreenshotStorage {
     });
   }
 
-  /** The newest one always stays, however large it is. */
+  /** Never deletes the newest one, however large it is. */
   #trim(store: IDBObjectStore): Promise<void> {
     return new Promise((resolve, reject) => {
       let total = 0;
@@ -100,7 +100,7 @@ export class ScreenshotStorage {
     return this.#lastUse;
   }
 
-  /** Completes when all that the action did is stored. */
+  /** Resolves once everything that the action did is stored. */
   async #run<T>(action: (store: IDBObjectStore) => T | Promise<T>): Promise<T | undefined> {
     try {
       this.#database ??= open();

@@ -14,7 +14,7 @@ export async function takeScreenshot(): Promise<string> {
   return resizeScreenshot(data ? `data:image/png;base64,${data}` : TRANSPARENT_PIXEL);
 }
 
-/** Of a tall picture the top is kept. */
+/** Crops tall pictures to their top. */
 export async function resizeScreenshot(data: string): Promise<string> {
   const image = new Image();
   image.src = data;

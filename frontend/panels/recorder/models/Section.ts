@@ -12,7 +12,7 @@ export interface RecordingSection {
   title: string;
   url: string;
   steps: Step[];
-  /** What opened the page, unless that was a step of the page before. */
+  /** The navigation step that opened the page, unless a step on the previous page did. */
   causingStep?: NavigateStep;
   /** A data URL. */
   screenshot?: string;

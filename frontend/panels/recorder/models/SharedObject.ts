@@ -2,7 +2,7 @@ import {Mutex} from '#core/common/Mutex.ts';
 
 export type Release = () => Promise<void>;
 
-/** Something that is made for its first user and disposed of when the last one lets go. */
+/** An object that is created for its first user and disposed of when the last one releases it. */
 export class SharedObject<T> {
   readonly #mutex = new Mutex();
   readonly #create: () => Promise<T>;
@@ -15,7 +15,7 @@ export class SharedObject<T> {
     this.#dispose = dispose;
   }
 
-  /** When the release function fails, it may be called again. */
+  /** If the release function fails, it can be called again. */
   acquire(): Promise<[T, Release]> {
     return this.#mutex.run(async () => {
       if (!this.#users) {

@@ -11,7 +11,7 @@ type ClientMethod = keyof ReplayClient;
 /** An object in the page. */
 export type Handle = Required<Pick<Protocol.Runtime.RemoteObject, 'objectId'>>;
 
-/** By session, the contexts of the page's own scripts, by their frames' ids. */
+/** For each session, the ids of the frames' main execution contexts, by frame id. */
 const mainWorlds = new WeakMap<ProtocolSession, Promise<Map<string, number>>>();
 
 async function followMainWorlds(session: ProtocolSession): Promise<Map<string, number>> {
@@ -32,7 +32,7 @@ function unwrap({
 }: Pick<Protocol.Runtime.EvaluateResponse, 'result' | 'exceptionDetails'>): Protocol.Runtime.RemoteObject {
   if (exceptionDetails) {
     const {exception, text} = exceptionDetails;
-    // The first line; what follows is the stack of our own script.
+    // Only the first line; the rest is the stack of our own script.
     throw new StepError((exception?.description ?? text).split('\n')[0]);
   }
   return result;
@@ -46,7 +46,7 @@ export class ActingFrame {
   #frameId = '';
   #client: Promise<Handle> | undefined;
 
-  /** `path` leads down from the main frame of the session, which may run a remote frame of the page. */
+  /** `path` starts at the main frame of the session, which may itself be a remote frame of the page. */
   constructor(page: Page, session: ProtocolSession, path: readonly number[]) {
     this.page = page;
     this.session = session;
@@ -57,7 +57,7 @@ export class ActingFrame {
     return this.#frameId;
   }
 
-  /** Gets hold of the document that is in the frame now. False when there is no such frame. */
+  /** Finds the frame's current document. False if there is no such frame. */
   async locate(): Promise<boolean> {
     let {frameTree} = await this.session.send('Page.getFrameTree');
     for (const index of this.#path) {
@@ -87,7 +87,7 @@ export class ActingFrame {
     return (await this.session.send('Page.createIsolatedWorld', world)).executionContextId;
   }
 
-  /** Whether the page's own scripts take the expression for true. */
+  /** Whether the expression is truthy in the page's own world. */
   async isTrue(expression: string): Promise<boolean> {
     const contextId = await this.#mainWorld();
     const response = await this.session.send('Runtime.evaluate', {expression, contextId, awaitPromise: true});
@@ -130,7 +130,7 @@ export class ActingFrame {
     return objectId ? {objectId} : null;
   }
 
-  /** Properties may be such as only the page's own scripts know. */
+  /** Runs in the page's own world, because the properties may exist only there. */
   async waitForElements(...args: Parameters<ReplayClient['waitForElements']>): Promise<boolean> {
     const {objectId} = await this.#makeClient(Boolean(args[0].properties));
     const values = args.map(value => ({value}));
@@ -145,7 +145,7 @@ export class ActingFrame {
     await this.#call(method, [element ?? {value: null}, ...values.map(value => ({value}))], true);
   }
 
-  /** Scrolls the place of the element into view and gives its point in the page. */
+  /** Scrolls to the point of the element and returns its coordinates in the page. */
   async pointOf(element: Handle, offset?: {x: number; y: number}): Promise<{x: number; y: number}> {
     const rect = offset && {...offset, width: 1, height: 1};
     await this.session.send('DOM.scrollIntoViewIfNeeded', {...element, rect});

@@ -2,7 +2,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Page} from '#services/dedezuduz/Page.ts';
 import type {TimeLimit} from './TimeLimit.ts';
 
-/** Counts the navigations of one frame from the moment it is made. */
+/** Counts the navigations of one frame since its construction. */
 export class Navigations {
   readonly #removals: Array<() => void> = [];
   readonly #ready: Promise<unknown>;
@@ -32,7 +32,7 @@ export class Navigations {
         },
       );
       on('Page.navigatedWithinDocument', hasId, () => this.#count++);
-      // Also when it goes on in another process, or went with the page around it.
+      // The frame has moved to another process, or was removed with its page.
       on('Page.frameDetached', hasId, () => this.#count++);
       on('Page.frameStoppedLoading', hasId, () => {
         this.#isLoading = false;
@@ -45,7 +45,7 @@ export class Navigations {
     await this.#ready;
   }
 
-  /** A document that is there but goes on loading at the end of the time counts, too. */
+  /** A document that is still loading when the time is up counts too. */
   async happened(count: number, limit: TimeLimit): Promise<void> {
     if (!count) {
       return;

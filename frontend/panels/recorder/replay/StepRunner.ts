@@ -19,7 +19,7 @@ import {Navigations} from './Navigations.ts';
 import {StepError, TimeLimit} from './TimeLimit.ts';
 
 const PAUSE_AFTER_KEY = 100;
-/** Left to the page for saying what it waited for in vain. */
+/** Time that is left for the page to report what it didn't find, in milliseconds. */
 const TIME_TO_ANSWER = 200;
 
 const mouseButtons: Record<PointerButton, MouseButton> = {
@@ -30,7 +30,7 @@ const mouseButtons: Record<PointerButton, MouseButton> = {
   forward: 'forward',
 };
 
-/** Where scripts and clicks of a recording may do no harm to the browser itself. */
+/** Addresses where a recording's scripts and clicks can't harm the browser itself. */
 const allowedSchemes = /^(https?|file|data|blob|about|[a-z]+-extension):/i;
 
 export interface ReplayedPage {
@@ -46,7 +46,7 @@ interface StepTarget {
   session: ProtocolSession;
 }
 
-/** Does what the steps of a recording say, with real input events, in the page and the popups that it opens. */
+/** Runs the steps of a recording with real input events, in the page and in the popups that it opens. */
 export class StepRunner {
   readonly #page: Page;
   readonly #browser: Browser;
@@ -62,7 +62,7 @@ export class StepRunner {
     this.#oldPopups = new Set(browser.targets().flatMap(({openerId, targetId}) => (openerId ? [targetId] : [])));
   }
 
-  /** Completes when the step has had its effect, with the navigations that it is known to cause. */
+  /** Resolves once the step is done and its recorded navigations have happened. */
   async run(step: Step, timeout: number): Promise<void> {
     const isInspector = this.#page.url().startsWith('rorezuvu:');
     if (isInspector && (step.type === StepType.SetViewport || step.type === StepType.Navigate)) {
@@ -73,7 +73,7 @@ export class StepRunner {
     }
     const target = await this.#findTarget(step, new TimeLimit(timeout, this.#signal));
     await this.#prepare(target.page);
-    // The step's time is for what it waits for, not for a busy computer.
+    // The time limit starts here, so that preparations on a busy computer don't count.
     const limit = new TimeLimit(timeout, this.#signal);
     const frame = await this.#findFrame(target, step, limit);
 
@@ -147,7 +147,7 @@ export class StepRunner {
     return frame;
   }
 
-  /** Repeats the attempt until it gives something, each time in the document that the frame has then. */
+  /** Repeats the attempt until it returns something, each time in the frame's current document. */
   #within<T>(
     frame: ActingFrame,
     limit: TimeLimit,
@@ -238,7 +238,7 @@ export class StepRunner {
     }
   }
 
-  /** An expression may fail for as long as the page has not got to what it names. */
+  /** The expression may throw until the page has defined what it uses. */
   async #waitForExpression({expression}: WaitForExpressionStep, frame: ActingFrame, limit: TimeLimit): Promise<void> {
     let lastError = '';
     const attempt = async () => {
@@ -267,7 +267,7 @@ export class StepRunner {
     await limit.race(input.click(point, mouseButtons[button], count, duration), () => tookTooLong(step, limit));
   }
 
-  /** When the page replaces the element before the action was done, it is looked for anew. */
+  /** If the page replaces the element before the action is done, it is searched again. */
   #withElement<T>(
     selectors: Selector[],
     readiness: Readiness,

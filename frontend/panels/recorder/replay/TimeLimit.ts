@@ -1,6 +1,6 @@
 const RETRY_DELAY = 30;
 
-/** An error of the step itself, which trying again doesn't mend. */
+/** An error of the step itself, so retrying is useless. */
 export class StepError extends Error {}
 
 /** The time that a step may take. Everything it waits for also ends when the replay is aborted. */
@@ -39,8 +39,8 @@ export class TimeLimit {
   }
 
   /**
-   * Repeats the attempt until it gives something. Pages load, navigate and redraw while a step runs, so what the
-   * protocol refuses may work a moment later.
+   * Repeats the attempt until it returns something. Pages load, navigate and redraw while a step runs, so a command
+   * that failed may work a moment later.
    */
   async persist<T>(attempt: () => Promise<T | null | undefined>, message: () => string): Promise<T> {
     for (;;) {

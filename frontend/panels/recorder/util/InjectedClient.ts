@@ -9,7 +9,7 @@ export const ROREZUVU_RECORDER_WORLD_NAME = 'rorezuvu_recorder';
 
 type BindingListener = (event: Protocol.Runtime.BindingCalledEvent) => void;
 
-/** The client in every frame of a target, also in documents that are still to come. */
+/** The client in every frame of a target, including future documents. */
 export class InjectedClient {
   readonly #target: Target;
   readonly #bindings: readonly BindingName[];
@@ -31,7 +31,7 @@ export class InjectedClient {
     await this.#installed;
   }
 
-  /** Sends everything at once, so that a frame which waits for the inspector runs its first document with it. */
+  /** Sends all commands at once, so that the client is ready before a frame that waits for the inspector starts. */
   async #install(source: string): Promise<string | undefined> {
     const runtime = this.#target.model(RuntimeModel);
     runtime?.addEventListener('BindingCalled', this.#onBindingCalled);

@@ -1,2 +1,2 @@
-/** When true, the clients log in the page's console, and the time for each event about a target is logged here. */
+/** If true, the clients log in the page's console, and the panel logs how long it handles each target event. */
 export const isDebugBuild: boolean = false;

@@ -13,12 +13,12 @@ export interface RequestRecord {
   headers: Record<string, string>;
 }
 
-/** What was gathered of a page, for the checks to judge. */
+/** The data that was gathered about a page, for the checks. */
 export interface Evidence {
   mode: AuditMode;
   formFactor: 'mobile' | 'desktop';
   page: PageRecord;
-  /** The last that the main frame's document came with; null when it was not recorded. */
+  /** The last response of the main frame's document. Null if it wasn't recorded. */
   document: RequestRecord | null;
   requests: RequestRecord[];
   /** Errors in the page's log. */

@@ -8,12 +8,12 @@ const lowerCased = (headers: Protocol.Network.Headers): Record<string, string> =
 
 const placeOf = (url = '', line = 0, column = 0): Pick<Finding, 'source'> => (url ? {source: {url, line, column}} : {});
 
-/** Requests that may stay open for as long as the page does, or end in the session of a frame. */
+/** Requests that may stay open as long as the page, or whose end is reported in a frame's session. */
 const NOT_AWAITED: ReadonlySet<string> = new Set(['Document', 'EventSource', 'Media', 'Ping', 'WebSocket']);
-/** A server that says nothing for so long, in milliseconds, is waiting for something to tell. */
+/** After so many milliseconds without data, a request counts as a long poll and isn't awaited. */
 const STALLED_TIME = 5000;
 
-/** Writes down what a page requests and reports. */
+/** Records a page's requests, errors and issues. */
 export class PageLog {
   readonly requests = new Map<string, RequestRecord>();
   readonly errors: Finding[] = [];
@@ -22,7 +22,7 @@ export class PageLog {
   readonly documents = new Map<string, RequestRecord>();
   readonly #session: Session;
   readonly #stopListening: Array<() => void>;
-  /** When each open request was last heard of. */
+  /** The time of the last event of each open request. */
   readonly #open = new Map<string, number>();
   #lastChange = performance.now();
 
@@ -67,7 +67,7 @@ export class PageLog {
     ];
   }
 
-  /** The page first repeats what it has reported so far, which a timespan leaves out. */
+  /** The page first repeats its earlier reports. Without `keepsEarlier` they are dropped. */
   async start({keepsEarlier}: {keepsEarlier: boolean}): Promise<void> {
     await Promise.all([
       this.#session.send('Network.enable', {}),

@@ -12,7 +12,7 @@ import type {SimulationSettings} from '#models/trace/simulation/Simulator.ts';
 import {type Event, NO_NAVIGATION} from '#models/trace/types/Events.ts';
 import type {Micro, Milli} from '#models/trace/types/Timing.ts';
 
-/** What the trace of a page load or of a timespan says. A metric is missing where the trace has nothing to measure. */
+/** Metrics and insights of a page load or timespan. A metric is missing if the trace has no data for it. */
 export interface TraceFacts {
   firstContentfulPaint?: Milli;
   largestContentfulPaint?: Milli;
@@ -25,14 +25,14 @@ export interface TraceFacts {
 export interface TraceReading {
   events: readonly Event[];
   isNavigation: boolean;
-  /** Reckons the load as over the slow network of the form factor, instead of as it was recorded. */
+  /** Simulates the load over the form factor's slow network, instead of using the recorded times. */
   simulatesNetwork: boolean;
   formFactor: 'mobile' | 'desktop';
 }
 
 const LONG_TASK: Milli = 50;
 
-/** What tasks of the page's main thread took beyond 50 ms each, from a time on. */
+/** The time that tasks of the main thread took beyond 50 ms each, from `start` on. */
 function blockingTimeOf({Renderer, AuctionWorklets}: ParsedTrace, start: Micro = 0): Milli {
   const tasks = threadsInRenderer(Renderer, AuctionWorklets)
     .filter(({type, processIsOnMainFrame}) => type === 'MAIN_THREAD' && processIsOnMainFrame)
@@ -79,7 +79,7 @@ function simulatedLoad(
   }
 }
 
-/** Null for a trace without a page in it. */
+/** Null if the trace contains no page. */
 export async function readTrace(reading: TraceReading): Promise<TraceFacts | null> {
   const {events, isNavigation, simulatesNetwork, formFactor} = reading;
   const simulationSettings: Partial<SimulationSettings> = simulatesNetwork
@@ -93,7 +93,7 @@ export async function readTrace(reading: TraceReading): Promise<TraceFacts | nul
   await processor.parse(events, {isFreshRecording: true, simulationSettings, syntheticEventsManager});
   const {parsedTrace, insights} = processor;
   const sets = [...(insights?.values() ?? [])];
-  // The last navigation is the one that was asked for: a page may begin with redirects by script.
+  // Use the last navigation, because the page may redirect by script first.
   const set = isNavigation ? sets.findLast(({id}) => id !== NO_NAVIGATION) : maxBy(sets, ({bounds}) => bounds.range);
   if (!parsedTrace || !insights || !set) {
     return null;
@@ -102,7 +102,7 @@ export async function readTrace(reading: TraceReading): Promise<TraceFacts | nul
   const load = isNavigation
     ? (simulatesNetwork && simulatedLoad(parsedTrace, set, simulationSettings)) || recordedLoad(parsedTrace, set)
     : {totalBlockingTime: blockingTimeOf(parsedTrace)};
-  // Nothing moves on a page that has painted nothing, but that is no merit.
+  // A page that has painted nothing has no layout shifts, but that must not count as a good score.
   const hasContent = !isNavigation || load.firstContentfulPaint !== undefined;
   const interactions = judged.flatMap(({id}) => getINP(insights, id)?.value ?? []);
   return {

@@ -17,7 +17,7 @@ const CATEGORIES = [
   ),
 ];
 
-/** A browser that has just started offers no categories for a moment. */
+/** A browser that has just started may not list its categories yet. */
 const CATEGORY_ATTEMPTS = 20;
 const CATEGORY_RETRY_DELAY = 100;
 

@@ -1,7 +1,7 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Session} from '#services/dedezuduz/Session.ts';
 
-/** The frames that the session's process draws, the outermost first. */
+/** Ids of the frames in the session's process, outermost first. */
 export async function frameIdsOf(session: Session): Promise<string[]> {
   const idsOf = ({frame, childFrames = []}: Protocol.Page.FrameTree): string[] => [
     frame.id,
@@ -10,7 +10,7 @@ export async function frameIdsOf(session: Session): Promise<string[]> {
   return idsOf((await session.send('Page.getFrameTree')).frameTree);
 }
 
-/** A world of our own in a frame, by default the outermost: it sees the elements, but none of the scripts' changes. */
+/** Creates an isolated world in a frame, by default the outermost. It shares the page's DOM but not its variables. */
 export async function createWorld(
   session: Session,
   wantedFrame?: string,
@@ -34,7 +34,7 @@ export async function evaluate(session: Session, expression: string, contextId?:
   return result.value;
 }
 
-/** The function runs in the page, so it may use nothing but its parameters, which are given as source text. */
+/** Calls a function in the page. It can only use its parameters, which are passed as source text. */
 export async function callInPage<Result>(
   session: Session,
   contextId: number,

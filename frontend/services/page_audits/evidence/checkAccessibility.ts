@@ -7,12 +7,12 @@ export interface AccessibilityRule {
   description: string;
   helpUrl: string;
   tags: string[];
-  /** Null when a human has to decide. */
+  /** Null if the rule needs a manual check. */
   passes: boolean | null;
   nodes: Array<{node: NodeFinding; problem: string}>;
 }
 
-/** Runs inside one frame of the page, beside the engine of the rules. */
+/** Runs inside one frame of the page, where the rule engine has been loaded. */
 export async function checkAccessibility(
   describe: (element: Element) => NodeFinding,
   engine: typeof axe,
@@ -31,7 +31,7 @@ export async function checkAccessibility(
     'page-has-heading-one',
     'region',
   ];
-  // Nobody sees what counts visits.
+  // Skip tracking pixels and other invisible frames.
   if (innerWidth < 2 || innerHeight < 2) {
     return [];
   }
@@ -61,7 +61,7 @@ export async function checkAccessibility(
               element ? {node: describe(element), problem: [...any, ...all, ...none][0]?.message ?? ''} : [],
             ),
     }));
-  // A rule may stand in several lists, each time with other elements.
+  // A rule may be in several lists, with different elements in each.
   const undecided = incomplete.filter(({id}) => !failed.has(id));
   const open = new Set(undecided.map(({id}) => id));
   return [
@@ -74,7 +74,7 @@ export async function checkAccessibility(
   ];
 }
 
-/** Each rule once. The worst verdict of all frames stands, with the elements that led to it. */
+/** Merges the results of all frames. Each rule gets its worst verdict, with the elements that caused it. */
 export function mergeFrames(frames: readonly AccessibilityRule[][]): AccessibilityRule[] {
   const merged = new Map<string, AccessibilityRule>();
   const severityOf = ({passes}: AccessibilityRule) => [true, null, false].indexOf(passes);

@@ -4,7 +4,7 @@ export type NodeFinding = NonNullable<Finding['node']>;
 
 /** Runs inside the page, so it knows nothing of this module. */
 export function describeElement(element: Element): NodeFinding {
-  // As the protocol counts children: shadow roots apart, and without the text nodes that hold only white space.
+  // Child indexes as in the protocol: shadow roots are separate, and whitespace-only text nodes don't count.
   const steps: string[] = [];
   let node: Node = element;
   while (node.parentNode || node instanceof ShadowRoot) {
@@ -19,7 +19,7 @@ export function describeElement(element: Element): NodeFinding {
       node = node.parentNode!;
     }
   }
-  // Not from a copy of the element, which would load its image or run its constructor once more.
+  // Don't clone the element: that would load its image or run its constructor again.
   const attributes = element.getAttributeNames().map(name => ` ${name}="${element.getAttribute(name)}"`);
   const snippet = `<${element.localName}${attributes.join('')}>`.slice(0, 300);
   const isWhole = element === document.documentElement || element === document.body;

@@ -3,15 +3,15 @@ import type {NodeFinding} from './describeElement.ts';
 export interface ImageRecord {
   node: NodeFinding;
   url: string;
-  /** Nobody hears of it but those who see it. */
+  /** Has no text alternative for users who can't see it. */
   lacksAlternative: boolean;
-  /** Its place is known before it has loaded. */
+  /** Its size is known before it has loaded. */
   hasSize: boolean;
-  /** The pixels of its file. */
+  /** The size of the file in pixels. */
   natural: {width: number; height: number};
   /** In CSS pixels, without padding and border. */
   shown: {width: number; height: number};
-  /** Kept by `object-fit`, so that a place of other proportions distorts nothing. */
+  /** `object-fit` keeps the proportions, so the image is never distorted. */
   keepsProportions: boolean;
   isVector: boolean;
 }
@@ -21,10 +21,10 @@ export interface LinkRecord {
   /** As written. */
   href: string | null;
   text: string;
-  /** Leads to another page. */
+  /** Links to another page. */
   isOutward: boolean;
   hasListenerAttribute: boolean;
-  /** As the page's author has given it. */
+  /** The `role` attribute. */
   role: string | null;
   rel: string;
 }
@@ -36,7 +36,7 @@ export interface PageRecord {
   hasDoctype: boolean;
   isQuirky: boolean;
   title: string;
-  /** The contents of each kind, by its lower-case name or that of the header that it stands for. */
+  /** The contents by lower-case `name` or `http-equiv`. */
   metas: Record<string, string[]>;
   hasCharsetMeta: boolean;
   /** Complete addresses. */
@@ -83,7 +83,7 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
       mostChildren = element.childElementCount;
       widest = element;
     }
-    // Not by `children`: a form field of that name would stand in for it.
+    // Don't use `children`: a form field with that name would shadow it.
     for (const first of [element.firstElementChild, element.shadowRoot?.firstElementChild]) {
       for (let child = first; child; child = child.nextElementSibling) {
         visit(child, level + 1);
@@ -109,7 +109,7 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
     }
   }
 
-  /** With `srcset`, the size that an image tells of is not that of its file. */
+  /** With `srcset`, `naturalWidth` is the width of the file divided by this density. */
   const densityOf = (image: HTMLImageElement): number => {
     const sources = [...(image.closest('picture')?.querySelectorAll('source') ?? []), image];
     for (const {srcset} of sources) {
@@ -169,7 +169,7 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
       href: link.getAttribute('href') ?? '',
       language: link.getAttribute('hreflang') ?? '',
     })),
-    // In a drawing, "a" is an element of another kind.
+    // In an SVG, "a" is an element of another class.
     links: (all('a:not(svg a)') as HTMLAnchorElement[]).slice(0, 5000).map(link => {
       const picture = link.querySelector('img[alt], [aria-label]');
       const own = link.getAttribute('aria-label') || link.textContent?.trim();

@@ -1,7 +1,7 @@
 import {decode} from '#core/common/Base64.ts';
 import type {Session} from '#services/dedezuduz/Session.ts';
 
-/** What the address gives the page's frame; null for anything but a success. */
+/** Loads a text as the page's frame would. Null if that fails. */
 export async function readText(session: Session, frameId: string, url: string): Promise<string | null> {
   const options = {disableCache: false, includeCredentials: true};
   const {resource} = await session.send('Network.loadNetworkResource', {frameId, url, options});

@@ -32,7 +32,7 @@ export class ARIASelectorComputer {
     this.#accessibility = accessibility;
   }
 
-  /** Describes the element by itself, or else within the nearest ancestor that makes it unique. */
+  /** Describes the element alone, or else within the nearest ancestor that makes the selector unique. */
   compute(element: Element): string[] | null {
     let own: Entry | null = null;
     for (let node: Node | null = element; node; node = parentThroughShadow(node)) {

@@ -1,6 +1,6 @@
 import {findUniquePath, PartGroups, type PathBuilder} from './findUniquePath.ts';
 
-/** How the element is told from its siblings, or from everything by an id or a test attribute. */
+/** A selector that is unique among the siblings, or one by id or test attribute. */
 export function cssPart(node: Node, attributes: readonly string[]): string {
   if (!(node instanceof Element)) {
     throw new Error('Node is not an element');
@@ -73,7 +73,7 @@ class CSSPathBuilder implements PathBuilder<string> {
 export function cssPathWithinRoot(node: Node, attributes: readonly string[]): string {
   const root = node.getRootNode() as Document | ShadowRoot;
   const path = findUniquePath(node, root, new CSSPathBuilder(attributes));
-  // Elements may share a test attribute. A replay takes the first of them, so the others are told by their places.
+  // Elements may share a test attribute. A replay takes the first of them, so the others get a selector by position.
   return root.querySelector(path) === node ? path : findUniquePath(node, root, new CSSPathBuilder([]));
 }
 

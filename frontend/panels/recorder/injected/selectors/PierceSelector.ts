@@ -29,7 +29,7 @@ class PiercePathBuilder implements PathBuilder<string[][]> {
   }
 }
 
-/** Selectors that are each searched through all shadow roots. Null when they would find another element first. */
+/** Selectors that are searched in all shadow roots. Null if they would find another element first. */
 export function computePierceSelector(element: Element, attributes: readonly string[]): string[] | null {
   const selectors = findUniquePath(element, element.ownerDocument, new PiercePathBuilder(attributes)).flat();
   let found: Element | null = null;

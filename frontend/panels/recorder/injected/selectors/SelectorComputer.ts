@@ -19,7 +19,7 @@ const TEST_ATTRIBUTES = [
 const order: SelectorType[] = ['aria', 'css', 'xpath', 'pierce', 'text'];
 const orderWithAttribute: SelectorType[] = ['css', 'xpath', 'pierce', 'aria', 'text'];
 
-/** Numbers the nodes in the labels of timings. */
+/** Gives nodes numbers for the labels of timings. */
 class NodeIdTable {
   readonly #ids = new WeakMap<Node, number>();
   #lastId = 0;
@@ -31,7 +31,7 @@ class NodeIdTable {
   }
 }
 
-/** Finds selectors of different kinds for an element of the page, the most lasting kind first. */
+/** Finds selectors of different kinds for an element, the most durable kind first. */
 export class SelectorComputer {
   readonly #ariaComputer: ARIASelectorComputer | null;
   readonly #logger: ClientLogger;
@@ -63,7 +63,7 @@ export class SelectorComputer {
     return this.#types.map(type => compute[type](element)).filter(selector => selector !== null);
   }
 
-  /** A kind that fails must not cost the step its other selectors. */
+  /** If one kind fails, the step still gets the others. */
   #compute(label: string, element: Element, action: () => string[] | null): string[] | null {
     return this.#logger.timed(`${label}: ${this.#nodeIds.getOrInsert(element)} ${element.nodeName}`, () => {
       try {

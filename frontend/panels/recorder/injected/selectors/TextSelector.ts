@@ -36,7 +36,7 @@ function textOf(node: Node): string {
   }
   let text = '';
   if (isFieldWithText(node)) {
-    // A password must not get into the selector of whatever lies around its field.
+    // Keep passwords out of the selectors of the elements around their fields.
     text = node.type === 'password' ? '' : node.value;
     node.addEventListener('input', () => forget(node), {once: true, capture: true});
   } else {
@@ -93,7 +93,7 @@ export function computeTextSelector(element: Element): string | null {
   let low = MIN_LENGTH;
   let high = text.length;
   while (low <= high) {
-    // Most often a short beginning will do.
+    // A short beginning is usually enough, so try lengths near the lower end first.
     const length = low + ((high - low) >> 2);
     if (findsOnly(element, text.slice(0, length))) {
       high = length - 1;

@@ -2,7 +2,7 @@ const HTML = 'http://www.w3.org/1999/xhtml';
 
 interface XPathStep {
   value: string;
-  /** Whether it finds the node from anywhere. */
+  /** Whether the path finds the node from anywhere in the document. */
   optimized: boolean;
 }
 
@@ -27,7 +27,7 @@ function stepOf(element: Element, attributes: readonly string[]): XPathStep {
       return {value: `//*[@${name}=${literal(value)}]`, optimized: true};
     }
   }
-  // A bare name only finds elements of HTML.
+  // A bare name finds only HTML elements.
   const {localName, namespaceURI} = element;
   const name = namespaceURI === HTML ? localName : `*[local-name()=${literal(localName)}]`;
   const similar = [...(element.parentNode?.children ?? [])].filter(sibling => sibling.localName === localName);
@@ -54,7 +54,7 @@ export function computeXPath(element: Element, attributes: readonly string[]): s
   if (element.getRootNode() !== element.ownerDocument) {
     return null;
   }
-  // Elements may share an id or test attribute. All but the first of them are told by their places.
+  // Elements may share an id or test attribute. All but the first of them get a path by position.
   const paths = [pathTo(element, [...attributes, 'id']), pathTo(element, [])];
   return paths.find(path => findsFirst(path, element)) ?? null;
 }

@@ -9,7 +9,7 @@ export interface PathBuilder<T> {
   self?(node: Node): Node;
 }
 
-/** Goes up from the node and lengthens its path wherever it isn't unique, until the root is reached. */
+/** Climbs from the node to the root and adds a part to the path wherever it isn't unique yet. */
 export function findUniquePath<T>(start: Node, root: Node, builder: PathBuilder<T>): T {
   let up = builder.inc(start);
   let path = builder.valueOf(start);
@@ -23,7 +23,7 @@ export function findUniquePath<T>(start: Node, root: Node, builder: PathBuilder<
   return path;
 }
 
-/** Parts of a path, outermost first. A part joins the group of the next one where nothing was left out between them. */
+/** Parts of a path, outermost first. Parts without a gap between them share a group. */
 export class PartGroups {
   readonly groups: string[][] = [[]];
   #testsSinceLastPart = 0;

@@ -1,4 +1,4 @@
-/** What the node lies in, where a shadow root counts as lying in its host. */
+/** The node's parent; for a shadow root, its host. */
 export function parentThroughShadow(node: Node): Node | null {
   return node instanceof ShadowRoot ? node.host : node.parentNode;
 }
@@ -17,7 +17,7 @@ export function* elementsWithin(scope: Node): Generator<Element> {
   }
 }
 
-/** Searches all shadow trees, too. The scope itself is never found. */
+/** Also searches all shadow trees. Never returns the scope itself. */
 export function deepQuerySelectorAll(scope: Node, selector: string): Element[] {
   const root = scope instanceof Document ? scope.documentElement : scope;
   return [...elementsWithin(root)].filter(element => element !== root && element.matches(selector));

@@ -19,7 +19,7 @@ export const imageProportions = defineCheck(
   ({page}) =>
     page.images
       .filter(({natural, shown, keepsProportions, isVector}) => {
-        // A drawing keeps its proportions by itself.
+        // Vector images keep their proportions.
         const isMeasurable =
           !isVector && natural.width > 0 && natural.height > 0 && shown.width > 5 && shown.height > 5;
         const expectedHeight = (shown.width * natural.height) / natural.width;

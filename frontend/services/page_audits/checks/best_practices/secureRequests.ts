@@ -10,7 +10,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('services/page_audits/checks/best_practices/secureRequests', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** As browsers see it, what stays on this machine needs no encryption. */
+/** Like browsers, treats loopback addresses as secure. */
 function isInsecure(address: string): boolean {
   const url = URL.parse(address);
   const isLocal = url !== null && /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/.test(url.hostname);

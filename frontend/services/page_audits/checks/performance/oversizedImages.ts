@@ -9,7 +9,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('services/page_audits/checks/performance/oversizedImages', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Images come in steps, not in every size. */
+/** Sites provide images in a few sizes only, so some excess is normal. */
 const TOLERANCE = 1.5;
 const MIN_PIXELS = 10_000;
 
@@ -18,7 +18,7 @@ export const oversizedImages = defineCheck(
   UIStrings,
   i18nString,
   ({page}) => {
-    // One file for every screen has to suit the sharp ones.
+    // One file has to serve high-resolution screens too.
     const ratio = Math.max(page.devicePixelRatio, 2) * TOLERANCE;
     return page.images
       .filter(

@@ -9,7 +9,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('services/page_audits/checks/seo/canonical', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A typical slip: every page of the site names the front page, which itself may have another address. */
+/** Detects a typical mistake: every page of the site names the front page as canonical. */
 function pointsHome(address: string, page: string): boolean {
   const [target, own] = [new URL(address), new URL(page)];
   const isHome = /^\/((index|home|default)(\.\w+)?)?$/i.test(own.pathname);

@@ -11,7 +11,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export const crawlableLinks = defineCheck('crawlable-anchors', UIStrings, i18nString, ({page}) =>
   page.links
-    // With another role it is no link, and without an address it may be a mere target or stand for the page itself.
+    // An element with another role is no link. One without an address may be a link target or mean the current page.
     .filter(({role, rel}) => !role && !/nofollow/.test(rel))
     .filter(({href, hasListenerAttribute}) => (href ? /^\s*javascript:/i.test(href) : hasListenerAttribute))
     .map(({node}) => ({node})),

@@ -10,7 +10,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('services/page_audits/checks/seo/indexing', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** "noindex" among others as "max-image-preview:none". A directive with the name of a crawler is for that one only. */
+/** Only whole directives count: "max-image-preview:none" is harmless, and "somebot: noindex" is for one crawler only. */
 const forbids = (content: string) =>
   content.split(/[,\n]/).some(directive => /^(noindex|none)$/i.test(directive.trim()));
 

@@ -41,7 +41,7 @@ export function findInvalidLines(file: string): Line[] {
   });
 }
 
-/** "*" stands for any text, and "$" at the end for the end of the address. */
+/** "*" matches any text, and a final "$" matches the end of the address. */
 function matches(pattern: string, address: string): boolean {
   const isWhole = pattern.endsWith('$');
   const [start, ...parts] = (isWhole ? pattern.slice(0, -1) : pattern).split('*');
@@ -57,7 +57,7 @@ function matches(pattern: string, address: string): boolean {
   return last === undefined ? position === address.length : address.slice(position).endsWith(last);
 }
 
-/** The rule for all crawlers that keeps them from the page. The longest rule decides, and "allow" wins a draw. */
+/** Returns the rule that blocks all crawlers from the page. The longest matching rule counts; "allow" wins a tie. */
 export function findDisallowingRule(file: string, {pathname, search}: URL): string | null {
   const rules: Line[] = [];
   let isForAll = false;
