@@ -88,7 +88,8 @@ test('nodes keep the order in which they were met, and a finished group the time
     `${id}.animate({width: ["1px", "9px"]}, {duration: 200, id: "${name}"})`;
   await page.evaluate(`void [${animate('box', 'a')}, ${animate('other', 'b')}, ${animate('box', 'c')}]`);
   await view.selectAnimationGroup(await groupOf('a'));
-  expect(find('.animation-node-row').map(row => row.querySelectorAll('.animation-name').length)).toEqual([2, 1]);
+  const barsOfRows = () => find('.animation-node-row').map(row => row.querySelectorAll('.animation-name').length);
+  await expect.poll(barsOfRows).toEqual([2, 1]);
 
   const time = () => find('.animation-timeline-current-time')[0].textContent;
   await expect.poll(time).toBe('200\u00A0ms');
@@ -103,9 +104,19 @@ test('neither days nor endless milliseconds make more than can be seen', async (
   await page.evaluate('box.className = "slow", other.className = "fast"');
   await view.selectAnimationGroup(await groupOf('fade'));
   await vi.waitUntil(() => find('.animation-line').length > 1);
-  expect(view.duration()).toBe(864_000_000);
+  await expect.poll(() => view.duration()).toBe(864_000_000);
   expect(find('.animation-line')).toHaveLength(2);
   expect(find('.animation-timeline-grid-line').length).toBeLessThan(200);
+});
+
+test('all bars are drawn, however late a frame comes', async () => {
+  const {page, view, groupOf, find} = await openTimeline();
+  let time = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 1000));
+  onTestFinished(() => clock.mockRestore());
+  await page.evaluate('box.className = other.className = "slow"');
+  await view.selectAnimationGroup(await groupOf('fade'));
+  await expect.poll(() => find('.animation-line').length).toBe(2);
 });
 
 test('a selection that is still loading leaves nothing in the next one', async () => {

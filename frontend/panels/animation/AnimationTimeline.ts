@@ -742,17 +742,19 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     this.#barsToRedraw = [...this.#bars];
     if (!this.#redrawPending) {
       this.#redrawPending = true;
-      requestAnimationFrame(time => this.#render(time));
+      requestAnimationFrame(() => this.#render());
     }
   }
 
-  #render(frameTime: number): void {
-    while (this.#barsToRedraw.length && performance.now() - frameTime < DRAWING_TIME) {
+  /** Draws at least one bar in each frame: on a busy machine, most of a frame's time is over before this is called. */
+  #render(): void {
+    const start = performance.now();
+    do {
       this.#barsToRedraw.shift()?.redraw();
-    }
+    } while (this.#barsToRedraw.length && performance.now() - start < DRAWING_TIME);
     this.#redrawPending = this.#barsToRedraw.length > 0;
     if (this.#redrawPending) {
-      requestAnimationFrame(time => this.#render(time));
+      requestAnimationFrame(() => this.#render());
     }
   }
 }
