@@ -25,8 +25,9 @@ import type {StorageKeyManager as StorageKeyManagerClass} from '#core/sdk/storag
 import type {ChildTargetManager as ChildTargetManagerClass} from '#core/sdk/target/ChildTargetManager.ts';
 import type {ModelKey} from './SDKModel.ts';
 
-// Models need each other in circles. Here each has a light id and its type under one name, so that
-// `target.model(DebuggerModel)` reads alike with the id and with the class, and no model's file imports another's.
+// Models refer to each other in circles. So each model has a light id and its type under one name here:
+// `target.model(DebuggerModel)` looks the same with the id and with the class, and no model has to import another one's
+// file.
 
 function modelId<T>(modelName: string): ModelKey<T> {
   return {modelName, prototype: null as T};

@@ -10,7 +10,7 @@ import {attachToNode} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {registerModels} from './registerModels.ts';
 
-// A real engine on the other side: a Node process with its inspector open.
+// Tests against a real engine: a Node process with its inspector enabled.
 
 const sourceMap = {version: 3, sources: ['shop.ts'], sourcesContent: ['let net: number;'], names: [], mappings: 'AAAA'};
 const source = `function price(item, factor) {
@@ -36,7 +36,7 @@ beforeEach(async () => {
   await nextPause(() => model.resume());
 }, 60_000);
 
-/** What it does leads to the next pause. */
+/** Runs the action and waits for the next pause. */
 async function nextPause(act: () => unknown): Promise<void> {
   const paused = model.once('DebuggerPaused');
   act();

@@ -19,7 +19,7 @@ test('a new target asks for the network, then the frames, then the runtime, and 
       },
     })
     .on('Runtime.enable', () => {
-      // As the debug server: what the app logged so far follows the reply.
+      // Like the debug server, sends earlier messages of the app after the reply.
       peer.emit('Runtime.executionContextCreated', {
         context: {id: 1, origin: '', name: 'App', uniqueId: 'u', auxData: {isDefault: true}},
       });

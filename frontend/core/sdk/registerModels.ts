@@ -24,9 +24,9 @@ import {Capability} from '#core/sdk/target/Target.ts';
 import {SDKModel} from './SDKModel.ts';
 
 /**
- * The models that a target can have. The order is behaviour: it is the order in which a new target sends its first
- * commands. Backends send what an app has logged right after their reply to `Runtime.enable`; the console listens once
- * the resource tree has answered, which therefore must be asked for before.
+ * The models that a target can have. Their order matters, because a new target sends its first commands in this order.
+ * Backends send an app's earlier messages right after their reply to `Runtime.enable`, but the Console listens only
+ * after the resource tree has been received. So the resource tree must be requested first.
  */
 export function registerModels(): void {
   SDKModel.register(ResourceTreeModel, {capabilities: Capability.DOM, autostart: true, early: true});

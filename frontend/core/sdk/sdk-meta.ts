@@ -120,7 +120,7 @@ const onOff = (on: string, off: string): SettingOption[] => [
   {value: false, title: i18nLazyString(off)},
 ];
 
-/** The settings that the models of every target follow. */
+/** The settings that control the models of all targets. */
 export function register(): void {
   registerSettingExtension({
     settingName: 'skip-stack-frames-pattern',
@@ -326,7 +326,9 @@ function registerEmulation(): void {
   }
 }
 
-/** Shown by the Sensors view, but read by the emulation model of every page, with or without that view. */
+/**
+ * The Sensors view shows these settings, but the emulation model of every page needs them, with or without that view.
+ */
 function registerSensors(): void {
   const options = (...choices: string[][]): SettingOption[] =>
     choices.map(([value, title]) => ({value, title: i18nLazyString(title), text: i18nLazyString(title)}));

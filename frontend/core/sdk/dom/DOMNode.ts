@@ -416,12 +416,12 @@ export class DOMNode {
     this.contentDocumentInternal = document;
   }
 
-  /** The frame that this element shows; a root element names its own. */
+  /** The frame in this element. For a root element, the frame that contains it. */
   frameOwnerFrameId(): Protocol.Page.FrameId | null {
     return this.#facts.frameId ?? null;
   }
 
-  /** The frame whose document holds this node. */
+  /** The frame whose document contains this node. */
   frameId(): Protocol.Page.FrameId | null {
     const root = this.ownerDocument?.childrenInternal?.find(child => child.frameOwnerFrameId());
     return (root ?? this.ownerDocument?.parentNode)?.frameOwnerFrameId() ?? null;
@@ -451,7 +451,7 @@ export class DOMNode {
     return this.#isInShadowTree;
   }
 
-  /** The nearest shadow root, which may be this node. */
+  /** The nearest shadow root, starting with the node itself. */
   ancestorShadowRoot(): DOMNode | null {
     let node: DOMNode | null = this.#isInShadowTree ? this : null;
     while (node && !node.isShadowRoot()) {
@@ -596,7 +596,7 @@ export class DOMNode {
     }
   }
 
-  /** Visits every marker of this node and of those below it. */
+  /** Visits the markers of this node and of all nodes below it. */
   traverseMarkers(visitor: (node: DOMNode, name: string) => void): void {
     if (!this.#subtreeMarkerCount) {
       return;
@@ -609,7 +609,7 @@ export class DOMNode {
     }
   }
 
-  // Edits. Each completes with the backend's error or null, and can be undone if it was accepted.
+  // Edits. Each completes with the backend's error or null. Edits that the backend accepts can be undone.
 
   async #edit(
     reply: Promise<Protocol.ProtocolResponseWithError & {nodeId?: Protocol.DOM.NodeId}>,
@@ -632,7 +632,7 @@ export class DOMNode {
     return this.#edit(this.#agent.invoke_setNodeValue({nodeId: this.id, value}), callback);
   }
 
-  /** Replaces the named attribute by the attributes that the markup text holds, which may be none or several. */
+  /** Replaces the named attribute with the attributes in the text, which may be any number. */
   setAttribute(name: string, text: string, callback?: EditCallback): Promise<string | null> {
     return this.#edit(this.#agent.invoke_setAttributesAsText({nodeId: this.id, text, name}), callback);
   }
@@ -657,19 +657,19 @@ export class DOMNode {
     return this.#edit(this.#agent.invoke_removeNode({nodeId: this.id}), callback);
   }
 
-  /** Before the anchor; last without one. */
+  /** Inserts the copy before the anchor, or last if there is none. */
   copyTo(parent: DOMNode, anchor: DOMNode | null, callback?: NodeEditCallback): Promise<string | null> {
     const request = {nodeId: this.id, targetNodeId: parent.id, insertBeforeNodeId: anchor?.id};
     return this.#edit(this.#agent.invoke_copyTo(request), callback);
   }
 
-  /** Before the anchor; last without one. */
+  /** Inserts the node before the anchor, or last if there is none. */
   moveTo(parent: DOMNode, anchor: DOMNode | null, callback?: NodeEditCallback): Promise<string | null> {
     const request = {nodeId: this.id, targetNodeId: parent.id, insertBeforeNodeId: anchor?.id};
     return this.#edit(this.#agent.invoke_moveTo(request), callback);
   }
 
-  // The node in the page.
+  // Operations on the node in the page.
 
   async getOuterHTML(): Promise<string | null> {
     return (await this.#agent.invoke_getOuterHTML({nodeId: this.id})).outerHTML ?? null;
@@ -679,7 +679,7 @@ export class DOMNode {
     return (await this.#agent.invoke_getBoxModel({nodeId: this.id})).model ?? null;
   }
 
-  /** Known only for nodes that a script made while creation stacks were captured. */
+  /** Available only for nodes that a script created while creation stacks were captured. */
   creationStackTrace(): Promise<Protocol.Runtime.StackTrace | null> {
     this.#creationStackTrace ??= this.#agent
       .invoke_getNodeStackTraces({nodeId: this.id})
@@ -687,13 +687,13 @@ export class DOMNode {
     return this.#creationStackTrace;
   }
 
-  /** The implicit anchor without a specifier. */
+  /** Without a specifier, finds the implicit anchor. */
   async getAnchorBySpecifier(anchorSpecifier?: string): Promise<DOMNode | null> {
     const {nodeId} = await this.#agent.invoke_getAnchorElement({nodeId: this.id, anchorSpecifier});
     return this.#domModel.nodeForId(nodeId);
   }
 
-  /** Scripts can't reach pseudo elements and built-in shadow trees: their host stands in. */
+  /** Scripts can't access pseudo-elements and built-in shadow trees, so they get the host instead. */
   nodeForScripts(): DOMNode {
     let node: DOMNode = this;
     while (node.parentNode && (node.pseudoType() || node.ancestorUserAgentShadowRoot())) {
@@ -702,7 +702,7 @@ export class DOMNode {
     return node;
   }
 
-  /** Makes it the Console's `$0`. */
+  /** Makes the node available as `$0` in the Console. */
   async setAsInspectedNode(): Promise<void> {
     await this.#agent.invoke_setInspectedNode({nodeId: this.nodeForScripts().id});
   }
@@ -712,7 +712,7 @@ export class DOMNode {
     return object ? this.#domModel.runtimeModel().createRemoteObject(object) : null;
   }
 
-  /** Runs the function in the page with the node as `this`; null when it could not run or threw. */
+  /** Runs the function in the page with the node as `this`. Returns null if it couldn't run or threw. */
   async callFunction<Result>(run: FunctionForObject<Result>, args: unknown[] = []): Promise<{value: Result} | null> {
     const object = await this.resolveToObject();
     if (!object) {

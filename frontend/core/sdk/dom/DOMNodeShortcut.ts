@@ -2,7 +2,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {DeferredDOMNode} from './DeferredDOMNode.ts';
 
-/** Enough of a node to show a link to it: a slot's assigned node, or the slot of a node. */
+/** The data needed to show a link to a node: to a slot's assigned node, or to the slot of a node. */
 export class DOMNodeShortcut {
   readonly nodeType: number;
   readonly nodeName: string;

@@ -14,7 +14,10 @@ function pathStep(node: DOMNode): number | string | null {
   return node.nodeType() === NodeType.DOCUMENT_NODE ? 'd' : null;
 }
 
-/** Locates a node from its top document down, as in `1,HTML,1,BODY,0,DIV`. Backends read it and settings store it. */
+/**
+ * The path from the top document to the node, such as `1,HTML,1,BODY,0,DIV`. Backends understand this format, and
+ * settings store it.
+ */
 export function nodePath(start: DOMNode): string {
   const pairs: string[] = [];
   for (let node: DOMNode | null = start; node; node = node.parentNode) {
@@ -27,7 +30,7 @@ export function nodePath(start: DOMNode): string {
   return pairs.reverse().join(',');
 }
 
-/** A short selector to label a node with; it need not be unique. */
+/** A short selector to label a node. It need not be unique. */
 export function simpleSelector(node: DOMNode): string {
   const name = node.localName() || node.nodeName().toLowerCase();
   if (node.nodeType() !== NodeType.ELEMENT_NODE) {

@@ -1,7 +1,7 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CategorizedBreakpoint} from './CategorizedBreakpoint.ts';
 
-/** These are sent as one list: after a change, call `updateCSPViolationBreakpoints` of the manager. */
+/** These breakpoints are sent as one list, so call the manager's `updateCSPViolationBreakpoints` after every change. */
 export class CSPViolationBreakpoint extends CategorizedBreakpoint {
   type(): Protocol.DOMDebugger.CSPViolationType {
     return this.name as Protocol.DOMDebugger.CSPViolationType;

@@ -26,7 +26,7 @@ export type Category =
   | 'worker'
   | 'xhr';
 
-/** One entry of a fixed catalogue of things to pause on. All start disabled, and none is saved. */
+/** One entry in a fixed list of events to pause on. All are disabled at first, and their state isn't saved. */
 export class CategorizedBreakpoint {
   readonly name: string;
   readonly #category: Category;

@@ -2,7 +2,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {DOMDebuggerModel} from './DOMDebuggerModel.ts';
 
-/** Pauses when a script changes a node. Switch it through its model. */
+/** Pauses when a script changes a node. Enable and disable it through its model. */
 export class DOMBreakpoint {
   readonly domDebuggerModel: DOMDebuggerModel;
   readonly node: DOMNode;

@@ -61,7 +61,9 @@ const allModels = () => TargetManager.instance().models(DOMDebuggerModel);
 
 let instance: DOMDebuggerManager | undefined;
 
-/** The breakpoints on requests, event listeners and policy violations of all targets, those to come included. */
+/**
+ * The breakpoints on requests, event listeners and policy violations. They apply to all targets, including later ones.
+ */
 export class DOMDebuggerManager implements SDKModelObserver<DOMDebuggerModel> {
   readonly #savedXHRBreakpoints = Settings.instance().createLocalSetting<Array<{url: string; enabled: boolean}>>(
     'xhr-breakpoints',
@@ -107,7 +109,10 @@ export class DOMDebuggerManager implements SDKModelObserver<DOMDebuggerModel> {
     return this.#listenerBreakpoints.slice();
   }
 
-  /** The breakpoint that a pause with these details is for; one for the very target goes before one for any. */
+  /**
+   * The breakpoint that caused a pause with these details. One for this particular target has priority over one for all
+   * targets.
+   */
   resolveEventListenerBreakpoint({
     eventName,
     targetName = '*',
@@ -123,7 +128,7 @@ export class DOMDebuggerManager implements SDKModelObserver<DOMDebuggerModel> {
     return candidates.findLast(isFor(targetName)) ?? candidates.find(isFor('*')) ?? null;
   }
 
-  /** From a part of an address to whether it is enabled; the empty text matches every request. */
+  /** Maps parts of URLs to whether their breakpoint is enabled. An empty text matches every request. */
   xhrBreakpoints(): Map<string, boolean> {
     return this.#xhrBreakpoints;
   }

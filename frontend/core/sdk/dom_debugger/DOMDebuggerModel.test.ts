@@ -14,7 +14,7 @@ beforeEach(() => {
   registerModels();
 });
 
-/** Runs the expression up to its pause and lets it go on. */
+/** Runs the expression until it pauses, then resumes. */
 async function pauseOf(target: Target, expression: string) {
   const debuggerModel = target.model(DebuggerModel)!;
   const done = target.runtimeAgent().invoke_evaluate({expression});

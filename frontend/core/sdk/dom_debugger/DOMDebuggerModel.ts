@@ -26,7 +26,7 @@ export interface EventTypes {
 export interface DOMBreakpointData {
   type: BreakpointType;
   node: DOMNode;
-  /** Of a changed subtree: the node that changed, and whether a child was added. */
+  /** If a subtree changed: the changed node, and whether a child was added. */
   targetNode: DOMNode | null;
   insertion: boolean;
 }
@@ -38,10 +38,13 @@ interface SavedBreakpoint {
   enabled: boolean;
 }
 
-/** Set on nodes that have an enabled breakpoint. */
+/** The marker on nodes with an enabled breakpoint. */
 export const BreakpointMarker = 'breakpoint-marker';
 
-/** The breakpoints on a target's nodes, saved by document address and node path, and the listeners of its objects. */
+/**
+ * The breakpoints on a target's nodes, which are saved by document URL and node path, and the event listeners of its
+ * objects.
+ */
 export class DOMDebuggerModel extends SDKModel<EventTypes> {
   static readonly modelName = 'DOMDebuggerModel';
 
@@ -80,7 +83,7 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
     this.suspended = false;
   }
 
-  /** A suspension drops the document, and with it the nodes of the breakpoints. */
+  /** A suspension drops the document and thus the nodes that have breakpoints. */
   override async postResumeModel(): Promise<void> {
     if (this.#breakpoints.some(({node}) => !node.isRegistered())) {
       void this.#restore();
@@ -114,7 +117,7 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
     );
   }
 
-  /** Saved breakpoints come back with the document, which nothing fetches unasked. */
+  /** Saved breakpoints are restored when the document is loaded, so this requests it. */
   retrieveDOMBreakpoints(): void {
     void this.#domModel.requestDocument();
   }
@@ -127,7 +130,7 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
     return this.#breakpoints.find(breakpoint => breakpoint.node === node && breakpoint.type === type);
   }
 
-  /** Enabled or not. */
+  /** Disabled breakpoints count, too. */
   hasDOMBreakpoint(node: DOMNode, type: BreakpointType): boolean {
     return Boolean(this.#find(node, type));
   }
@@ -184,7 +187,7 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
     this.dispatchEventToListeners('DOMBreakpointsRemoved', removed);
   }
 
-  /** Brings the page and the node's marker in line with a breakpoint. */
+  /** Updates the page and the node's marker to match a breakpoint. */
   #apply({node, type, enabled}: DOMBreakpoint): void {
     const request = {nodeId: node.id, type};
     void (enabled ? this.agent.invoke_setDOMBreakpoint(request) : this.agent.invoke_removeDOMBreakpoint(request));
@@ -203,7 +206,7 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
     if (this.suspended) {
       return;
     }
-    // The arrival of the document starts this a second time; only the latest run goes on.
+    // Loading the document starts this a second time. Only the latest run continues.
     const run = ++this.#restoreCount;
     this.dispatchEventToListeners('DOMBreakpointsRemoved', this.#breakpoints.splice(0));
     const url = (await this.#domModel.requestDocument())?.documentURL ?? '';
@@ -218,7 +221,7 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
     );
   }
 
-  /** What a pause on a DOM breakpoint is about; null when its node is unknown. */
+  /** Describes the cause of a pause on a DOM breakpoint. Null if its node is unknown. */
   resolveDOMBreakpointData(auxData: {
     type?: BreakpointType;
     nodeId?: number;

@@ -23,7 +23,7 @@ const CATALOGUE: Array<[Category, eventNames: string]> = [
 
 let instance: EventBreakpointsManager | undefined;
 
-/** The instrumentation breakpoints of all targets, those to come included. */
+/** The instrumentation breakpoints. They apply to all targets, including later ones. */
 export class EventBreakpointsManager implements SDKModelObserver<EventBreakpointsModel> {
   readonly #breakpoints = CATALOGUE.flatMap(([category, names]) =>
     names.split(/\s+/).map(name => new InstrumentationBreakpoint(category, name)),
@@ -44,7 +44,7 @@ export class EventBreakpointsManager implements SDKModelObserver<EventBreakpoint
     return this.#breakpoints.slice();
   }
 
-  /** The breakpoint that a pause with these details is for. */
+  /** The breakpoint that caused a pause with these details. */
   resolveEventListenerBreakpoint({eventName}: {eventName?: string}): InstrumentationBreakpoint | null {
     return (
       this.#breakpoints.find(({name}) => eventName === InstrumentationBreakpoint.instrumentationPrefix + name) ?? null

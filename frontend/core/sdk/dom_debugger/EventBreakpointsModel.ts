@@ -1,6 +1,9 @@
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 
-/** Marks the targets that take instrumentation breakpoints; `EventBreakpointsManager` holds them. */
+/**
+ * Exists for targets that support instrumentation breakpoints. The breakpoints themselves are in
+ * `EventBreakpointsManager`.
+ */
 export class EventBreakpointsModel extends SDKModel {
   static readonly modelName = 'EventBreakpointsModel';
 

@@ -5,9 +5,9 @@ import type {DOMDebuggerModel} from './DOMDebuggerModel.ts';
 
 export const Origin = Object.freeze({
   RAW: 'Raw',
-  /** A framework's own listener, through which it calls those of its users. */
+  /** A framework's own listener, which calls the listeners of the framework's users. */
   FRAMEWORK: 'Framework',
-  /** Known to a framework only, not to the page. */
+  /** Registered with a framework; the page itself doesn't know it. */
   FRAMEWORK_USER: 'FrameworkUser',
 } as const);
 export type Origin = (typeof Origin)[keyof typeof Origin];
@@ -98,7 +98,7 @@ export class EventListener {
     this.#origin = 'Framework';
   }
 
-  /** Whether scrolling waits for such a listener unless it is passive. */
+  /** Whether listeners of this type block scrolling unless they are passive. */
   isScrollBlockingType(): boolean {
     return ['touchstart', 'touchmove', 'mousewheel', 'wheel'].includes(this.#type);
   }
@@ -114,7 +114,7 @@ export class EventListener {
   async remove(): Promise<void> {
     function removeListener(this: EventTarget, type: string, handler: Handler, capture: boolean): void {
       this.removeEventListener(type, handler, capture);
-      // Another handler may stand in the property.
+      // The property may contain another handler by now.
       if (Reflect.get(this, `on${type}`) === handler) {
         Reflect.set(this, `on${type}`, null);
       }
@@ -131,7 +131,7 @@ export class EventListener {
     return this.#origin !== 'FrameworkUser';
   }
 
-  /** Changes the listener in the page; list the listeners anew to see it. */
+  /** Changes the listener in the page. Request the listeners again to see the result. */
   async togglePassive(): Promise<void> {
     function toggle(
       this: EventTarget,

@@ -4,7 +4,7 @@ import {CategorizedBreakpoint, type Category} from './CategorizedBreakpoint.ts';
 
 /** Pauses before the listeners of a DOM event run. */
 export class EventListenerBreakpoint extends CategorizedBreakpoint {
-  /** What the event name of such a pause starts with. */
+  /** The prefix of the event name in such a pause. */
   static readonly listener = 'listener:';
 
   /** "*" stands for any target. */

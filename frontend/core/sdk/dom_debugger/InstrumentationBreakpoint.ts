@@ -2,9 +2,9 @@ import {EventBreakpointsModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {CategorizedBreakpoint} from './CategorizedBreakpoint.ts';
 
-/** Pauses where the runtime does something for a script, such as setting a timer. */
+/** Pauses when the runtime does something for a script, such as setting a timer. */
 export class InstrumentationBreakpoint extends CategorizedBreakpoint {
-  /** What the event name of such a pause starts with. */
+  /** The prefix of the event name in such a pause. */
   static readonly instrumentationPrefix = 'instrumentation:';
 
   protected override updateTargets(): void {

@@ -23,16 +23,16 @@ export const CPUThrottlingRates = Object.freeze({
 
 export type CalibratedDeviceType = 'low-tier-mobile' | 'mid-tier-mobile';
 
-/** Options are told apart by identity. */
+/** Options are compared by identity. */
 export interface CPUThrottlingOption {
   title: () => string;
-  /** How many times slower; 0 while that hasn't been measured on this machine. */
+  /** The slowdown factor; 0 if it hasn't been measured on this machine. */
   rate: () => number;
   calibratedDeviceType?: CalibratedDeviceType;
   jslogContext: string;
 }
 
-/** Why a calibration has no rate. These texts are stored. */
+/** Reasons why a calibration has no factor. These texts are stored. */
 export const CalibrationError = Object.freeze({DEVICE_TOO_WEAK: 'DEVICE_TOO_WEAK'});
 export type CalibrationError = (typeof CalibrationError)[keyof typeof CalibrationError];
 
@@ -40,7 +40,7 @@ export function calibrationErrorToString(error: CalibrationError): string {
   return error === 'DEVICE_TOO_WEAK' ? i18nString(UIStrings.calibrationErrorDeviceTooWeak) : error;
 }
 
-/** The measured rates, or why there are none. */
+/** The measured factors, or the reasons why there are none. */
 export interface CalibratedCPUThrottling {
   low?: number | CalibrationError;
   mid?: number | CalibrationError;
@@ -107,11 +107,11 @@ export interface EventTypes {
 
 let instance: CPUThrottlingManager | undefined;
 
-/** The processor that all targets are to believe in, those to come included. */
+/** The CPU slowdown and the number of processors that are emulated on all targets, including later ones. */
 export class CPUThrottlingManager extends ObjectWrapper<EventTypes> implements SDKModelObserver<EmulationModel> {
   #option = NoThrottlingOption;
   #hardwareConcurrency?: number;
-  /** Asked for while there was no page to ask. */
+  /** A request that is waiting for a page. */
   #pendingRequest: PromiseWithResolvers<number> | null = null;
 
   private constructor() {
@@ -161,7 +161,7 @@ export class CPUThrottlingManager extends ObjectWrapper<EventTypes> implements S
     }
   }
 
-  /** At least 1. */
+  /** The count must be at least 1. */
   setHardwareConcurrency(concurrency: number): void {
     this.#hardwareConcurrency = concurrency;
     for (const model of TargetManager.instance().models(EmulationModel)) {
@@ -178,7 +178,7 @@ export class CPUThrottlingManager extends ObjectWrapper<EventTypes> implements S
     }
   }
 
-  /** How many processors the page sees, as soon as there is a page. Fails with the page's error. */
+  /** The number of processors that the page sees. Waits until there is a page, and throws the page's error. */
   async getHardwareConcurrency(): Promise<number> {
     const target = TargetManager.instance().primaryPageTarget();
     if (!target) {

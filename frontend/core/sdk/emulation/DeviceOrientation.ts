@@ -1,6 +1,6 @@
 import {parseFields, plainDecimal, type Validation} from './validators.ts';
 
-/** How a page is to believe its device is held, in degrees. */
+/** The emulated orientation of a page's device, in degrees. */
 export class DeviceOrientation {
   alpha: number;
   beta: number;
@@ -12,7 +12,7 @@ export class DeviceOrientation {
     this.gamma = gamma;
   }
 
-  /** Reads what `toSetting` wrote; any other text counts as an empty one. */
+  /** Reads a text written by `toSetting`. Any other text counts as an empty one. */
   static parseSetting(text: string): DeviceOrientation {
     try {
       const {alpha, beta, gamma} = JSON.parse(text);
@@ -20,7 +20,7 @@ export class DeviceOrientation {
         return new DeviceOrientation(alpha, beta, gamma);
       }
     } catch {
-      // As if there were none.
+      // Treated as an empty text.
     }
     return new DeviceOrientation(0, 0, 0);
   }
@@ -34,7 +34,7 @@ export class DeviceOrientation {
     return angles && new DeviceOrientation(angles[0], angles[1], angles[2]);
   }
 
-  /** The maximum itself is outside. */
+  /** The maximum is exclusive. */
   static angleRangeValidator(text: string, {minimum, maximum}: {minimum: number; maximum: number}): Validation {
     const angle = plainDecimal(text);
     return {valid: minimum <= angle && angle < maximum};

@@ -9,7 +9,7 @@ import {Capability, type Target} from '#core/sdk/target/Target.ts';
 import type {DeviceOrientation} from './DeviceOrientation.ts';
 import {Location} from './Location.ts';
 
-/** What `emulateLocation` fails with. */
+/** The error that `emulateLocation` throws. */
 export interface LocationFailure {
   type: `emulation-set-${'location' | 'timezone' | 'locale' | 'user-agent'}`;
   message: string;
@@ -32,7 +32,10 @@ const MEDIA_FEATURES = [
 const featureSettingName = (feature: string) => `emulated-css-media-feature-${feature}`;
 const IMAGE_TYPES = ['avif', 'webp'] as const;
 
-/** Makes a target behave as on another machine. Backends that can't refuse the commands, which changes nothing. */
+/**
+ * Makes a target behave as if it ran on another machine. Backends that don't support a command refuse it, which has no
+ * effect.
+ */
 export class EmulationModel extends SDKModel {
   static readonly modelName = 'EmulationModel';
 
@@ -40,7 +43,7 @@ export class EmulationModel extends SDKModel {
   readonly #cssModel: CSSModel | null;
   readonly #overlayModel: OverlayModel | null;
   readonly #listeners: EventDescriptor[] = [];
-  /** By feature name; "type" is the media type. */
+  /** Values by feature name. "type" stands for the media type. */
   readonly #media = new Map<string, string>();
   #overridesPressure = false;
   #touchAllowed = true;
@@ -102,7 +105,7 @@ export class EmulationModel extends SDKModel {
     this.#listeners.push(setting.addChangeListener(() => void apply(setting.get())));
   }
 
-  /** Also applies the setting now, unless it is off or empty. */
+  /** Follows a setting. Also applies its current value, unless that is false or empty. */
   #follow<T>(name: string, apply: (value: T) => unknown): void {
     this.#onChange(name, apply);
     const value = moduleSetting<T>(name).get();
@@ -150,7 +153,7 @@ export class EmulationModel extends SDKModel {
       this.#media.set('prefers-color-scheme', 'dark');
       void this.updateCssMedia();
     }
-    // False would force the mode off; leaving it out gives the choice back to the page.
+    // `false` would turn the mode off. Without a value, the page decides again.
     await this.#agent.invoke_setAutoDarkModeOverride({enabled: enabled || undefined});
   }
 
@@ -168,10 +171,11 @@ export class EmulationModel extends SDKModel {
 
   // Sensors.
 
-  /** Null ends the emulation. Fails with a `LocationFailure` when the page refuses a part of a location. */
+  /** Null ends the emulation. Throws a `LocationFailure` if the page refuses part of a location. */
   async emulateLocation(location: Location | null): Promise<void> {
     const agent = this.#agent;
-    // User agent, client hints and language are one override in the browser: whoever sends a part has to send all.
+    // The browser has a single override for user agent, client hints and language, so all of them must be sent
+    // together.
     const networkManager = MultitargetNetworkManager.instance();
     networkManager.acceptLanguage = location?.locale || undefined;
     const identity = networkManager.userAgentParameters();
@@ -238,7 +242,7 @@ export class EmulationModel extends SDKModel {
     await this.#agent.invoke_setPressureStateOverride({source: 'cpu', state});
   }
 
-  /** How many times slower the processor is made; 1 for its own speed. */
+  /** The factor by which the processor is slowed down; 1 means no slowdown. */
   async setCPUThrottlingRate(rate: number): Promise<void> {
     await this.#agent.invoke_setCPUThrottlingRate({rate});
   }
@@ -252,12 +256,12 @@ export class EmulationModel extends SDKModel {
 
   // Touch.
 
-  /** Takes effect with the next request for touch. */
+  /** Takes effect with the next request for touch emulation. */
   setTouchEmulationAllowed(allowed: boolean): void {
     this.#touchAllowed = allowed;
   }
 
-  /** What the emulated device has. */
+  /** Touch as the emulated device supports it. */
   emulateTouch(enabled: boolean, mobile: boolean): Promise<void> {
     this.#requestedTouch = {
       enabled: enabled && this.#touchAllowed,
@@ -266,7 +270,7 @@ export class EmulationModel extends SDKModel {
     return this.updateTouch();
   }
 
-  /** Forces touch on, whatever the device. */
+  /** Forces touch emulation for every device. */
   overrideEmulateTouch(enabled: boolean): Promise<void> {
     this.#touchOverride = enabled && this.#touchAllowed;
     return this.updateTouch();
@@ -274,7 +278,7 @@ export class EmulationModel extends SDKModel {
 
   async updateTouch(): Promise<void> {
     let wanted: TouchState = this.#touchOverride ? {enabled: true, configuration: 'mobile'} : this.#requestedTouch;
-    // Picking an element needs a mouse that hovers.
+    // Picking an element requires a mouse that can hover.
     if (this.#overlayModel?.inspectModeEnabled()) {
       wanted = {enabled: false, configuration: 'mobile'};
     }

@@ -1,6 +1,6 @@
 import {parseFields, plainDecimal, type Validation} from './validators.ts';
 
-/** Where a page is to believe it is. */
+/** The emulated location of a page. */
 export class Location {
   /** In metres. */
   static readonly defaultGeoMockAccuracy = 150;
@@ -9,7 +9,7 @@ export class Location {
   longitude: number;
   timezoneId: string;
   locale: string;
-  /** Makes the page's requests for its position fail. */
+  /** Makes the page's requests for its location fail. */
   unavailable: boolean;
 
   constructor(latitude: number, longitude: number, timezoneId: string, locale: string, unavailable: boolean) {
@@ -20,7 +20,7 @@ export class Location {
     this.unavailable = unavailable;
   }
 
-  /** Reads what `toSetting` wrote; any other text counts as an empty one. */
+  /** Reads a text written by `toSetting`. Any other text counts as an empty one. */
   static parseSetting(text: string): Location {
     const [position, timezoneId = '', locale = '', unavailable] = String(text).split(':');
     const [latitude, longitude] = position.split('@').map(Number.parseFloat);
@@ -43,7 +43,7 @@ export class Location {
     return {valid: Math.abs(plainDecimal(text)) <= 180};
   }
 
-  /** Only a rough test; the page has the last word. */
+  /** A rough check only; the page decides in the end. */
   static timezoneIdValidator(text: string): Validation {
     return {valid: /^$|[a-z]/i.test(text)};
   }

@@ -16,7 +16,7 @@ export interface StickyPositionConstraint {
   nearestLayerShiftingContainingBlock: Layer | null;
 }
 
-/** A layer of the compositor, of a live page or from a trace. */
+/** A layer of the compositor, either from a live page or from a trace. */
 export abstract class Layer {
   #parent: Layer | null = null;
   #children: Layer[] = [];
@@ -27,7 +27,7 @@ export abstract class Layer {
   abstract offsetY(): number;
   abstract width(): number;
   abstract height(): number;
-  /** x and y of the corners in the viewport, clockwise from the top left. */
+  /** The x and y coordinates of the corners in the viewport, clockwise from the top left. */
   abstract quad(): readonly number[];
   abstract drawsContent(): boolean;
   abstract paintCount(): number;
@@ -37,7 +37,7 @@ export abstract class Layer {
   abstract gpuMemoryUsage(): number;
   abstract requestCompositingReasons(): Promise<string[]>;
   abstract requestCompositingReasonIds(): Promise<string[]>;
-  /** The caller releases them. */
+  /** The caller must release them. */
   abstract snapshots(): Array<Promise<SnapshotWithRect | null>>;
 
   parent(): Layer | null {
@@ -66,7 +66,7 @@ export abstract class Layer {
     return this.#node ?? this.#parent?.nodeForSelfOrAncestor() ?? null;
   }
 
-  /** Before the layer is built into a new tree. */
+  /** Call this before the layer becomes part of a new tree. */
   protected unlink(): void {
     this.#parent = this.#node = null;
     this.#children = [];
@@ -118,14 +118,14 @@ export class LayerTreeBase<L extends Layer = Layer> {
     return this.layersById.get(id) ?? null;
   }
 
-  /** Parents first. Stops when the callback returns true, and tells whether it did. */
+  /** Visits parents first. Stops when the callback returns true, and returns whether it did. */
   forEachLayer(callback: (layer: Layer) => unknown, root: Layer | null = this.#root): boolean {
     return (
       root !== null && (callback(root) === true || root.children().some(child => this.forEachLayer(callback, child)))
     );
   }
 
-  /** Asks only for those that it doesn't know yet. */
+  /** Requests only unknown nodes. */
   async resolveBackendNodeIds(ids: Iterable<number | undefined>): Promise<void> {
     const unknown = new Set([...ids].filter((id): id is number => Boolean(id) && !this.#nodes.has(id!)));
     const found = unknown.size ? await this.#target?.model(DOMModel)?.pushNodesByBackendIdsToFrontend(unknown) : null;

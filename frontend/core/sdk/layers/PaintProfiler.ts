@@ -5,7 +5,7 @@ import {Capability, type Target} from '#core/sdk/target/Target.ts';
 export interface PaintProfilerLogItem {
   method: string;
   params?: Record<string, unknown> | null;
-  /** Its place in the log. */
+  /** The command's index in the log. */
   commandIndex: number;
 }
 
@@ -14,12 +14,12 @@ export interface SnapshotWithRect {
   snapshot: PaintProfilerSnapshot;
 }
 
-/** Has the browser make snapshots of what is painted. Whoever gets one owns a reference to it. */
+/** Makes the browser take snapshots of what is painted. The caller owns a reference to each snapshot. */
 export class PaintProfilerModel extends SDKModel {
   static readonly modelName = 'PaintProfilerModel';
   readonly layerTreeAgent = this.target().layerTreeAgent();
 
-  /** Null for a target that is no page. Registers the model, so that pages that never use it don't load it. */
+  /** Null if the target isn't a page. Registers the model on demand, so that pages which never use it don't load it. */
   static forTarget(target: Target): PaintProfilerModel | null {
     SDKModel.register(PaintProfilerModel, {capabilities: Capability.DOM, autostart: false});
     return target.model(PaintProfilerModel);
@@ -40,7 +40,7 @@ export class PaintProfilerModel extends SDKModel {
   }
 }
 
-/** The browser keeps it until the last reference is released. */
+/** The browser keeps the snapshot until its last reference is released. */
 export class PaintProfilerSnapshot {
   readonly #agent: PaintProfilerModel['layerTreeAgent'];
   readonly #id: string;
@@ -69,7 +69,7 @@ export class PaintProfilerSnapshot {
       .dataURL;
   }
 
-  /** For each run, the seconds that each command took. */
+  /** For each run, the time in seconds that each command took. */
   async profile(clipRect: Protocol.DOM.Rect | null): Promise<number[][] | undefined> {
     const request = {snapshotId: this.#id, minRepeatCount: 5, minDuration: 1, clipRect: clipRect ?? undefined};
     return (await this.#agent.invoke_profileSnapshot(request)).timings;

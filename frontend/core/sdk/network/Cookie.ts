@@ -1,10 +1,10 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 
-/** Where a cookie was seen: in a request's Cookie header or in a response's Set-Cookie header. */
+/** Whether a cookie comes from a request's Cookie header or from a response's Set-Cookie header. */
 export const Type = Object.freeze({REQUEST: 0, RESPONSE: 1});
 export type Type = (typeof Type)[keyof typeof Type];
 
-/** The attributes, under the names that the cookie tables give their columns. */
+/** The attributes. Their values are also the column ids of the cookie tables. */
 export const Attribute = Object.freeze({
   NAME: 'name',
   VALUE: 'value',
@@ -23,7 +23,7 @@ export const Attribute = Object.freeze({
 });
 export type Attribute = (typeof Attribute)[keyof typeof Attribute];
 
-/** Stands for the site of a partition that the browser does not name. */
+/** Represents a partition whose site the browser doesn't reveal. */
 const OPAQUE_PARTITION_KEY = '<opaque>';
 
 export class Cookie {
@@ -83,7 +83,7 @@ export class Cookie {
     return cookie;
   }
 
-  /** Equal for cookies that replace each other. */
+  /** Cookies with equal keys replace each other. */
   key(): string {
     const partition = this.#partitionKey
       ? `${this.topLevelSite()} ${this.hasCrossSiteAncestor() ? 'cross_site' : 'same_site'}`
@@ -140,7 +140,7 @@ export class Cookie {
     return this.#attributes.get('domain') as string | undefined;
   }
 
-  /** Milliseconds since the epoch from the protocol, the text of the header from a parsed cookie. */
+  /** Milliseconds since the epoch if it comes from the protocol, or the text of the header if the cookie was parsed. */
   expires(): string | number | undefined {
     return this.#attributes.get('expires') as string | number | undefined;
   }
@@ -202,9 +202,9 @@ export class Cookie {
     this.#partitionKey = {topLevelSite: OPAQUE_PARTITION_KEY, hasCrossSiteAncestor: false};
   }
 
-  // ---- Where and how long it holds
+  // ---- Scope and lifetime
 
-  /** An address that the cookie belongs to; null when its domain or path is not known. */
+  /** A URL that the cookie belongs to. Null if its domain or path isn't known. */
   url(): string | null {
     if (!this.domain() || !this.path()) {
       return null;
@@ -214,7 +214,7 @@ export class Cookie {
     return `${this.secure() ? 'https' : 'http'}://${this.domain()}${port}${this.path()}`;
   }
 
-  /** Null for a cookie that ends with its session. */
+  /** Null for a session cookie. */
   expiresDate(now: Date): Date | null {
     const maxAge = this.maxAge();
     if (maxAge) {
@@ -228,12 +228,12 @@ export class Cookie {
     return Cookie.isDomainMatch(this.domain() ?? '', URL.parse(securityOrigin)?.hostname ?? '');
   }
 
-  /** A domain with a leading dot also matches the hosts below it. */
+  /** A domain with a leading dot also matches subdomains. */
   static isDomainMatch(domain: string, host: string): boolean {
     return host === domain || (domain.startsWith('.') && (domain.slice(1) === host || host.endsWith(domain)));
   }
 
-  // ---- As it was written
+  // ---- The original text
 
   addAttribute(key: Attribute | null, value?: string | number | boolean): void {
     if (key === 'priority') {

@@ -16,12 +16,12 @@ export interface EventTypes {
 }
 
 export interface BlockedReason {
-  /** The attribute to blame, where it is a single one. */
+  /** The attribute that caused it, if there is just one. */
   attribute: Attribute | null;
   uiString: string;
 }
 
-/** The cookies of the sites that a page uses, and those that the browser refused. */
+/** The cookies of the sites that a page uses, and the cookies that the browser refused. */
 export class CookieModel extends SDKModel<EventTypes> {
   static readonly modelName = 'CookieModel';
 
@@ -61,7 +61,9 @@ export class CookieModel extends SDKModel<EventTypes> {
     return this.#cookieToBlockedReasons;
   }
 
-  /** The cookies of an origin, then all blocked ones. While nobody listens to the model they are asked for first. */
+  /**
+   * The cookies of an origin, followed by all blocked ones. They are requested first if nobody listens to the model.
+   */
   async getCookiesForDomain(origin: string, forceUpdate = false): Promise<Cookie[]> {
     if (!this.#isObserved() || forceUpdate) {
       await this.#refreshThrottled();
@@ -69,7 +71,7 @@ export class CookieModel extends SDKModel<EventTypes> {
     return [...(this.#cookies.get(origin) ?? []), ...this.#blockedCookies.values()];
   }
 
-  /** Whether the browser took it. The cookie must have a domain. */
+  /** Returns whether the browser accepted the cookie. The cookie must have a domain. */
   async saveCookie(cookie: Cookie): Promise<boolean> {
     const domain = cookie.domain() ?? '';
     const withSource = experiments.isEnabled('experimental-cookie-features');
@@ -80,7 +82,7 @@ export class CookieModel extends SDKModel<EventTypes> {
         name: cookie.name(),
         value: cookie.value(),
         url: cookie.url() ?? undefined,
-        // A cookie for one host only is named by its address.
+        // A cookie without a domain attribute is identified by its URL.
         domain: domain.startsWith('.') ? domain : '',
         path: cookie.path(),
         secure: cookie.secure(),
@@ -119,9 +121,13 @@ export class CookieModel extends SDKModel<EventTypes> {
     await this.#refreshThrottled();
   }
 
-  /** Deletes the cookies of an origin, or all, and the blocked ones; with a security origin only those that match it. */
+  /**
+   * Deletes the cookies of an origin or all cookies, and the blocked ones. With a security origin, deletes only those
+   * that match it.
+   */
   async clear(origin?: string, securityOrigin?: string): Promise<void> {
-    // Also while observed: nothing announces the cookies that scripts have set since the last refresh.
+    // Needed even while the model is observed, because cookies that scripts have set since the last refresh aren't
+    // announced.
     await this.#refreshThrottled();
     const cookies = origin ? (this.#cookies.get(origin) ?? []) : [...this.#cookies.values()].flat();
     const all = [...cookies, ...this.#blockedCookies.values()];
@@ -173,7 +179,7 @@ export class CookieModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** What the page uses, by the origins of the documents that asked for it. */
+  /** The URLs of the page's resources, by the origins of the documents that requested them. */
   #resourceURLs(): Multimap<string, string> {
     const urls = new Multimap<string, string>();
     const add = (documentURL: string, url: string) => {
@@ -207,7 +213,7 @@ function haveSameCookies(before: ReadonlyMap<string, Cookie[]>, after: ReadonlyM
   );
 }
 
-/** In seconds since the epoch; none for a cookie that ends with its session. */
+/** In seconds since the epoch; undefined for a session cookie. */
 function expiryOf(cookie: Cookie): number | undefined {
   const expires = cookie.expires();
   const milliseconds = typeof expires === 'number' ? expires : Date.parse(expires ?? '');

@@ -19,14 +19,17 @@ const ATTRIBUTES: Readonly<Record<string, Attribute>> = {
   partitioned: 'partitioned',
 };
 
-/** Reads Set-Cookie headers, one cookie a line. Bad input is reported on the developer console, never thrown. */
+/**
+ * Parses Set-Cookie headers with one cookie per line. Invalid input is reported on the developer console and never
+ * throws.
+ */
 export class CookieParser {
   readonly #domain?: string;
   #cookies: Cookie[] = [];
   #cookie: Cookie | null = null;
   #start = 0;
 
-  /** Cookies that name no domain of their own get this one. */
+  /** The domain for cookies that don't specify one. */
   constructor(domain?: string) {
     this.#domain = domain?.toLowerCase().replace(/^\./, '');
   }
@@ -39,7 +42,7 @@ export class CookieParser {
     return this.#cookies;
   }
 
-  /** Null for what is no text. */
+  /** Null if there is no text. */
   parseSetCookie(header: string | null | undefined): Cookie[] | null {
     if (typeof header !== 'string') {
       return null;
@@ -85,7 +88,7 @@ export class CookieParser {
       this.#cookie.addAttribute(this.getCookieAttribute(key), value);
       return;
     }
-    // A word alone is the value of a cookie without a name.
+    // A word without "=" is the value of a cookie without a name.
     this.#cookie = value === undefined ? new Cookie('', key, Type.RESPONSE) : new Cookie(key, value, Type.RESPONSE);
     if (this.#domain) {
       this.#cookie.addAttribute('domain', this.#domain);

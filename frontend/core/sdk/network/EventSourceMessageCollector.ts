@@ -10,7 +10,7 @@ export interface EventSourceMessage {
   time: number;
 }
 
-/** The server-sent events of one request: those that the backend reports, or those read from the body as it comes in. */
+/** The server-sent events of one request. They are either reported by the backend or parsed from the incoming body. */
 export class EventSourceMessageCollector {
   readonly #request: NetworkRequest;
   readonly #messages: EventSourceMessage[] = [];

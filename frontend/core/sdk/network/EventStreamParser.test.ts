@@ -2,7 +2,7 @@ import {expect, test} from 'vitest';
 import {bytesToBase64} from '#core/platform/StringUtilities.ts';
 import {EventStreamParser} from './EventStreamParser.ts';
 
-/** What the parser makes of a body that arrives in pieces of the given number of bytes. */
+/** The result of parsing a body that arrives in chunks of this many bytes. */
 async function read(body: string, size: number): Promise<string[][]> {
   const events: string[][] = [];
   const parser = new EventStreamParser((...event) => events.push(event));

@@ -2,7 +2,7 @@ import {decode} from '#core/common/Base64.ts';
 
 type EventCallback = (eventType: string, data: string, eventId: string) => void;
 
-/** Reads server-sent events from a body that arrives in pieces. */
+/** Parses server-sent events from a body that arrives in chunks. */
 export class EventStreamParser {
   readonly #onEvent: EventCallback;
   readonly #decoder: TextDecoder;
@@ -17,7 +17,7 @@ export class EventStreamParser {
     this.#decoder = decoderFor(charset);
   }
 
-  /** Settles when the chunk's events have been delivered. A character may be spread over two chunks. */
+  /** Settles when the chunk's events have been delivered. A character may be split between two chunks. */
   async addBase64Chunk(chunk: string): Promise<void> {
     this.addText(this.#decoder.decode(decode(chunk), {stream: true}));
   }
@@ -68,7 +68,7 @@ export class EventStreamParser {
   }
 }
 
-/** Servers name charsets that nobody knows; the format's own is UTF-8. */
+/** Some servers specify unknown charsets. Event streams use UTF-8 by default. */
 function decoderFor(charset?: string): TextDecoder {
   try {
     return new TextDecoder(charset || 'utf-8');

@@ -8,8 +8,8 @@ import type {
 } from './NetworkRequest.ts';
 
 /**
- * Brings together what comes from two sides about one request id: the requests of a redirect chain, and the extra
- * information about them. Both come in the order of the chain, but either may be ahead.
+ * Matches the requests of a redirect chain with the extra information about them, which is reported separately under
+ * the same id. Both arrive in the order of the chain, but either may be ahead.
  */
 export class ExtraInfoBuilder {
   readonly #requests: NetworkRequest[] = [];
@@ -56,7 +56,7 @@ export class ExtraInfoBuilder {
     return this.#finished;
   }
 
-  /** The end of the chain; null while it may go on. */
+  /** The last request of the chain; null while more may follow. */
   finalRequest(): NetworkRequest | null {
     return (this.#finished && this.#requests.at(-1)) || null;
   }

@@ -28,7 +28,7 @@ beforeEach(() => {
   }
 });
 
-/** What a new target is told after its network was enabled. */
+/** The commands that a new target receives after its network domain was enabled. */
 function sentToNewTarget(): string[] {
   const methods = createNetworkManager().peer.methods();
   return methods.slice(methods.indexOf('Network.setAttachDebugStack') + 1);
@@ -124,7 +124,7 @@ test('the patterns of one turn go out together, and the cache goes off', async (
   expect(Settings.instance().moduleSetting('cache-disabled').get()).toBe(true);
 });
 
-/** A response that pauses, and what the handlers make of it. */
+/** Pauses a response and lets the handlers process it. */
 async function pause(peer: ProtocolPeer, ...handlers: RequestInterceptor[]): Promise<void> {
   for (const handler of handlers) {
     void settings.setInterceptionHandlerForPatterns([{urlPattern: '*'}], handler);

@@ -42,7 +42,7 @@ export interface BlockedPattern {
   enabled: boolean;
 }
 
-/** May answer the request; what it leaves unanswered goes to the next handler. */
+/** May answer the request. An unanswered request is passed to the next handler. */
 export type RequestInterceptor = (request: InterceptedRequest) => Promise<void>;
 
 export interface LoadedResource {
@@ -53,16 +53,16 @@ export interface LoadedResource {
 
 let instance: MultitargetNetworkManager | undefined;
 
-/** The network settings that hold for all targets, those to come included. */
+/** The network settings for all targets, including later ones. */
 export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> implements SDKModelObserver<NetworkManager> {
-  /** Main resources by their ids, until they finish: another target than the one that started them may go on. */
+  /** Unfinished main resources by id. A target may continue a request that another one started. */
   readonly inflightMainResourceRequests = new Map<string, NetworkRequest>();
   readonly #networkAgents = new Set<NetworkApi>();
   readonly #fetchAgents = new Set<FetchApi>();
   #networkConditions = NoThrottlingConditions;
 
   #userAgentOverride = '';
-  /** The locale of an emulated location. It goes out with the user agent. */
+  /** The locale of an emulated location, which is sent together with the user agent. */
   acceptLanguage?: string;
   #customUserAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null;
   #userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null;
@@ -128,7 +128,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     if (this.isIntercepting()) {
       void fetchAgent.invoke_enable({patterns: this.#interceptors.valuesArray()});
     }
-    // A new target has no override to clear, and not every browser knows the command.
+    // A new target has no override that would need clearing, and some browsers don't know the command.
     if (this.isAcceptedEncodingOverrideSet()) {
       this.#sendAcceptedEncodings(networkAgent);
     }
@@ -160,7 +160,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     return !this.#networkConditions.download && !this.#networkConditions.upload;
   }
 
-  /** The very record that was set last. */
+  /** The object that was last set, not a copy. */
   networkConditions(): NetworkConditions {
     return this.#networkConditions;
   }
@@ -202,7 +202,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     }
   }
 
-  /** The custom user agent where there is one, else the override; empty without either. */
+  /** The custom user agent if there is one, otherwise the override. Empty if there is neither. */
   currentUserAgent(): string {
     return this.#customUserAgent || this.#userAgentOverride;
   }
@@ -211,7 +211,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     return this.#userAgentOverride;
   }
 
-  /** Waits its turn while there is a custom user agent. */
+  /** Takes effect only when there is no custom user agent. */
   setUserAgentOverride(userAgent: string, userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null): void {
     const changed = this.#userAgentOverride !== userAgent;
     this.#userAgentOverride = userAgent;
@@ -248,7 +248,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     };
   }
 
-  /** Puts the version of this browser into a template with "%s". */
+  /** Replaces "%s" in a template with the version of this browser. */
   static patchUserAgentWithVavezoVersion(template: string): string {
     const version = getVavezoVersion();
     return version ? sprintf(template, version, `${majorOf(version)}.0.100.0`) : template;
@@ -335,7 +335,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     return this.#interceptors.size > 0;
   }
 
-  /** Replaces the handler's patterns; none takes it off. Settles when all targets know. */
+  /** Replaces the handler's patterns. An empty list removes the handler. Settles when all targets have been updated. */
   setInterceptionHandlerForPatterns(
     patterns: Protocol.Fetch.RequestPattern[],
     handler: RequestInterceptor,
@@ -347,14 +347,14 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     return this.updateInterceptionPatternsOnNextTick();
   }
 
-  /** Registrations of one turn share an update. */
+  /** Registrations within one task share an update. */
   updateInterceptionPatternsOnNextTick(): Promise<void> {
     this.#pendingInterceptionUpdate ??= Promise.resolve().then(() => this.updateInterceptionPatterns());
     return this.#pendingInterceptionUpdate;
   }
 
   async updateInterceptionPatterns(): Promise<void> {
-    // What comes from a cache is never paused.
+    // Responses from the cache are never paused.
     const cacheDisabled = moduleSetting<boolean>('cache-disabled');
     if (!cacheDisabled.get()) {
       cacheDisabled.set(true);
@@ -366,7 +366,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     await Promise.all(replies);
   }
 
-  /** Asks the handlers in turn; without an answer the request goes on as it is. */
+  /** Asks the handlers one after another. If none answers, the request continues unchanged. */
   async requestIntercepted(interceptedRequest: InterceptedRequest): Promise<void> {
     for (const handler of this.#interceptors.keysArray()) {
       try {
@@ -406,7 +406,7 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
     return certificate?.tableNames ?? [];
   }
 
-  /** Loads for the workbench itself, as the inspected page would. */
+  /** Loads a resource for the workbench in the same way as the inspected page would. */
   loadResource(url: string): Promise<LoadedResource> {
     const headers: Record<string, string> = {};
     const userAgent = this.currentUserAgent();

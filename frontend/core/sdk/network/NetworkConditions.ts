@@ -12,17 +12,17 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/network/NetworkConditions', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** How slow the network is made. */
+/** The speed of an emulated network. */
 export interface NetworkConditions {
   title: string | (() => string);
-  /** Names a preset in every language. */
+  /** Identifies a preset independently of the language. */
   readonly i18nTitleKey?: string;
-  /** Bytes a second; negative: not limited; offline with both 0. */
+  /** In bytes per second. A negative value means unlimited; if both are 0, the network is offline. */
   download: number;
   upload: number;
-  /** Milliseconds that each request takes longer. */
+  /** The additional time for each request, in milliseconds. */
   latency: number;
-  /** Percent. */
+  /** In percent. */
   packetLoss?: number;
   packetQueueLength?: number;
   packetReordering?: boolean;
@@ -51,7 +51,7 @@ const KBIT = 1000 / 8;
 
 export const NoThrottlingConditions = preset(UIStrings.noThrottling, -1, -1, 0);
 export const OfflineConditions = preset(UIStrings.offline, 0, 0, 0);
-// A request needs several round trips before its answer comes, so each takes longer than one of them.
+// A request needs several round trips before its answer arrives, so the latency is larger than one round trip.
 export const Slow3GConditions = preset(UIStrings.slowG, 400 * KBIT, 400 * KBIT, 2000, 400);
 export const Slow4GConditions = preset(UIStrings.fastG, 1500 * KBIT, 700 * KBIT, 560, 150);
 export const Fast4GConditions = preset(UIStrings.fast4G, 8000 * KBIT, 1500 * KBIT, 165, 60);
@@ -60,7 +60,7 @@ export function titleOf({title}: NetworkConditions): string {
   return typeof title === 'function' ? title() : title;
 }
 
-/** Whether both have the same name and do the same. */
+/** Whether both have the same name and the same effect. */
 export function networkConditionsEqual(a: NetworkConditions, b: NetworkConditions): boolean {
   const sameTitle = (a.i18nTitleKey && a.i18nTitleKey === b.i18nTitleKey) || titleOf(a) === titleOf(b);
   return (
@@ -74,7 +74,7 @@ export function networkConditionsEqual(a: NetworkConditions, b: NetworkCondition
   );
 }
 
-/** For settings that keep conditions. */
+/** Converts network conditions for settings that store them. */
 export class ConditionsSerializer implements SettingSerializer<NetworkConditions> {
   stringify(value: NetworkConditions): string {
     return JSON.stringify({...value, title: titleOf(value)});
@@ -95,7 +95,7 @@ const CONNECTION_TYPES: ReadonlyArray<[string, Protocol.Network.ConnectionType]>
   ['ethernet', 'ethernet'],
 ];
 
-/** What the inspected page is told of its connection, by the title of the conditions. */
+/** The connection type that the inspected page sees. It depends on the title of the conditions. */
 export function connectionType(conditions: NetworkConditions): Protocol.Network.ConnectionType {
   if (!conditions.download && !conditions.upload) {
     return 'none';

@@ -13,7 +13,7 @@ let peer: ProtocolPeer;
 let log: string[];
 let started: NetworkRequest[];
 
-/** Notes the manager's events with the addresses, or the messages, that they are about. */
+/** Records the manager's events with the URLs or messages that they carry. */
 beforeEach(() => {
   createSettings();
   ({manager, peer} = createNetworkManager());

@@ -26,12 +26,12 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const {textOf, numberOf, timeOf} = Reported;
 
-/** Turns the Network events of one target into requests, and keeps those that may still change. */
+/** Creates requests from the Network events of one target, and keeps those that may still change. */
 export class NetworkDispatcher implements ProtocolNetworkDispatcher {
   readonly #manager: NetworkManager;
   readonly #requestsById = new Map<string, NetworkRequest>();
   readonly #extraInfoBuilders = new Map<string, ExtraInfoBuilder>();
-  /** Those that came before their requests. */
+  /** Events that arrived before their requests. */
   readonly #trustTokenEvents = new Map<string, Protocol.Network.TrustTokenOperationDoneEvent>();
 
   constructor(manager: NetworkManager) {
@@ -42,7 +42,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     return this.#requestsById.get(requestId) ?? null;
   }
 
-  /** The last request that was started with that URL. */
+  /** The most recent request with that URL. */
   requestForURL(url: string): NetworkRequest | null {
     return this.#lastRequest(request => request.url() === url);
   }
@@ -51,7 +51,9 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     return loaderId ? this.#lastRequest(request => request.loaderId === loaderId) : null;
   }
 
-  /** Seldom wanted, while requests come by the thousand: so none of them pays for an index. */
+  /**
+   * Searches all requests, because this is rarely needed, while an index would slow down each of thousands of requests.
+   */
   #lastRequest(isWanted: (request: NetworkRequest) => boolean): NetworkRequest | null {
     let last: NetworkRequest | null = null;
     for (const newest of this.#requestsById.values()) {
@@ -64,7 +66,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     return last;
   }
 
-  /** Forgets what has finished. */
+  /** Forgets finished requests. */
   clearRequests(): void {
     for (const [requestId, request] of this.#requestsById) {
       if (request.finished) {
@@ -78,7 +80,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     }
   }
 
-  /** A request of this manager that nobody has heard of yet. */
+  /** Creates a request for this manager without announcing it. */
   createNetworkRequest(
     requestId: string,
     frameId: string | null,
@@ -93,7 +95,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     return request;
   }
 
-  /** Made when something comes that is to be brought together; most requests never need one. */
+  /** Created when there is extra information to match. Most requests never need one. */
   getExtraInfoBuilder(requestId: string): ExtraInfoBuilder {
     return getWithDefault(this.#extraInfoBuilders, requestId, () => {
       const builder = new ExtraInfoBuilder();
@@ -115,7 +117,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     return Reported.headersMapToHeadersArray(headers);
   }
 
-  // ---- The steps that events share
+  // ---- Steps that several events share
 
   #requestOf({requestId}: {requestId: string}): NetworkRequest | undefined {
     return this.#requestsById.get(textOf(requestId));
@@ -150,14 +152,14 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     }
   }
 
-  /** A length of -1 says nothing about what was transferred. */
+  /** A length of -1 means that the transferred size is unknown. */
   #finish(request: NetworkRequest, endTime: number, encodedDataLength: number): void {
     request.endTime = endTime;
     request.finished = true;
     if (encodedDataLength >= 0) {
       const source = request.redirectSource();
       if (source?.signedExchangeInfo()) {
-        // The exchange came with the hop before.
+        // The data was transferred with the previous request of the chain.
         request.setTransferSize(0);
         source.setTransferSize(encodedDataLength);
         this.#update(source);
@@ -188,7 +190,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     const {postData, hasPostData} = reported;
     request.requestMethod = textOf(reported.method);
     request.setRequestHeaders(this.headersMapToHeadersArray(reported.headers));
-    // Without a text the backend would be asked for it; null says that there is none.
+    // If the text is missing, it can be requested from the backend later. Null means that there is none.
     request.setRequestFormData(
       Boolean(hasPostData) && postData !== null,
       postData === undefined || postData === null ? null : textOf(postData),
@@ -275,7 +277,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     }
   }
 
-  /** Ends the request that was redirected and makes the next one of the chain. */
+  /** Finishes the redirected request and creates the next one of the chain. */
   #appendRedirect(requestId: string, time: number, redirectURL: string): NetworkRequest {
     const original = this.#requestsById.get(requestId);
     if (!original) {
@@ -302,7 +304,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     return request;
   }
 
-  /** A navigation may begin in one target and go on in another, which then takes the request over. */
+  /** A navigation may start in one target and continue in another, which then takes over the request. */
   #maybeAdoptMainResourceRequest(requestId: string): NetworkRequest | null {
     const request = MultitargetNetworkManager.instance().inflightMainResourceRequests.get(requestId);
     const former = request?.networkManager?.dispatcher;
@@ -347,7 +349,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       this.#manager.dispatchEventToListeners('RequestRedirected', request);
     } else {
       if (known) {
-        // An app that was started anew counts its requests from the beginning again.
+        // When an app restarts, it begins to number its requests from the start again.
         const isAnother = known.issueTime() !== time && (known.finished || known.url() !== url);
         if (!isAnother) {
           return;
@@ -411,7 +413,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     this.#update(request);
     this.#manager.dispatchEventToListeners('ResponseReceived', {request, response});
     if (request.mimeType === 'text/event-stream' && request.resourceType() !== resourceTypes.EventSource) {
-      // Backends report only the events of the page's own event sources.
+      // Backends report only the events of `EventSource` objects.
       request.collectEventSourceMessagesFromBody();
     }
   }
@@ -465,7 +467,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
 
   signedExchangeReceived({requestId, info}: Protocol.Network.SignedExchangeReceivedEvent): void {
     const response = info.outerResponse;
-    // A prefetched one has an id of its own.
+    // A prefetched exchange has an id of its own.
     const request = this.requestForId(requestId) ?? this.requestForURL(response.url);
     if (!request) {
       return;
@@ -607,13 +609,13 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     const time = timeOf(event.timestamp);
     let request = this.#requestOf(event);
     if (!request && event.url) {
-      // The socket is older than what its backend remembers, but here is its address.
+      // The socket was opened before the backend began to record, but this event contains its URL.
       request = this.#startConnection(event.requestId, event.url, undefined, resourceTypes.WebSocket, socket =>
         socket.setIssueTime(time, time),
       );
     }
     if (request) {
-      // A frame without data comes without a response.
+      // Frames without data are reported without a response.
       const {opcode = 1, mask = false, payloadData} = event.response ?? {};
       request.addProtocolFrame({opcode, mask, payloadData: textOf(payloadData)}, time, sent);
       request.responseReceivedTime = time;
@@ -635,7 +637,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     if (!request) {
       return;
     }
-    // Of a socket that is older than what its backend remembers, only the frames tell that it was open.
+    // If the socket was opened before the backend began to record, only its frames show that it was open.
     const frames = request.frames();
     if (!request.statusCode && frames.every(({type}) => type === 'error')) {
       request.failed = true;
@@ -729,7 +731,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     }
   }
 
-  // ---- Reports of the page to its server
+  // ---- The page's reports to its server
 
   reportingApiReportAdded({report}: Protocol.Network.ReportingApiReportAddedEvent): void {
     this.#manager.dispatchEventToListeners('ReportingApiReportAdded', report);
@@ -750,7 +752,7 @@ function typeNamed(name: string | undefined): ResourceType {
     : resourceTypes.Other;
 }
 
-/** Lets go of a text that is held already: there are many requests. */
+/** Reuses a text that is already in memory, because there are many requests. */
 function sameText(text: string, held: string): string {
   return text === held ? held : text;
 }

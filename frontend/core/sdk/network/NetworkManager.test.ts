@@ -20,7 +20,7 @@ const unknownMethod = (_params: never, {method}: {method: string}) => {
   throw new ProtocolFailure(`Method not found: ${method}`, -32601);
 };
 
-/** As the debug server answers: it has bodies, but neither streams nor searches them. */
+/** Answers like the debug server, which has bodies but can neither stream nor search them. */
 const appPeer = (body: string) =>
   new ProtocolPeer()
     .on('Network.getResponseBody', {body, base64Encoded: false})

@@ -32,7 +32,7 @@ export const Events = Object.freeze({
 
 export interface RequestStartedEvent {
   request: NetworkRequest;
-  /** Null for sockets and their like. */
+  /** Null for sockets and similar connections. */
   originalRequest: Protocol.Network.Request | null;
 }
 
@@ -64,16 +64,16 @@ export interface EventTypes {
   RequestUpdateDropped: RequestUpdateDroppedEventData;
   ResponseReceived: ResponseReceivedEvent;
   MessageGenerated: MessageGeneratedEvent;
-  /** The new hop; its `RequestStarted` follows. */
+  /** The new request of the chain. Its `RequestStarted` follows. */
   RequestRedirected: NetworkRequest;
-  /** Follows `RequestFinished` when all data has arrived. */
+  /** Follows `RequestFinished` once all data has arrived. */
   LoadingFinished: NetworkRequest;
   ReportingApiReportAdded: Protocol.Network.ReportingApiReport;
   ReportingApiReportUpdated: Protocol.Network.ReportingApiReport;
   ReportingApiEndpointsChangedForOrigin: Protocol.Network.ReportingApiEndpointsChangedForOriginEvent;
 }
 
-/** How much post data comes along with a request, in bytes; more is fetched when somebody wants it. */
+/** How many bytes of post data are sent along with a request. Longer data is requested when it is needed. */
 const MAX_POST_DATA_SIZE = 65536;
 
 /** The requests of one target. */
@@ -128,9 +128,9 @@ export class NetworkManager extends SDKModel<EventTypes> {
     ];
   }
 
-  // ---- What can be done with one request
+  // ---- Operations on one request
 
-  /** The manager of the request; null for one that no backend reported. */
+  /** The request's manager; null if the request wasn't reported by a backend. */
   static readonly forRequest = Backend.forRequest;
   static readonly canReplayRequest = Backend.canReplayRequest;
   static readonly replayRequest = Backend.replayRequest;
@@ -140,7 +140,7 @@ export class NetworkManager extends SDKModel<EventTypes> {
   static readonly requestPostData = Backend.requestPostData;
   static readonly connectionType = connectionType;
 
-  /** Of names that differ only in case the last one stays. */
+  /** If names differ only in case, the last one is kept. */
   static lowercaseHeaders(headers: Protocol.Network.Headers): Protocol.Network.Headers {
     return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
   }
@@ -157,7 +157,7 @@ export class NetworkManager extends SDKModel<EventTypes> {
     return this.dispatcher.requestForLoaderId(loaderId);
   }
 
-  /** Forgets the finished requests; the log keeps those that it shows. */
+  /** Forgets finished requests. The network log keeps those that it shows. */
   clearRequests(): void {
     this.dispatcher.clearRequests();
   }
@@ -171,7 +171,7 @@ export class NetworkManager extends SDKModel<EventTypes> {
     return await this.#networkAgent.invoke_enableReportingApi({enable});
   }
 
-  /** Loads as the page would. Rejects when the target can't. */
+  /** Loads a resource as the page would. Rejects if the target can't do this. */
   async loadNetworkResource(
     frameId: string | null,
     url: string,
@@ -209,7 +209,7 @@ export class NetworkManager extends SDKModel<EventTypes> {
   }
 }
 
-/** Hands paused requests to the interception handlers. */
+/** Passes paused requests to the interception handlers. */
 export class FetchDispatcher implements ProtocolFetchDispatcher {
   readonly #fetchAgent: FetchApi;
   readonly #manager: NetworkManager;
@@ -222,7 +222,7 @@ export class FetchDispatcher implements ProtocolFetchDispatcher {
   requestPaused(event: Protocol.Fetch.RequestPausedEvent): void {
     const {requestId, request, resourceType, responseStatusCode, responseHeaders, networkId} = event;
     const networkRequest = networkId ? this.#manager.requestForId(networkId) : null;
-    // A request that was paused before keeps what it had then.
+    // If the request was paused before, the headers from that time are kept.
     if (networkRequest?.originalResponseHeaders.length === 0 && responseHeaders) {
       networkRequest.originalResponseHeaders = responseHeaders;
     }

@@ -113,7 +113,7 @@ export interface IncludedCookieWithReason {
 
 export interface BlockedSetCookieWithReason {
   cookieLine: string;
-  /** Null when the line could not be read. */
+  /** Null if the line couldn't be parsed. */
   cookie: Cookie | null;
   blockedReasons: Protocol.Network.SetCookieBlockedReason[];
 }
@@ -124,7 +124,7 @@ export interface ExemptedSetCookieWithReason {
   exemptionReason: Protocol.Network.CookieExemptionReason;
 }
 
-/** What the browser's network service tells of a request, beside what the page's side tells. */
+/** Information from the browser's network service, in addition to what the page's process reports. */
 export interface ExtraRequestInfo {
   blockedRequestCookies: BlockedCookieWithReason[];
   includedRequestCookies: IncludedCookieWithReason[];
@@ -148,18 +148,18 @@ export interface ExtraResponseInfo {
 let lastSerial = 0;
 
 /**
- * One exchange of an inspected target: a request with its response, a WebSocket with its frames, another kind of
- * connection, or one that was read from a file. Times are seconds on the backend's clock, -1 while not known.
+ * One request of an inspected target with its response, a WebSocket with its frames, another kind of connection, or a
+ * request from a file. Times are in seconds on the backend's clock, and -1 while unknown.
  */
 export class NetworkRequest extends RequestFacts implements StreamingContentProvider {
   readonly documentURL: UrlString;
   readonly frameId: Protocol.Page.FrameId | null;
-  /** Of the document load; empty when there is none. */
+  /** The id of the document load; empty if there is none. */
   readonly loaderId: Protocol.Network.LoaderId;
-  /** When the response, or the last frame, arrived. */
+  /** The time at which the response or the last frame arrived. */
   responseReceivedTime = -1;
   endTime = -1;
-  /** Resolved by whoever hears of the response. */
+  /** Resolved when the response has been reported. */
   responseReceivedPromise?: Promise<void>;
   responseReceivedPromiseResolve?: () => void;
 
@@ -241,7 +241,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return new NetworkRequest(requestId, requestId, url, documentURL, frameId, loaderId, initiator, hasUserGesture);
   }
 
-  /** For a connection of any kind: it has no body to ask the backend for. */
+  /** For connections of all kinds. They have no body that could be requested from the backend. */
   static createForWebSocket(
     requestId: Protocol.Network.RequestId,
     url: string,
@@ -265,12 +265,12 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
 
   // ---- Identity
 
-  /** Of its own for each hop of a redirect that was answered. */
+  /** In a redirect chain, every request has its own id. */
   requestId(): string {
     return this.#requestId;
   }
 
-  /** What commands to the backend take; none for what no backend holds. */
+  /** The id for commands to the backend; undefined if no backend has the request. */
   backendRequestId(): Protocol.Network.RequestId | undefined {
     return this.#backendRequestId;
   }
@@ -283,12 +283,12 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return this.#hasUserGesture;
   }
 
-  /** Orders requests as they were made; 0 only for the same one. */
+  /** Orders requests by creation. 0 only for the same request. */
   identityCompare(other: NetworkRequest): number {
     return this.#serial - other.#serial;
   }
 
-  /** The request was answered by a redirect, as the given hop of its chain. */
+  /** Marks the request as redirected. The count is its position in the chain. */
   markAsRedirect(redirectCount: number): void {
     this.#requestId = `${this.#backendRequestId ?? this.#requestId}:redirected.${redirectCount}`;
     this.#isRedirect = true;
@@ -349,7 +349,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return this.#url.startsWith('blob:');
   }
 
-  /** The last part of the path with the query, as the log shows it. */
+  /** The last part of the path with the query, as shown in the request log. */
   name(): string {
     if (this.#name === undefined) {
       this.#nameFromURL();
@@ -412,12 +412,12 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return this.#issueTime;
   }
 
-  /** The time of day, in seconds since the epoch, at a time of the backend's clock. */
+  /** Converts a time of the backend's clock to the time of day, in seconds since the epoch. */
   pseudoWallTime(monotonicTime: number): number {
     return this.#issueWallTime > 0 ? this.#issueWallTime - this.#issueTime + monotonicTime : monotonicTime;
   }
 
-  /** When the request really went out. */
+  /** The time at which the request was actually sent. */
   get startTime(): number {
     return this.#startTime === -1 ? this.#issueTime : this.#startTime;
   }
@@ -453,7 +453,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return time === -1 || this.#issueTime === -1 ? -1 : time - this.#issueTime;
   }
 
-  /** What came over the network, in bytes. */
+  /** The number of bytes transferred over the network. */
   get transferSize(): number {
     return this.#transferSize;
   }
@@ -462,7 +462,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     this.#transferSize = transferSize;
   }
 
-  /** The decoded body, in bytes. */
+  /** The size of the decoded body in bytes. */
   get resourceSize(): number {
     return this.#resourceSize || this.#transferSize;
   }
@@ -511,12 +511,12 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return this.statusCode >= 400;
   }
 
-  /** The server's own text, or the usual one for the status code. */
+  /** The server's status text, or the standard text for the status code. */
   getInferredStatusText(): string {
     return this.statusText || ((reasonPhrases as Record<string, string>)[this.statusCode] ?? '');
   }
 
-  // ---- The other side
+  // ---- The remote address
 
   setRemoteAddress(ip: string, port: number): void {
     this.#remoteAddress = ip && port > 0 ? `${ip}:${port}` : ip;
@@ -557,7 +557,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return this.requestHeaderValue('Content-Type');
   }
 
-  /** None until a text has arrived: the headers are then what the app meant to send. */
+  /** Undefined until a text has arrived. Until then, the headers are those that the app meant to send. */
   requestHeadersText(): string | undefined {
     return this.#requestHeadersText;
   }
@@ -571,7 +571,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return firstLine(this.#requestHeadersText ?? '').match(/ (HTTP\/\S+)$/)?.[1] ?? this.protocol;
   }
 
-  /** Without the text the backend is asked for it when somebody wants it. */
+  /** If there is data but no text, the text is requested from the backend when it is needed. */
   setRequestFormData(hasData: boolean, text: string | null): void {
     this.#hasFormData = hasData;
     this.#formData = text;
@@ -590,7 +590,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return this.#formParameters;
   }
 
-  /** Null when the post data is no form. */
+  /** Null if the post data isn't a form. */
   async parseFormParameters(): Promise<NameValue[] | null> {
     const contentType = this.requestContentType();
     if (!contentType) {
@@ -644,7 +644,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return this.#serverTimings;
   }
 
-  /** Whether local overrides changed what the server sent. */
+  /** Whether local overrides changed the server's headers. */
   hasOverriddenHeaders(): boolean {
     const text = (headers: NameValue[]) => headers.map(({name, value}) => `${name.toLowerCase()}:${value}`).join('\n');
     return (
@@ -657,7 +657,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return [...(this.hasOverriddenContent ? ['content'] : []), ...(this.hasOverriddenHeaders() ? ['headers'] : [])];
   }
 
-  // ---- What only the browser's network service knows
+  // ---- Information from the browser's network service
 
   addExtraRequestInfo(info: ExtraRequestInfo): void {
     this.#extraRequestInfo = info;
@@ -727,7 +727,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
 
   // ---- Cookies
 
-  /** Who reports no cookies, as apps, still reports their header. */
+  /** Apps don't report which cookies were sent, but they do report the Cookie header. */
   includedRequestCookies(): IncludedCookieWithReason[] {
     const reported = this.#extraRequestInfo?.includedRequestCookies;
     if (reported?.length) {
@@ -826,7 +826,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     this.#eventSource.onProtocolEventSourceMessageReceived(eventName, data, eventId, this.pseudoWallTime(time));
   }
 
-  /** For a backend that reports the body of an event stream, but not its events. */
+  /** For backends that report the body of an event stream but not its events. */
   collectEventSourceMessagesFromBody(): void {
     this.#eventSource ??= new EventSourceMessageCollector(this, true);
   }
@@ -841,12 +841,12 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return this.resourceType();
   }
 
-  /** For a request whose body no backend holds. */
+  /** Supplies the body if no backend has it. */
   setContentDataProvider(provider: () => Promise<ContentDataOrError>): void {
     this.#contentDataProvider = provider;
   }
 
-  /** Waits for the end of the request. A body that somebody still holds isn't asked for again. */
+  /** Waits until the request has finished. A body that is still in memory isn't requested again. */
   async requestContentData(): Promise<ContentDataOrError> {
     if (this.#contentDataProvider) {
       return this.#contentDataProvider();
@@ -866,7 +866,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return ContentData.asDeferredContent(await this.requestContentData());
   }
 
-  /** The body as it comes in, or, from a backend that doesn't hand it out before its end, as a whole. */
+  /** The body as it arrives. Backends that can't stream deliver it as a whole at the end. */
   async requestStreamingContent(): Promise<StreamingContentDataOrError> {
     if (!this.#streamingContent && !this.#finished && !this.#contentDataProvider) {
       this.#streamingContent = this.#startStream();
@@ -907,7 +907,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     }
   }
 
-  // ---- What views keep with the request
+  // ---- Data that views attach to the request
 
   setAssociatedData(key: string, data: unknown): void {
     this.#associatedData ??= new Map();
@@ -927,7 +927,10 @@ function firstLine(text: string): string {
   return text.split(/\r?\n/, 1)[0];
 }
 
-/** Several headers of one name give one value; cookies stay apart by lines, since they contain commas. */
+/**
+ * Headers of the same name are joined into one value. Cookies are separated by line breaks, because they contain
+ * commas.
+ */
 function headerValue(headers: readonly NameValue[], name: string): string | undefined {
   const wanted = name.toLowerCase();
   const values = headers.filter(header => header.name.toLowerCase() === wanted).map(({value}) => value);

@@ -11,35 +11,35 @@ import type {
   WebBundleInnerRequestInfo,
 } from './NetworkRequest.ts';
 
-/** What a backend tells of a request, kept as it was told. `NetworkRequest` adds what follows from it. */
+/** The facts about a request as the backend reported them. `NetworkRequest` derives everything else from them. */
 export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
-  /** That of the target which reported the request; null for one that no backend knows. */
+  /** The manager of the target that reported the request; null if no backend knows it. */
   networkManager: NetworkManager | null = null;
   /** 0 until a response arrives. */
   statusCode = 0;
   statusText = '';
   requestMethod = '';
   mimeType = '';
-  /** In lower case, as "h2"; empty when unknown. */
+  /** In lower case, such as "h2"; empty if unknown. */
   protocol = '';
   alternateProtocolUsage?: Protocol.Network.AlternateProtocolUsage;
   mixedContentType: Protocol.Security.MixedContentType = 'none';
-  /** "0" when unknown. */
+  /** "0" if unknown. */
   connectionId = '0';
   connectionReused = false;
   hasNetworkData = false;
   failed = false;
   canceled = false;
   localizedFailDescription: string | null = null;
-  /** Kept by the log across a navigation: what is missing will not come any more. */
+  /** Whether the log has kept the request across a navigation. Missing data won't arrive any more. */
   preserved = false;
   hasOverriddenContent = false;
   fetchedViaServiceWorker = false;
   serviceWorkerRouterInfo?: Protocol.Network.ServiceWorkerRouterInfo;
   responseHeadersText = '';
-  /** The response headers as they came, before local overrides. */
+  /** The response headers before local overrides. */
   originalResponseHeaders: NameValue[] = [];
-  /** Set-Cookie headers into which local overrides went. */
+  /** Set-Cookie headers that contain local overrides. */
   setCookieHeaders: NameValue[] = [];
   directSocketInfo?: DirectSocketInfo;
 
@@ -169,7 +169,7 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
 
   // ---- Where the response came from
 
-  /** From the memory or the disk. */
+  /** From the memory cache or the disk cache. */
   cached(): boolean {
     return this.#fromMemoryCache || this.#fromDiskCache;
   }
@@ -234,7 +234,7 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
     this.#serviceWorkerResponseSource = source;
   }
 
-  // ---- Its place among other requests
+  // ---- Related requests
 
   redirectSource(): NetworkRequest | null {
     return this.#redirectSource;

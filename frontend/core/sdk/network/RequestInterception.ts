@@ -6,16 +6,16 @@ import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentDa
 import {MultitargetNetworkManager} from './MultitargetNetworkManager.ts';
 import type {NameValue, NetworkRequest} from './NetworkRequest.ts';
 
-/** A request that a target has paused until it is answered here: continued, failed, or fulfilled. */
+/** A request that a target has paused. It waits until it is continued, failed or fulfilled here. */
 export class InterceptedRequest {
   readonly #fetchAgent: FetchApi;
   #hasResponded = false;
   readonly request: Protocol.Network.Request;
   readonly resourceType: Protocol.Network.ResourceType;
-  /** Only when the response was paused, not the request. */
+  /** Set only if the response was paused rather than the request. */
   readonly responseStatusCode?: number;
   readonly responseHeaders?: Protocol.Fetch.HeaderEntry[];
-  /** Names the pause; requests of the log have ids of their own. */
+  /** Identifies the pause. Requests in the network log have different ids. */
   readonly requestId: Protocol.Fetch.RequestId;
   readonly networkRequest: NetworkRequest | null;
 
@@ -41,7 +41,7 @@ export class InterceptedRequest {
     return this.#hasResponded;
   }
 
-  /** `encoded`: the content holds its Base64 text already. */
+  /** `encoded` means that the content is already a Base64 text. */
   async continueRequestWithContent(
     content: Blob,
     encoded: boolean,
@@ -105,7 +105,7 @@ export class InterceptedRequest {
       : {mimeType: this.networkRequest?.mimeType || null, charset: this.networkRequest?.charset() || null};
   }
 
-  /** Overriding cookies take the places of those with their names; others follow. */
+  /** Overriding cookies replace those with the same names. New ones are appended. */
   static mergeSetCookieHeaders(existing: readonly NameValue[], override: readonly NameValue[]): NameValue[] {
     const merged = new Map([...groupByCookie(existing), ...groupByCookie(override)]);
     return [...merged.values()].flat().map(value => ({name: 'set-cookie', value}));

@@ -24,7 +24,7 @@ type ParameterParser = (entry: Entry, value: string | null) => void;
 const TOKEN = /\s*([\w!#$%&'*+\-.^`|~]+)\s*/y;
 const QUOTED = /"((?:[^\\"]|\\.)*)"/sy;
 
-/** One metric that a server measured, in milliseconds. */
+/** One metric that a server measured. Its value is in milliseconds. */
 export class ServerTiming {
   readonly metric: string;
   readonly value: number | null;
@@ -92,7 +92,7 @@ export class ServerTiming {
     }
   }
 
-  /** On the workbench's own console, not on that of the app. */
+  /** Appears on the workbench's own console, not on the app's. */
   static showWarning(message: string): void {
     Console.instance().warn(`ServerTiming: ${message}`);
   }
@@ -144,7 +144,7 @@ class HeaderReader {
     return this.#match(TOKEN);
   }
 
-  /** A token or a quoted text; null when there is none or its closing quote is missing. */
+  /** A token or a quoted text. Null if there is none or if the closing quote is missing. */
   value(): string | null {
     this.#skipBlanks();
     if (!this.isNext('"')) {

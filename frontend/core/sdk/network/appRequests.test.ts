@@ -13,7 +13,8 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkManager} from './NetworkManager.ts';
 import type {NetworkRequest} from './NetworkRequest.ts';
 
-// An app, the real debug server and the page's models: what an app reports, before or after somebody looks, is there.
+// An app, the real debug server and the page's models together: everything that an app reports must arrive, whether the
+// page was open before or is opened afterwards.
 
 let server: RorEzuvuServer;
 let app: DemoRuntime;

@@ -84,14 +84,14 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 interface Explanation {
   text: string;
-  /** The one attribute to blame. */
+  /** The attribute that caused it, if there is just one. */
   attribute?: Attribute;
-  /** Stands in the text as {PH1}. */
+  /** The value for {PH1} in the text. */
   sameSite?: string;
 }
 type Explanations = Readonly<Record<string, Explanation>>;
 
-/** Why a Set-Cookie header was not obeyed. */
+/** Why a Set-Cookie header was ignored. */
 const setCookieBlockedReasons: Explanations = {
   SecureOnly: {attribute: 'secure', text: UIStrings.blockedReasonSecureOnly},
   SameSiteStrict: {attribute: 'same-site', text: UIStrings.blockedReasonSameSiteStrictLax, sameSite: 'SameSite=Strict'},
@@ -151,7 +151,7 @@ const cookieBlockedReasons: Explanations = {
   ThirdPartyPhaseout: {text: UIStrings.thirdPartyPhaseout},
 };
 
-/** Why a cookie was allowed all the same. */
+/** Why a cookie was allowed although it would normally be blocked. */
 const cookieExemptionReasons: Explanations = {
   UserSetting: {text: UIStrings.exemptionReasonUserSetting},
   TPCDMetadata: {text: UIStrings.exemptionReasonTPCDMetadata},
@@ -173,7 +173,8 @@ function textOf(reasons: Explanations, reason: string | undefined): string {
   return explanation ? i18nString(explanation.text, {PH1: explanation.sameSite ?? ''}) : '';
 }
 
-// Backends of other versions name reasons that are not in the tables: those have no text and blame no attribute.
+// Other versions of the backend may report reasons that aren't in the tables. These have neither a text nor an
+// attribute.
 
 export function setCookieBlockedReasonToUiString(reason: string): string {
   return textOf(setCookieBlockedReasons, reason);

@@ -3,7 +3,7 @@ import type {NameValue} from './NetworkRequest.ts';
 const PART =
   /^\r\ncontent-disposition\s*:\s*form-data\s*;\s*name="([^"]*)"(\s*;\s*filename="[^"]*")?(\r\ncontent-type\s*:[^\r\n]*)?\r\n\r\n(.*)\r\n$/is;
 
-/** The parameters of a query or of URL-encoded form data, as they stand there. */
+/** The parameters of a query or of URL-encoded form data, without decoding them. */
 export function parseParameters(text: string): NameValue[] {
   return text
     .split('&')
@@ -14,7 +14,7 @@ export function parseParameters(text: string): NameValue[] {
     });
 }
 
-/** The parts of a multipart form. A file, or what names its type, gives `binaryLabel` for its content. */
+/** The parts of a multipart form. For files and for parts with a content type, the value is `binaryLabel`. */
 export function parseMultipartFormData(body: string, boundary: string, binaryLabel: string): NameValue[] {
   return body.split(`--${boundary}`).flatMap(part => {
     const match = PART.exec(part);

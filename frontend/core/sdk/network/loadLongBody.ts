@@ -8,7 +8,7 @@ export interface BodyRequest {
   requestId: string;
 }
 
-/** All pieces in order, and then what is known of the whole. */
+/** All pieces in order, followed by a summary. */
 export type BodyMessage = {piece: string} | {isFound: false} | {isFound: true; isBase64: boolean};
 
 export interface LongBody {
@@ -17,8 +17,8 @@ export interface LongBody {
 }
 
 /**
- * Has a worker fetch a body: while a message of 50 MB comes in, the page that receives it stands still for seconds.
- * Null where the backend gives the body only to the page's own connection.
+ * Loads a body in a worker, because receiving a message of 50 MB would block the page for seconds. Null if the backend
+ * delivers the body only through the page's own connection.
  */
 export function loadLongBody(target: Target, requestId: string): Promise<LongBody | null> {
   const connection = target.router()?.connection();

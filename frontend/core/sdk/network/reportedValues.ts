@@ -1,9 +1,10 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NameValue} from './NetworkRequest.ts';
 
-// Apps report values of any type where the protocol promises texts and numbers. What the models hold is made here.
+// Apps may report values of any type where the protocol requires texts and numbers. These functions convert them for
+// the models.
 
-/** Texts stay; lists and records give their JSON, nothing gives the empty text. */
+/** Texts are returned unchanged, lists and records as JSON, and missing values as an empty text. */
 export function textOf(value: unknown): string {
   if (typeof value === 'string') {
     return value;
@@ -26,12 +27,12 @@ export function numberOf(value: unknown, fallback: number): number {
   return typeof number === 'number' && Number.isFinite(number) ? number : fallback;
 }
 
-/** A time in seconds; an event without one happened when it arrived. */
+/** A time in seconds. If an event has no time, the time of its arrival is used. */
 export function timeOf(value: unknown): number {
   return typeof value === 'number' ? value : numberOf(value, Date.now() / 1000);
 }
 
-/** One entry for each line of a value, and for each item of a list. */
+/** Creates an entry for each line of a value, and for each item of a list. */
 export function headersMapToHeadersArray(headers: Protocol.Network.Headers | null | undefined): NameValue[] {
   if (typeof headers !== 'object' || headers === null) {
     return [];
@@ -50,7 +51,7 @@ export function headersMapToHeadersArray(headers: Protocol.Network.Headers | nul
   );
 }
 
-/** As nearly all are. */
+/** True for nearly all values. */
 function isLine(value: unknown): boolean {
   return typeof value === 'string' && !value.includes('\n');
 }

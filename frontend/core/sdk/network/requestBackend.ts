@@ -15,16 +15,16 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/network/requestBackend', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-// What can be asked of the backend that reported a request. `NetworkManager` offers these as its static operations.
+// Requests to the backend that reported a network request. `NetworkManager` offers them as static operations.
 
-/** Whether the backend can search. The first search finds out; those that begin meanwhile wait for it. */
+/** Whether the backend can search. The first search finds this out, and searches that start meanwhile wait for it. */
 const canSearch = new WeakMap<NetworkManager, Promise<boolean>>();
 
 export function forRequest(request: NetworkRequest): NetworkManager | null {
   return request.networkManager;
 }
 
-/** In bytes. From here on a body takes long to come in. */
+/** In bytes. Longer bodies take noticeable time to arrive. */
 const LONG_BODY = 2_000_000;
 
 interface Source {
@@ -56,7 +56,7 @@ export function replayRequest(request: NetworkRequest): void {
   }
 }
 
-/** The body, once the request has finished, however long that takes. */
+/** The body. Waits until the request has finished, however long that takes. */
 export async function requestContentData(request: NetworkRequest): Promise<ContentDataOrError> {
   if (request.resourceType() === resourceTypes.WebSocket) {
     return {error: i18nString(UIStrings.noContentForWebSocket)};
@@ -88,7 +88,7 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
     : new ContentData(textOf(response.body), response.base64Encoded, request.mimeType, request.charset());
 }
 
-/** What has arrived so far of a body; the rest reaches the request in pieces. */
+/** The part of the body that has arrived so far. The rest is delivered to the request in chunks. */
 export async function streamResponseBody(request: NetworkRequest): Promise<ContentDataOrError> {
   if (request.finished) {
     return {error: 'Streaming the response body is only available for in-flight requests.'};
@@ -116,7 +116,7 @@ export async function requestPostData(request: NetworkRequest): Promise<string |
   return postData ?? null;
 }
 
-/** Matches in the body. A backend that can't search hands the body out instead. */
+/** The matches in the body. If the backend can't search, the body is loaded and searched here. */
 export async function searchInRequest(
   request: NetworkRequest,
   query: string,

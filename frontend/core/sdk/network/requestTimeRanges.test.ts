@@ -6,7 +6,7 @@ import {calculateRequestTimeRanges} from './requestTimeRanges.ts';
 const NEVER = -1;
 const OPEN = Number.MAX_VALUE;
 
-/** Nothing happened but what the test tells; offsets are milliseconds after 10 s. */
+/** The timing of a request with only these phases. Offsets are in milliseconds from second 10 on. */
 function timing(offsets: Partial<Protocol.Network.ResourceTiming>): Protocol.Network.ResourceTiming {
   const phases =
     'proxyStart proxyEnd dnsStart dnsEnd connectStart connectEnd sslStart sslEnd workerStart workerReady workerFetchStart workerRespondWithSettled sendStart sendEnd receiveHeadersStart receiveHeadersEnd';
@@ -19,7 +19,7 @@ function timing(offsets: Partial<Protocol.Network.ResourceTiming>): Protocol.Net
   };
 }
 
-/** Each phase as "name start end", in milliseconds from 10 s on. */
+/** Each phase as "name start end", in milliseconds from second 10 on. */
 function rangesOf(
   request: Partial<Omit<NetworkRequest, 'issueTime'>> & {issued: number},
   navigationStart = 0,

@@ -26,7 +26,7 @@ export interface RequestTimeRange {
   name: RequestTimeRangeNames;
   /** Seconds on the clock of the request. */
   start: number;
-  /** `Number.MAX_VALUE` while the phase goes on. */
+  /** `Number.MAX_VALUE` if the phase hasn't ended. */
   end: number;
 }
 
@@ -50,7 +50,10 @@ export const ServiceWorkerRangeNames: ReadonlySet<RequestTimeRangeNames> = new S
 
 const firstPositive = (...times: number[]): number => times.find(time => time > 0) ?? 0;
 
-/** The life of a request in phases, first of all the whole of it. A push from before the navigation is left out. */
+/**
+ * The phases of a request, starting with its total duration. A server push that ended before the navigation is left
+ * out.
+ */
 export function calculateRequestTimeRanges(request: NetworkRequest, navigationStart: number): RequestTimeRange[] {
   const ranges: RequestTimeRange[] = [];
   const add = (name: RequestTimeRangeNames, start: number, end: number): void => {
@@ -80,7 +83,7 @@ export function calculateRequestTimeRanges(request: NetworkRequest, navigationSt
   const base = timing.requestTime;
   const issued = issueTime === -1 ? base : issueTime;
   const finish = firstPositive(endTime, responseReceivedTime) || base;
-  /** Milliseconds after the base. */
+  /** Takes offsets in milliseconds. */
   const addOffsets = (name: RequestTimeRangeNames, start: number, end: number): void =>
     add(name, base + start / 1000, base + end / 1000);
   const addPhase = (name: RequestTimeRangeNames, start: number, end: number): void => {
@@ -110,7 +113,7 @@ export function calculateRequestTimeRanges(request: NetworkRequest, navigationSt
     addPhase('serviceworker', timing.workerReady, sendEnd);
     addPhase('waiting', sendEnd, responseReceived);
   } else if (!timing.pushStart) {
-    // What was sent at once has not stalled: its time is that of the server.
+    // If the request was sent immediately, it wasn't stalled; the remaining time is the server's.
     const blockingEnd = [dnsStart, connectStart, sendStart, responseReceived].find(offset => offset >= 0) ?? 0;
     addPhase('blocking', 0, blockingEnd);
     addPhase('proxy', proxyStart, proxyEnd);
@@ -136,7 +139,7 @@ export function calculateRequestTimeRanges(request: NetworkRequest, navigationSt
     }
   }
 
-  // A request can fail without an answer.
+  // A request may fail without a response.
   if (endTime !== -1 && responseReceivedTime !== -1) {
     add(timing.pushStart ? 'receiving-push' : 'receiving', responseReceivedTime, finish);
   }

@@ -5,24 +5,24 @@ import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {paletteColor} from './highlightConfig.ts';
 
-/** Names one node, in one of three ways; a request that names none hides the highlight. */
+/** Identifies one node in one of three ways. A request without any of them hides the highlight. */
 export interface HighlightRequest {
   node?: DOMNode;
   deferredNode?: DeferredDOMNode;
   object?: RemoteObject;
-  /** Also highlights what these selectors match. */
+  /** Also highlights all elements that match these selectors. */
   selectorList?: string;
   clear?: boolean;
 }
 
-/** Draws highlights. A view that shows a picture of the page can draw them there in the page's stead. */
+/** Draws highlights. A view that shows a picture of the page can draw them there instead of in the page. */
 export interface Highlighter {
   highlightInOverlay(request: HighlightRequest, config: Protocol.Overlay.HighlightConfig): void;
   setInspectMode(mode: Protocol.Overlay.InspectMode, config: Protocol.Overlay.HighlightConfig): Promise<void>;
   highlightFrame(frameId: Protocol.Page.FrameId): void;
 }
 
-/** Lets the page draw. */
+/** Draws highlights in the page itself. */
 export class AgentHighlighter implements Highlighter {
   readonly #agent: OverlayApi;
 

@@ -12,7 +12,7 @@ const COLORS = [
   [235, 148, 207],
 ];
 
-/** Hands out colours that tell layout overlays apart, round and round. */
+/** Provides distinct colours for layout overlays and starts again when all are used. */
 export class OverlayColorCycler {
   #index = 0;
 

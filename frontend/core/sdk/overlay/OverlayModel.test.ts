@@ -25,7 +25,7 @@ test('a click in inspect mode hands the node over', async () => {
   const exited = vi.fn();
   model.addEventListener('InspectModeExited', exited);
   await model.setInspectMode('searchForNode');
-  // A page drops input until it has drawn its first frame.
+  // A page ignores input until it has drawn its first frame.
   await vi.waitFor(async () => {
     for (const type of ['mouseMoved', 'mousePressed', 'mouseReleased']) {
       await page.send('Input.dispatchMouseEvent', {

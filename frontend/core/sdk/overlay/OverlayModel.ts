@@ -59,7 +59,7 @@ export interface Hinge extends Protocol.DOM.Rect {
   outlineColor?: Protocol.DOM.RGBA;
 }
 
-/** Each setting with the command that makes the page follow it. */
+/** The settings for rendering aids, each with the command that applies it. */
 const RENDERING_AIDS: Record<string, (agent: OverlayApi, on: boolean) => Promise<unknown>> = {
   'show-paint-rects': (agent, result) => agent.invoke_setShowPaintRects({result}),
   'show-layout-shift-regions': (agent, result) => agent.invoke_setShowLayoutShiftRegions({result}),
@@ -71,10 +71,10 @@ const RENDERING_AIDS: Record<string, (agent: OverlayApi, on: boolean) => Promise
 
 const allModels = (): OverlayModel[] => TargetManager.instance().models(OverlayModel);
 
-/** All that is drawn over a target's page, and the picking of elements in it. */
+/** Everything that is drawn over a target's page, and the selection of elements in the page. */
 export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatcher {
   static readonly modelName = 'OverlayModel';
-  /** Takes the nodes that the user picks; without it they are revealed. */
+  /** Called with nodes that the user picks. Without a handler, they are revealed. */
   static inspectNodeHandler: ((node: DOMNode) => unknown) | null = null;
 
   readonly overlayAgent: OverlayApi;
@@ -86,13 +86,13 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
   readonly #sourceOrder = new SourceOrderOverlay(this);
   readonly #windowControls: WindowControlsOverlayEmulator;
   readonly #listeners: EventDescriptor[] = [];
-  /** Only while the domain is enabled. */
+  /** Registered only while the domain is enabled. */
   readonly #renderingListeners: EventDescriptor[] = [];
   #inspectModeEnabled = false;
   #sourceOrderActive = false;
   #showViewportSizeOnResize = true;
   #showsPausedMessage = false;
-  /** A suspension drops the document, and with it the layout overlays. */
+  /** Set after a suspension, which drops the document and thus the layout overlays. */
   #lostOverlays = false;
   #hideTimer?: ReturnType<typeof setTimeout>;
 
@@ -141,14 +141,17 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
     object.runtimeModel().target().model(OverlayModel)?.highlightInOverlay({object});
   }
 
-  /** In a later task, so that moving from one highlighted thing to the next doesn't flicker. */
+  /**
+   * Hides the highlight in a later task, to avoid flickering when the pointer moves from one highlighted item to the
+   * next.
+   */
   static hideDOMNodeHighlight(): void {
     for (const model of allModels()) {
       model.delayedHideHighlight(0);
     }
   }
 
-  /** Takes all drawing off the pages, as for a screenshot. */
+  /** Removes everything that is drawn over the pages, for example for a screenshot. */
   static async muteHighlight(): Promise<void> {
     await Promise.all(allModels().map(model => model.suspendModel()));
   }
@@ -204,7 +207,7 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
     this.#persistent.dispose();
   }
 
-  /** Tells a freshly enabled backend all that should be drawn, and keeps it told. */
+  /** Sends all settings to a newly enabled backend, and keeps it up to date. */
   async wireAgentToSettings(): Promise<void> {
     removeEventListeners(this.#renderingListeners);
     for (const [name, send] of Object.entries(RENDERING_AIDS)) {
@@ -235,7 +238,7 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
 
   updatePausedInDebuggerMessage(): void {
     const show = Boolean(this.#debuggerModel?.isPaused()) && !moduleSetting('disable-paused-state-overlay').get();
-    // A backend that never pauses need not know the command.
+    // Avoids the command for backends that never pause, because they may not support it.
     if (this.target().suspended() || !(show || this.#showsPausedMessage)) {
       return;
     }
@@ -246,7 +249,7 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
 
   // Highlights.
 
-  /** Null lets the page draw again. */
+  /** Null restores the highlighter that draws in the page. */
   setHighlighter(highlighter: Highlighter | null): void {
     this.#highlighter = highlighter ?? this.#defaultHighlighter;
   }
@@ -270,7 +273,7 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
     this.delayedHideHighlight(2000);
   }
 
-  /** Does nothing while another hide is pending; any highlight cancels it. */
+  /** Does nothing if the highlight is already about to be hidden. Any new highlight cancels this. */
   delayedHideHighlight(delay: number): void {
     this.#hideTimer ??= setTimeout(() => {
       this.#hideTimer = undefined;
@@ -359,7 +362,7 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
     this.dispatchEventToListeners('InspectModeExited');
   }
 
-  // Layout overlays that stay on.
+  // Persistent layout overlays.
 
   highlightGridInPersistentOverlay(nodeId: NodeId): void {
     this.#persistent.highlightGridInOverlay(nodeId);
@@ -433,7 +436,7 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
     }
   }
 
-  // Emulated hardware and window frames.
+  // Emulated hardware and window borders.
 
   showHingeForDualScreen(hinge: Hinge | null): void {
     if (!hinge) {
@@ -458,7 +461,9 @@ export class OverlayModel extends SDKModel<EventTypes> implements OverlayDispatc
     return this.#windowControls.config;
   }
 
-  /** Whether the page has a style sheet that the window controls can rewrite; ask before toggling them. */
+  /**
+   * Whether the page has a style sheet in which the window controls can be emulated. Check this before toggling them.
+   */
   hasStyleSheetText(url: string): Promise<boolean> {
     return this.#windowControls.initializeStyleSheetText(url);
   }

@@ -11,7 +11,7 @@ import type {OverlayModel} from './OverlayModel.ts';
 type NodeId = Protocol.DOM.NodeId;
 type Owner = Pick<OverlayModel, 'getDOMModel' | 'getOverlayAgent' | 'setShowViewportSizeOnResize'>;
 
-/** These texts are stored, in this order. */
+/** Settings store these texts, in this order. */
 const KINDS = ['GRID', 'FLEX', 'CONTAINER_QUERY', 'SCROLL_SNAP', 'ISOLATED_ELEMENT'] as const;
 export type HighlightType = (typeof KINDS)[number];
 
@@ -43,8 +43,8 @@ const CALLBACKS: Partial<Record<HighlightType, keyof OverlayStateCallbacks>> = {
 const GRID_SETTINGS = ['show-grid-line-labels', 'extend-grid-lines', 'show-grid-areas', 'show-grid-track-sizes'];
 
 /**
- * The layout overlays that stay on until they are switched off. They are saved by document address and node path, and
- * come back with the document.
+ * The layout overlays that stay on until they are switched off. They are saved by document URL and node path, and are
+ * restored when the document is loaded.
  */
 export class PersistentOverlayHighlights {
   readonly #owner: Owner;
@@ -56,7 +56,7 @@ export class PersistentOverlayHighlights {
     SCROLL_SNAP: new Set(),
     ISOLATED_ELEMENT: new Set(),
   };
-  /** A node has one colour, whichever kind of overlay asked first. */
+  /** All overlays of a node have the same colour. */
   readonly #colors = new Map<NodeId, Legacy>();
   readonly #gridColors = new OverlayColorCycler();
   readonly #flexColors = new OverlayColorCycler();
@@ -243,10 +243,10 @@ export class PersistentOverlayHighlights {
     };
   }
 
-  /** Sends all five lists whole, with the colours and settings as they are now. */
+  /** Sends all five lists in full, with the current colours and settings. */
   updateHighlightsInOverlay(): void {
     const {GRID, FLEX, SCROLL_SNAP, CONTAINER_QUERY, ISOLATED_ELEMENT} = this.#nodes;
-    // The size label would take the place of the overlays while the window is resized.
+    // While the window is resized, the label with its size would hide the overlays.
     this.#owner.setShowViewportSizeOnResize(![GRID, FLEX, CONTAINER_QUERY, ISOLATED_ELEMENT].some(({size}) => size));
     const agent = this.#owner.getOverlayAgent();
     void agent.invoke_setShowGridOverlays({
@@ -281,12 +281,12 @@ export class PersistentOverlayHighlights {
     });
   }
 
-  /** Shows the overlays anew after a colour or a setting has changed. */
+  /** Updates the overlays after a colour or a setting has changed. */
   resetOverlay(): void {
     this.updateHighlightsInOverlay();
   }
 
-  /** Drops the nodes that have left the page. */
+  /** Removes overlays whose nodes are no longer in the page. */
   refreshHighlights(): void {
     let changed = false;
     for (const nodes of Object.values(this.#nodes)) {
@@ -329,7 +329,7 @@ export class PersistentOverlayHighlights {
   }
 
   async restoreHighlightsForDocument(): Promise<void> {
-    // The arrival of the document starts this a second time; only the latest run goes on.
+    // Loading the document starts this a second time. Only the latest run continues.
     const run = ++this.#restoreCount;
     this.#clear();
     const domModel = this.#owner.getDOMModel();

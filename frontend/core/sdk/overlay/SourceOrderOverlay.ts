@@ -7,7 +7,7 @@ type Owner = Pick<
   'setSourceOrderActive' | 'setShowViewportSizeOnResize' | 'getOverlayAgent' | 'clearHighlight'
 >;
 
-/** Numbers the children of a node in the page, in the order of the source. */
+/** Shows numbers on the children of a node, in source order. */
 export class SourceOrderOverlay {
   readonly #owner: Owner;
 

@@ -2,14 +2,17 @@ import {ParsedURL} from '#core/common/ParsedURL.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
 
-/** In CSS pixels. `width` is what the window's own buttons take from the title bar. */
+/** In CSS pixels. `width` is the part of the title bar that the window's buttons occupy. */
 const TITLE_BAR_AREAS: Record<string, Protocol.DOM.Rect | undefined> = {
   windows: {x: 0, y: 0, width: 230, height: 32},
   mac: {x: 80, y: 0, width: 180, height: 38},
   linux: {x: 0, y: 0, width: 200, height: 36},
 };
 
-/** Makes a page lay itself out as an installed app that draws into its title bar, by rewriting its style sheet. */
+/**
+ * Makes a page use the layout of an installed app that draws into its title bar. For this it rewrites the page's style
+ * sheet.
+ */
 export class WindowControlsOverlayEmulator {
   readonly config: Protocol.Overlay.WindowControlsOverlayConfig = {
     showCSS: false,
@@ -23,9 +26,9 @@ export class WindowControlsOverlayEmulator {
     this.#cssModel = cssModel;
   }
 
-  /** Reads the first style sheet of the page's origin; false when there is none to rewrite. */
+  /** Reads the first style sheet of the page's origin. Returns false if there is none. */
   async initializeStyleSheetText(url: string): Promise<boolean> {
-    // After a reload the address is the same, but the sheet has another id.
+    // After a reload the URL is the same, but the sheet has a new id.
     if (this.#sheet?.url === url && this.#cssModel.styleSheetHeaderForId(this.#sheet.id)) {
       return true;
     }
@@ -51,7 +54,7 @@ export class WindowControlsOverlayEmulator {
   }
 }
 
-/** In a browser tab the title bar's variables are undefined, so their fallbacks are what the page uses. */
+/** In a browser tab, the variables for the title bar are undefined, so the page uses their fallbacks. */
 function withTitleBarArea(text: string, area: Protocol.DOM.Rect): string {
   return text.replace(/: env\(titlebar-area-(x|y|width|height)(?:,[^)]*)?\);/g, (_, side: keyof Protocol.DOM.Rect) => {
     const fallback = side === 'width' ? `calc(100% - ${area.width}px)` : `${area[side]}px`;

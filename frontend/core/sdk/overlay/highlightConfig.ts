@@ -5,7 +5,7 @@ import {experiments} from '#core/root/Runtime.ts';
 
 type HighlightConfig = Protocol.Overlay.HighlightConfig;
 
-/** What of a node is shown: all, one of its boxes, or what one layout property does. */
+/** The highlighted parts of a node: everything, one of its boxes, or the effect of one layout property. */
 export type HighlightMode =
   | 'all'
   | 'content'

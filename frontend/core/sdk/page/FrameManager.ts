@@ -31,16 +31,16 @@ interface Waiter {
 let instance: FrameManager | null = null;
 
 /**
- * The frames of all targets. While a frame moves from one target to another, both hold one with its id; here it is one
- * frame, the newest.
+ * The frames of all targets. While a frame moves from one target to another, both contain a frame with its id. Here
+ * they count as one, represented by the newest.
  */
 export class FrameManager extends ObjectWrapper<EventTypes> implements SDKModelObserver<ResourceTreeModel> {
   readonly #subscriptions = new WeakMap<ResourceTreeModel, EventDescriptor[]>();
-  /** With the number of models that hold a frame of that id. */
+  /** The frames by id, each with the number of models that contain it. */
   readonly #frames = new Map<string, {frame: ResourceTreeFrame; count: number}>();
   readonly #frameIdsByTarget = new Map<string, Set<string>>();
   #outermostFrame: ResourceTreeFrame | null = null;
-  /** Of frames that were swapped out, for those that take their place. */
+  /** The creation stacks of frames that were swapped out, for the frames that replace them. */
   readonly #creationStacks = new Map<string, CreationStackTraceData>();
   readonly #waiters = new Map<string, Waiter[]>();
 
@@ -142,7 +142,7 @@ export class FrameManager extends ObjectWrapper<EventTypes> implements SDKModelO
     return this.#outermostFrame;
   }
 
-  /** Waits for a frame of that id, in another target than the given one. */
+  /** Waits until there is a frame with that id in a target other than the given one. */
   async getOrWaitForFrame(frameId: string, notInTarget?: Target): Promise<ResourceTreeFrame> {
     const frame = this.getFrame(frameId);
     if (frame && (!notInTarget || frame.resourceTreeModel().target() !== notInTarget)) {

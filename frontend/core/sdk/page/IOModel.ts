@@ -6,7 +6,7 @@ import type {Target} from '#core/sdk/target/Target.ts';
 
 const CHUNK_SIZE = 4 * 1024 * 1024;
 
-/** Reads streams that the backend holds open for the workbench. */
+/** Reads streams that the backend provides. */
 export class IOModel extends SDKModel<void> {
   static readonly modelName = 'IOModel';
 
@@ -17,7 +17,7 @@ export class IOModel extends SDKModel<void> {
     this.#agent = target.ioAgent();
   }
 
-  /** Goes on where the last reading ended; null at the end of the stream. */
+  /** Continues where the last call stopped. Returns null at the end of the stream. */
   async read(handle: string, size?: number, offset?: number): Promise<string | ArrayBuffer | null> {
     const response = await this.#agent.invoke_read({handle, offset, size});
     const error = response.getError();
@@ -37,7 +37,7 @@ export class IOModel extends SDKModel<void> {
     }
   }
 
-  /** Gives the handle to read a Blob of the app with. */
+  /** Returns a handle for reading a Blob of the app. */
   async resolveBlob(objectOrId: RemoteObject | string): Promise<string> {
     const objectId = typeof objectOrId === 'string' ? objectOrId : objectOrId.objectId;
     if (!objectId) {
@@ -51,7 +51,7 @@ export class IOModel extends SDKModel<void> {
     return `blob:${response.uuid}`;
   }
 
-  /** Reads to the end and leaves the stream open. */
+  /** Reads to the end without closing the stream. */
   async readToString(handle: string): Promise<string> {
     const decoder = new TextDecoder();
     const pieces = [];

@@ -15,7 +15,7 @@ export interface EventTypes {
   IssueAdded: IssueAddedEvent;
 }
 
-/** Problems that the backend found by itself. */
+/** Issues that the backend reports. */
 export class IssuesModel extends SDKModel<EventTypes> implements AuditsDispatcher {
   static readonly modelName = 'IssuesModel';
 

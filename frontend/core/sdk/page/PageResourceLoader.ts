@@ -16,14 +16,14 @@ import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
 import type {PrimaryPageChangeType} from './ResourceTreeModel.ts';
 import {readFileThroughNode} from './readFileThroughNode.ts';
 
-/** For whom a resource is loaded. */
+/** The target or frame for which a resource is loaded. */
 export interface PageResourceLoadInitiator {
   target: Target | null;
   frameId: string | null;
   initiatorUrl: UrlString | null;
 }
 
-/** An extension loads by itself and only reports. */
+/** Extensions load resources themselves and only report them. */
 export interface ExtensionInitiator {
   target: null;
   frameId: null;
@@ -36,16 +36,16 @@ export type ResourceLoadInitiator = PageResourceLoadInitiator | ExtensionInitiat
 export interface PageResource {
   /** Null while loading. */
   success: boolean | null;
-  /** Of the text, in UTF-16 units. */
+  /** The length of the text in UTF-16 units. */
   size: number | null;
-  /** Milliseconds, waiting included. */
+  /** In milliseconds, including the time spent waiting. */
   duration: number | null;
   errorMessage?: string;
   url: UrlString;
   initiator: ResourceLoadInitiator;
 }
 
-/** What reveals a record of the loader. */
+/** A record of the loader, in the form that can be revealed. */
 export class ResourceKey {
   readonly key: string;
 
@@ -63,12 +63,12 @@ export interface EventTypes {
 
 interface Options {
   forceNew?: boolean;
-  /** Takes the place of all loading. */
+  /** Replaces all other ways of loading. */
   loadOverride?: ((url: string) => Promise<LoadedResource>) | null;
   maxConcurrentLoads?: number;
 }
 
-/** How a resource was loaded, as the usage statistics number it. */
+/** The ways to load a resource, as numbered in the usage statistics. */
 const LoadedCode = Object.freeze({
   THROUGH_TARGET: 0,
   THROUGH_FRAME: 1,
@@ -78,20 +78,20 @@ const LoadedCode = Object.freeze({
   BY_SCHEME: 6,
   ALL_FAILED: 7,
 });
-/** The way by which a load from here is reported as finished. */
+/** The code under which loads from here are reported as finished. */
 const FINISHED_HERE = 4;
 
-/** The start counts as over when no load has finished for so long. */
+/** The start-up is considered over when no load has finished for this long. */
 const STARTUP_QUIET_MS = 3000;
 
 let instance: PageResourceLoader | null = null;
 
-/** Loads what the workbench needs and the app did not load by itself: source maps and the sources that they name. */
+/** Loads resources that the workbench needs but the app hasn't loaded, such as source maps and original sources. */
 export class PageResourceLoader extends ObjectWrapper<EventTypes> {
   readonly #loadOverride: Options['loadOverride'];
   readonly #maxConcurrentLoads: number;
   readonly #resources = new Map<string, PageResource>();
-  /** Those that load and those that wait for it. */
+  /** The number of running and waiting loads. */
   #loading = 0;
   readonly #loadingByTarget = new Map<string, number>();
   #waiting: Array<Deferred<void>> = [];
@@ -132,7 +132,7 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
     return keyOf(url, isExtensionInitiator(initiator) ? initiator.extensionId : undefined);
   }
 
-  /** By their keys, in the order in which they were first loaded. */
+  /** In the order in which they were first loaded. */
   getResourcesLoaded(): Map<string, PageResource> {
     return this.#resources;
   }
@@ -176,7 +176,7 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
       reject(new Error('Load canceled due to reload of inspected page'));
     }
     this.#waiting = [];
-    // What was loaded for a page while it was prerendered is still its own.
+    // Resources that were loaded for the page while it was prerendered are kept.
     const keptTarget = type === 'Activation' ? frame.resourceTreeModel().target() : undefined;
     for (const [key, {initiator}] of this.#resources) {
       if (initiator.target !== keptTarget) {
@@ -188,7 +188,7 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
 
   // ---- Slots
 
-  /** Waits while too many load. Each call needs its release, also when it rejects. */
+  /** Waits while too many loads are running. Every call needs a matching release, even if it rejects. */
   async #acquireLoadSlot(target: Target | null): Promise<void> {
     this.#loading++;
     if (target) {
@@ -215,7 +215,7 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
 
   // ---- Loading
 
-  /** Rejects with why the resource can't be had. */
+  /** Rejects with the reason if the resource can't be loaded. */
   async loadResource(url: string, initiator: PageResourceLoadInitiator): Promise<{content: string}> {
     const key = PageResourceLoader.makeKey(url, initiator);
     const resource: PageResource = {success: null, size: null, duration: null, url: url as UrlString, initiator};
@@ -310,7 +310,7 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
     return result;
   }
 
-  /** Gives nothing when there is no page to load through. */
+  /** Null if there is no page to load through. */
   async #loadThroughPage(url: string, {target, frameId}: PageResourceLoadInitiator): Promise<LoadedResource | null> {
     const frame = !target && frameId ? FrameManager.instance().getFrame(frameId) : null;
     const loadingTarget = target ?? frame?.resourceTreeModel().target();
@@ -345,7 +345,7 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** As the usage statistics number the kinds of addresses. */
+  /** The kind of URL, as numbered in the usage statistics. */
   getDeveloperResourceScheme(parsedURL: ParsedURL | null): number {
     if (!parsedURL?.scheme) {
       return 1;
@@ -369,7 +369,7 @@ export class PageResourceLoader extends ObjectWrapper<EventTypes> {
   }
 }
 
-/** Whether resources are loaded as the inspected page would, with its cookies and from where it runs. */
+/** Whether resources are loaded through the inspected page, with its cookies and from its network. */
 export function getLoadThroughTargetSetting(): Setting<boolean> {
   return Settings.instance().createSetting('load-through-target', true);
 }

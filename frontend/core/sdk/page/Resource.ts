@@ -8,10 +8,13 @@ import {performSearchInSearchMatches} from '#models/text_utils/TextUtils.ts';
 import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
 import type {ResourceTreeModel} from './ResourceTreeModel.ts';
 
-/** A file that a frame loaded: its document, a script, a style sheet, an image. The content comes when asked for. */
+/**
+ * A file that a frame loaded: its document, a script, a style sheet or an image. The content is loaded when it is
+ * needed.
+ */
 export class Resource implements ContentProvider {
   readonly #resourceTreeModel: ResourceTreeModel;
-  /** Absent for what the workbench did not see loading. */
+  /** Null if the resource was loaded before the workbench was attached. */
   readonly request: NetworkRequest | null;
   #url = '' as UrlString;
   #parsedURL: ParsedURL | null = null;
@@ -20,7 +23,7 @@ export class Resource implements ContentProvider {
   readonly loaderId: string | null;
   readonly #resourceType: ResourceType;
   readonly #mimeType: string;
-  /** Whether the page wrote it by itself, without loading. */
+  /** Whether the page generated the document by script instead of loading it. */
   isGenerated = false;
   #lastModified: Date | null;
   readonly #contentSize: number | null;
@@ -88,7 +91,7 @@ export class Resource implements ContentProvider {
     return this.#contentSize ?? this.request?.resourceSize ?? null;
   }
 
-  /** What has been loaded: text, or Base64 for binary content. */
+  /** The loaded content: text, or Base64 for binary content. */
   get content(): string | null {
     return this.#content && (this.#content.isTextContent ? this.#content.text : this.#content.base64);
   }
@@ -122,7 +125,7 @@ export class Resource implements ContentProvider {
     return this.#loading;
   }
 
-  /** A failure is not kept: whoever asks next tries again. */
+  /** A failure isn't cached, so the next call tries again. */
   async #load(): Promise<ContentDataOrError> {
     try {
       const content = await (this.request ? this.request.requestContentData() : this.#fetchContent());

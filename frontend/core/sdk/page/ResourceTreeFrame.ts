@@ -9,7 +9,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Resource} from './Resource.ts';
 
 export interface BackForwardCacheDetails {
-  /** Absent until a navigation tells. */
+  /** Undefined until there is a navigation. */
   restoredFromCache?: boolean;
   explanations: Protocol.Page.BackForwardCacheNotRestoredExplanation[];
   explanationsTree?: Protocol.Page.BackForwardCacheNotRestoredExplanationTree;
@@ -20,7 +20,7 @@ export interface CreationStackTraceData {
   creationStackTraceTarget: Target | null;
 }
 
-/** One frame of a page. Of a page in several targets, each holds the frames that it runs. */
+/** One frame of a page. If a page is spread over several targets, each of them has the frames that it runs. */
 export class ResourceTreeFrame {
   readonly #model: ResourceTreeModel;
   readonly #sameTargetParentFrame: ResourceTreeFrame | null;
@@ -75,7 +75,7 @@ export class ResourceTreeFrame {
     return this.#payload.securityOriginDetails ?? null;
   }
 
-  /** The address whose loading failed; empty after a success. */
+  /** The URL that failed to load; empty if the document was loaded. */
   unreachableUrl(): string {
     return this.#payload.unreachableUrl ?? '';
   }
@@ -108,12 +108,12 @@ export class ResourceTreeFrame {
     return this.#payload.gatedAPIFeatures ?? null;
   }
 
-  /** Whether no frame of its target lies above. */
+  /** Whether it has no parent frame in its own target. */
   isMainFrame(): boolean {
     return !this.#sameTargetParentFrame;
   }
 
-  /** Whether no frame at all lies above. */
+  /** Whether it has no parent frame in any target. */
   isOutermostFrame(): boolean {
     return (
       this.#model.target().parentTarget()?.type() !== Type.FRAME &&
@@ -122,7 +122,7 @@ export class ResourceTreeFrame {
     );
   }
 
-  /** Whether it is the main frame of the page that is shown. */
+  /** Whether it is the main frame of the visible page. */
   isPrimaryFrame(): boolean {
     return !this.#sameTargetParentFrame && this.#model.target() === TargetManager.instance().primaryPageTarget();
   }
@@ -162,7 +162,7 @@ export class ResourceTreeFrame {
     return this.#sameTargetParentFrame ?? this.crossTargetParentFrame();
   }
 
-  /** The element that shows this frame in its parent. */
+  /** The element in the parent document that contains this frame. */
   async getOwnerDeferredDOMNode(): Promise<DeferredDOMNode | null> {
     return this.parentFrame()?.resourceTreeModel().domModel().getOwnerNodeForFrame(this.id) ?? null;
   }
@@ -175,7 +175,7 @@ export class ResourceTreeFrame {
     return this.isOutermostFrame() ? this.#model.domModel().requestDocument() : null;
   }
 
-  /** Highlights the frame's element in the page; of a frame without one, the document. */
+  /** Highlights the frame's element in the page, or the document if there is no such element. */
   async highlight(): Promise<void> {
     const parentTarget = this.#model.target().parentTarget();
     const ownerModel =
@@ -192,7 +192,7 @@ export class ResourceTreeFrame {
     node?.domModel().overlayModel().highlightInOverlay({node, selectorList: ''}, 'all', true);
   }
 
-  /** Asked for once, and again after each navigation, which forces it. */
+  /** Requested once, and again with `force` after each navigation. */
   getStorageKey(force: boolean): Promise<string | null> {
     if (!this.#storageKey || force) {
       this.#storageKey = this.#model.storageKeyForFrame(this.id);
@@ -205,7 +205,7 @@ export class ResourceTreeFrame {
     if (!reply.getError()) {
       return reply.adScriptId ?? null;
     }
-    // Newer browsers have this command in its place.
+    // Newer browsers have this command instead.
     return (await this.#model.agent.invoke_getAdScriptAncestry({frameId})).adScriptAncestry?.ancestryChain[0] ?? null;
   }
 
@@ -219,7 +219,7 @@ export class ResourceTreeFrame {
     return response.getError() ? [] : response.originTrials;
   }
 
-  /** The stack that made the frame, and the target whose scripts the stack names. */
+  /** The stack that created the frame, and the target that its scripts belong to. */
   getCreationStackTraceData(): CreationStackTraceData {
     return {
       creationStackTrace: this.#creationStackTrace,
@@ -240,7 +240,7 @@ export class ResourceTreeFrame {
     };
   }
 
-  /** Takes another document in; of the old resources only the document itself may stay, if it is the new one. */
+  /** Switches to another document. Of the old resources, only the document is kept, and only if it is the new one. */
   navigate(payload: Protocol.Page.Frame): void {
     this.#payload = payload;
     void this.getStorageKey(true);
@@ -253,7 +253,7 @@ export class ResourceTreeFrame {
     }
   }
 
-  /** A subtree goes children first. */
+  /** Removes the frames below first. */
   remove(isSwap: boolean): void {
     this.removeChildFrames();
     this.#model.framesInternal.delete(this.id);
@@ -308,7 +308,7 @@ export class ResourceTreeFrame {
     return this.resourcesMap;
   }
 
-  /** Looks in the frames below, too. */
+  /** Also searches the frames below. */
   resourceForURL(url: string): Resource | null {
     const own = this.resourcesMap.get(url);
     if (own) {
@@ -323,7 +323,7 @@ export class ResourceTreeFrame {
     return null;
   }
 
-  /** Visits the resources of this frame and those below until the callback has found what it wants. */
+  /** Visits the resources of this frame and all below it until the callback returns true. */
   callForFrameResources(callback: (resource: Resource) => boolean): boolean {
     return this.resources().some(callback) || this.childFrames.some(frame => frame.callForFrameResources(callback));
   }

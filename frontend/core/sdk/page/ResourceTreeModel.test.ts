@@ -26,7 +26,7 @@ const fail = (message: string) => () => {
   throw new ProtocolFailure(message);
 };
 
-/** Notes every event of the model, with the id or address that it is about. */
+/** Records every event of the model with the id or URL that it concerns. */
 function watch(): void {
   log = [];
   for (const event of Object.values(Events)) {

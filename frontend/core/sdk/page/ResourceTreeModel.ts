@@ -77,8 +77,8 @@ interface ReloadParameters {
 }
 
 /**
- * The frames of a target's page with their resources. The Console listens only once `CachedResourcesLoaded` was
- * announced, which every reply to the first question leads to, an error too.
+ * The frames of a target's page with their resources. The Console waits for `CachedResourcesLoaded`, so this event is
+ * dispatched even if the first request fails.
  */
 export class ResourceTreeModel extends SDKModel<EventTypes> {
   static readonly modelName = 'ResourceTreeModel';
@@ -94,7 +94,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
   #pendingReload: ReloadParameters | null = null;
   #reloadSuspensionCount = 0;
   isInterstitialShowing = false;
-  /** The last one, also after it was detached. */
+  /** The latest main frame, even after it was detached. */
   mainFrame: ResourceTreeFrame | null = null;
   readonly #pendingBackForwardCacheReports = new Set<Protocol.Page.BackForwardCacheNotUsedEvent>();
 
@@ -121,7 +121,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     try {
       this.#addFrameTree(response.getError() ? null : response.frameTree);
     } finally {
-      // Whatever went wrong with the frames, the app's messages must not wait for it.
+      // Even if the frames can't be read, the app's messages must not wait.
       this.#finishLoading();
     }
     if (this.mainFrame) {
@@ -220,7 +220,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     return (request.frameId && model?.frameForId(request.frameId)) || null;
   }
 
-  /** Those of every target. */
+  /** The frames of all targets. */
   static frames(): ResourceTreeFrame[] {
     return TargetManager.instance()
       .models(ResourceTreeModel)
@@ -278,7 +278,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     return mainSecurityOrigin || unreachableMainSecurityOrigin;
   }
 
-  /** The page's network requests are forgotten once the backend has taken the reload on, not if it refuses. */
+  /** Forgets the page's network requests once the backend has accepted the reload. If it refuses, they are kept. */
   async reloadPage(ignoreCache?: boolean, scriptToEvaluateOnLoad?: string): Promise<void> {
     const loaderId = this.mainFrame?.loaderId;
     if (!loaderId) {
@@ -348,7 +348,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     return this.agent.invoke_getAppId();
   }
 
-  /** A frame's contexts come before those of the frames below it. */
+  /** Sorts a frame's contexts before those of the frames below it. */
   executionContextComparator(a: ExecutionContext, b: ExecutionContext): number {
     const framesA = a.target() === b.target() ? this.#framesDownTo(a.frameId) : [];
     const framesB = a.target() === b.target() ? this.#framesDownTo(b.frameId) : [];
@@ -425,7 +425,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     const update = ++this.#lastStorageKeyUpdate;
     const {storageKeys, mainStorageKey} = await this.getStorageKeyData();
     if (update !== this.#lastStorageKeyUpdate) {
-      // The frames have changed meanwhile, and their keys may already be in.
+      // The frames have changed meanwhile, and a later update may already have set their keys.
       return;
     }
     this.#storageKeyManager.setMainStorageKey(mainStorageKey ?? '');
@@ -439,7 +439,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
   ): ResourceTreeFrame | null {
     const parent = parentFrameId ? this.frameForId(parentFrameId) : null;
     if ((parent && !this.#cachedResourcesLoaded) || this.framesInternal.has(frameId)) {
-      // What comes before the frame tree comes with it once more.
+      // Frames that are reported before the frame tree are also contained in it.
       return null;
     }
     const frame = new ResourceTreeFrame(this, parent, frameId, null, stackTrace ?? null);
@@ -481,7 +481,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     void this.updateStorageKeys();
 
     if (frame.backForwardCacheDetails.restoredFromCache) {
-      // The frames below are back without any event of their own.
+      // The frames below are restored without events of their own.
       FrameManager.instance().modelRemoved(this);
       FrameManager.instance().modelAdded(this);
       void this.#requestFrameTree();
@@ -511,7 +511,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     void this.updateStorageKeys();
   }
 
-  /** Also called when a page that was made beforehand comes into view. */
+  /** Also called when a prerendered page becomes visible. */
   primaryPageChanged(frame: ResourceTreeFrame, type: PrimaryPageChangeType): void {
     this.processPendingEvents(frame);
     this.dispatchEventToListeners('PrimaryPageChanged', {frame, type});
@@ -530,7 +530,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** A report may come before the navigation that it is about. */
+  /** A report may arrive before the navigation to which it belongs. */
   processPendingEvents(frame: ResourceTreeFrame): void {
     if (!frame.isMainFrame()) {
       return;
@@ -562,7 +562,7 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
   }
 }
 
-/** Hands the Page events of one target to its model. */
+/** Passes the Page events of one target to its model. */
 export class PageDispatcher implements Dispatcher {
   readonly #model: ResourceTreeModel;
 

@@ -15,13 +15,16 @@ interface ScreencastOperation {
   id: number;
   request: Protocol.Page.StartScreencastRequest;
   callbacks: {
-    /** The picture is Base64. */
+    /** The image is in Base64. */
     onScreencastFrame(data: string, metadata: Protocol.Page.ScreencastFrameMetadata): void;
     onScreencastVisibilityChanged(visible: boolean): void;
   };
 }
 
-/** Takes screenshots and streams frames. A page casts one stream: the newest request is served, then the one before. */
+/**
+ * Takes screenshots and streams frames. A page can run only one stream, so the newest request is served; when it stops,
+ * the previous one continues.
+ */
 export class ScreenCaptureModel extends SDKModel implements PageDispatcher {
   static readonly modelName = 'ScreenCaptureModel';
 
@@ -39,7 +42,7 @@ export class ScreenCaptureModel extends SDKModel implements PageDispatcher {
     return this.#operations.length > 0;
   }
 
-  /** Gives the id to stop it with. */
+  /** Returns the id for `stopScreencast`. */
   async startScreencast(
     format: Protocol.Page.StartScreencastRequestFormat,
     quality: number,
@@ -59,7 +62,7 @@ export class ScreenCaptureModel extends SDKModel implements PageDispatcher {
     return id;
   }
 
-  /** Only the one that is being served can be stopped; any other id throws and changes nothing. */
+  /** Only the newest screencast can be stopped. Any other id throws and changes nothing. */
   stopScreencast(id: number): void {
     if (!this.#operations.length) {
       throw new Error('There is no screencast operation to stop.');
@@ -76,7 +79,7 @@ export class ScreenCaptureModel extends SDKModel implements PageDispatcher {
   }
 
   screencastFrame({data, metadata, sessionId}: Protocol.Page.ScreencastFrameEvent): void {
-    // First, so that the page can make the next frame meanwhile.
+    // Acknowledged first, so that the page can already prepare the next frame.
     void this.#agent.invoke_screencastFrameAck({sessionId});
     this.#operations.at(-1)?.callbacks.onScreencastFrame(data, metadata);
   }
@@ -85,7 +88,7 @@ export class ScreenCaptureModel extends SDKModel implements PageDispatcher {
     this.#operations.at(-1)?.callbacks.onScreencastVisibilityChanged(visible);
   }
 
-  /** The page without highlights, as Base64; null when it refuses. */
+  /** An image of the page without highlights, in Base64; null if the page refuses. */
   async captureScreenshot(
     format: Protocol.Page.CaptureScreenshotRequestFormat,
     quality: number,

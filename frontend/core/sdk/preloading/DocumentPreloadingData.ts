@@ -104,7 +104,7 @@ export class PreloadingAttemptRegistry {
     this.#replace([...this.#map].filter(([id]) => sources.getById(id)));
   }
 
-  /** Of two reports about one attempt, this registry's is kept. */
+  /** If both registries have a report about an attempt, the one of this registry is kept. */
   mergePrevious(previous: PreloadingAttemptRegistry): void {
     this.#replace([...previous.#map, ...this.#map]);
   }
@@ -124,13 +124,13 @@ export class PreloadingAttemptRegistry {
   }
 }
 
-/** What one document has asked to preload, and what came of it. */
+/** Everything that a document asked to preload, and the results. */
 export class DocumentPreloadingData {
   readonly ruleSets = new RuleSetRegistry();
   readonly preloadingAttempts = new PreloadingAttemptRegistry();
   readonly sources = new AttemptSourceRegistry();
 
-  /** Takes in what another target knew of the same document. */
+  /** Adds another target's data about the same document. */
   mergePrevious(previous: DocumentPreloadingData): void {
     for (const {id, value} of previous.ruleSets.getAll()) {
       this.ruleSets.upsert(this.ruleSets.getById(id) ?? value);

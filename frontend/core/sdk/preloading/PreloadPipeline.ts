@@ -1,6 +1,6 @@
 import type {PrefetchAttempt, PreloadingAction, PreloadingAttempt, PrerenderAttempt} from './PreloadingAttempt.ts';
 
-/** The prefetch and the prerender of one speculation; at least one of them. */
+/** The prefetch and the prerender of one speculation. At least one of them exists. */
 export class PreloadPipeline {
   readonly #attempts: ReadonlyMap<PreloadingAction, PreloadingAttempt>;
 
@@ -15,7 +15,7 @@ export class PreloadPipeline {
     return new PreloadPipeline(new Map(attempts.map(attempt => [attempt.action, attempt])));
   }
 
-  /** What the page asked for; a prerender may be preceded by a prefetch of the browser's own. */
+  /** The attempt that the page asked for. Before a prerender, the browser may add a prefetch of its own. */
   getOriginallyTriggered(): PreloadingAttempt {
     return (this.getPrerender() ?? this.getPrefetch()) as PreloadingAttempt;
   }

@@ -1,9 +1,9 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 
-/** "NotTriggered": the page has a candidate, of which the browser has reported nothing yet. */
+/** "NotTriggered" means that the page has a candidate but the browser hasn't reported anything about it yet. */
 export type PreloadingStatus = 'NotTriggered' | Protocol.Preload.PreloadingStatus;
 
-/** The kinds of prerendering all count as "Prerender"; an attempt's key has the exact one. */
+/** All kinds of prerendering count as "Prerender". The key of an attempt has the exact kind. */
 export type PreloadingAction = 'Prefetch' | 'Prerender';
 
 interface AttemptBase {

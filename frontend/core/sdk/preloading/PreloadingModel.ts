@@ -21,19 +21,20 @@ export interface EventTypes {
 }
 
 /**
- * The speculation rules of a page and the prefetches and prerenders that they cause. The page before is kept too: its
- * attempts tell whether this one was preloaded. Queries are empty until the first rule set is reported.
+ * The speculation rules of a page with the prefetches and prerenders that they cause. The previous page is kept, too,
+ * because its attempts show whether the current page was preloaded. Queries return nothing until the first rule set is
+ * reported.
  */
 export class PreloadingModel extends SDKModel<EventTypes> {
   static readonly modelName = 'PreloadingModel';
 
-  /** At most two; the last is the current document. */
+  /** At most two. The last one belongs to the current document. */
   #loaderIds: string[] = [];
   #targetJustAttached = true;
   /** Set while the target is a prerendered page that has not been activated. */
   #lastPrimaryPageModel: PreloadingModel | null = null;
   readonly #documents = new Map<string, DocumentPreloadingData>();
-  /** The last report of why preloading is off, for views that are made after it. */
+  /** The latest report on why preloading is off, for views that are created later. */
   warnings: Protocol.Preload.PreloadEnabledStateUpdatedEvent | null = null;
 
   constructor(target: Target) {
@@ -80,7 +81,7 @@ export class PreloadingModel extends SDKModel<EventTypes> {
     return this.#current?.ruleSets.getAll() ?? [];
   }
 
-  /** Under `null` stand the counts of all attempts. */
+  /** The counts under `null` cover all attempts. */
   getPreloadCountsByRuleSetId(): Map<string | null, Map<PreloadingStatus, number>> {
     const result = new Map<string | null, Map<PreloadingStatus, number>>();
     for (const {value} of this.getRepresentativePreloadingAttempts(null)) {
@@ -105,7 +106,7 @@ export class PreloadingModel extends SDKModel<EventTypes> {
     return previous?.preloadingAttempts.getAllRepresentative(null, previous.sources) ?? [];
   }
 
-  /** An attempt of the page before, and the prefetch that was used in its place if it is a failed prerender. */
+  /** This attempt as the previous page made it. For a failed prerender, includes the prefetch that was used instead. */
   getUsedAttemptsOfPreviousPage(attempt: PreloadingAttempt): PreloadingAttempt[] {
     const previous = this.#documents.get(this.#loaderIds[0]);
     const prefetch = previous?.preloadingAttempts
@@ -126,7 +127,7 @@ export class PreloadingModel extends SDKModel<EventTypes> {
   onRuleSetUpdated({ruleSet}: Protocol.Preload.RuleSetUpdatedEvent): void {
     if (this.#targetJustAttached) {
       this.#targetJustAttached = false;
-      // An activated prerender already knows this document, and the one before it.
+      // After a prerender is activated, this document and the previous one are already known.
       if (this.#loaderIds.at(-1) !== ruleSet.loaderId) {
         this.#loaderIds = [ruleSet.loaderId];
       }
@@ -157,7 +158,7 @@ export class PreloadingModel extends SDKModel<EventTypes> {
     prefetchStatus,
     requestId,
   }: Protocol.Preload.PrefetchStatusUpdatedEvent): void {
-    // This one follows the removal of the attempt's source and would bring the attempt back.
+    // This status follows the removal of the attempt's source. Storing it would bring the attempt back.
     if (prefetchStatus !== 'PrefetchEvictedAfterCandidateRemoved') {
       this.#upsert({
         action: 'Prefetch',

@@ -23,7 +23,7 @@ export const Events = Object.freeze({
 });
 
 export interface EventData {
-  /** Unique among all targets. */
+  /** Unique across all targets. */
   id: string;
   scriptLocation: Location;
   title: string;
@@ -45,7 +45,7 @@ export type CoverageCallback = (
   coverage: Protocol.Profiler.ScriptCoverage[],
 ) => void;
 
-/** CPU profiles, recorded from here or by the app itself, and code coverage. */
+/** CPU profiles, whether started here or by the app itself, and code coverage. */
 export class CPUProfilerModel extends SDKModel<EventTypes> implements ProfilerDispatcher {
   static readonly modelName = 'CPUProfilerModel';
 
@@ -54,7 +54,7 @@ export class CPUProfilerModel extends SDKModel<EventTypes> implements ProfilerDi
   readonly #anonymousTitles = new Map<string, string>();
   #nextAnonymousProfile = 1;
   #onCoverage: CoverageCallback | null = null;
-  /** Every console profile that has finished, in order of arrival. */
+  /** All finished console profiles, in the order of arrival. */
   readonly registeredConsoleProfileMessages: ProfileFinishedData[] = [];
 
   constructor(target: Target) {
@@ -114,7 +114,7 @@ export class CPUProfilerModel extends SDKModel<EventTypes> implements ProfilerDi
     return (await this.#agent.invoke_stop()).profile ?? null;
   }
 
-  /** `onCoverage` also hears of what the app's engine reports by itself. */
+  /** `onCoverage` is also called with coverage that the engine reports unasked. */
   startPreciseCoverage(
     detailed: boolean,
     onCoverage: CoverageCallback | null,

@@ -24,14 +24,14 @@ export interface EventTypes {
 
 const defaultSamplingInterval = 16384;
 
-/** Heap snapshots, sampling and allocation tracking. Commands that give a flag give true when they failed. */
+/** Heap snapshots, sampling and allocation tracking. Commands that return a boolean return true if they failed. */
 export class HeapProfilerModel extends SDKModel<EventTypes> {
   static readonly modelName = 'HeapProfilerModel';
 
   readonly #agent: HeapProfilerApi;
   readonly #runtimeModel: RuntimeModel;
   #enabled = false;
-  /** How many clients want sampling; it runs while there is one. */
+  /** The number of clients that need sampling. It runs while there is at least one. */
   #samplingClients = 0;
 
   constructor(target: Target) {
@@ -106,7 +106,7 @@ export class HeapProfilerModel extends SDKModel<EventTypes> {
     return hasFailed(this.#agent.invoke_addInspectedHeapObject({heapObjectId}));
   }
 
-  /** The snapshot arrives in chunks, as events. */
+  /** The snapshot arrives in chunks, through events. */
   takeHeapSnapshot(options: Protocol.HeapProfiler.TakeHeapSnapshotRequest): Promise<boolean> {
     return hasFailed(this.#agent.invoke_takeHeapSnapshot(options));
   }

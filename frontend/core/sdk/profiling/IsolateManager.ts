@@ -21,12 +21,12 @@ export interface EventTypes {
 let instance: IsolateManager | undefined;
 
 /**
- * Several targets can share one JavaScript isolate, and with it one heap. Groups their runtimes by isolate, and watches
- * how each heap grows from the first observer on.
+ * Several targets can share one JavaScript isolate and thus one heap. Groups their runtimes by isolate and, once there
+ * is an observer, measures how each heap grows.
  */
 export class IsolateManager extends ObjectWrapper<EventTypes> implements SDKModelObserver<RuntimeModel> {
   readonly #isolates = new Map<string, Isolate>();
-  /** Null while the runtime is being asked. */
+  /** Null while the id is being requested. */
   readonly #idsByModel = new Map<RuntimeModel, string | null>();
   readonly #observers = new Set<Observer>();
 
@@ -161,7 +161,7 @@ export class Isolate {
   }
 }
 
-/** Fits a straight line through the last samples. */
+/** Fits a straight line to the latest samples. */
 export class MemoryTrend {
   readonly #capacity: number;
   #startTime = 0;
@@ -190,7 +190,7 @@ export class MemoryTrend {
     return this.#xs.length;
   }
 
-  /** `time` counts from the start, in milliseconds. */
+  /** `time` is the number of milliseconds since the start. */
   add(value: number, time = Date.now() - this.#startTime): void {
     if (this.#xs.length === this.#capacity) {
       this.#sum(this.#xs[this.#next], this.#ys[this.#next], -1);
@@ -208,7 +208,7 @@ export class MemoryTrend {
     this.#sumXY += sign * x * y;
   }
 
-  /** In units of the value per millisecond; 0 with fewer than two samples. */
+  /** The growth per millisecond; 0 with fewer than two samples. */
   fitSlope(): number {
     const n = this.count();
     return n < 2 ? 0 : (this.#sumXY - (this.#sumX * this.#sumY) / n) / (this.#sumXX - (this.#sumX * this.#sumX) / n);

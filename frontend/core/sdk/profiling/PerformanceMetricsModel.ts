@@ -1,7 +1,7 @@
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Capability} from '#core/sdk/target/Target.ts';
 
-/** The metrics that only grow, with the most that each can grow in a second. */
+/** The metrics that only ever grow, each with its highest possible growth per second. */
 const MAX_RATES = new Map([
   ['TaskDuration', 1],
   ['ScriptDuration', 1],
@@ -11,13 +11,13 @@ const MAX_RATES = new Map([
   ['RecalcStyleCount', Infinity],
 ]);
 
-/** A page's run-time metrics. Durations and counts are given per second since the last request. */
+/** Performance metrics of a page. Durations and counts are given per second since the last request. */
 export class PerformanceMetricsModel extends SDKModel {
   static readonly modelName = 'PerformanceMetricsModel';
   readonly #agent = this.target().performanceAgent();
   readonly #previous = new Map<string, {value: number; timestamp: number}>();
 
-  /** To be called before the models are observed. */
+  /** Call this before the models are observed. */
   static ensureRegistered(): void {
     SDKModel.register(PerformanceMetricsModel, {capabilities: Capability.DOM, autostart: false});
   }
@@ -30,7 +30,7 @@ export class PerformanceMetricsModel extends SDKModel {
     await this.#agent.invoke_disable();
   }
 
-  /** No metrics when the request fails. */
+  /** Returns no metrics if the request fails. */
   async requestMetrics(): Promise<{metrics: Map<string, number>; timestamp: number}> {
     const response = await this.#agent.invoke_getMetrics();
     const timestamp = performance.now();

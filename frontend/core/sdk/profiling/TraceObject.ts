@@ -2,7 +2,7 @@ import {NetworkManager} from '#core/sdk/ids.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 
-// What can be revealed of a trace, for those who know neither traces nor the panels that show them.
+// Objects of a trace that can be revealed by code that knows neither traces nor the panels that show them.
 
 /** A whole trace. */
 export class TraceObject<Event = unknown, Metadata = object> {
@@ -15,7 +15,7 @@ export class TraceObject<Event = unknown, Metadata = object> {
   }
 }
 
-/** One event of the trace that is shown. */
+/** One event of the trace that is currently shown. */
 export class RevealableEvent<Event = unknown> {
   readonly event: Event;
 
@@ -24,7 +24,7 @@ export class RevealableEvent<Event = unknown> {
   }
 }
 
-/** The live request behind a trace's network event. */
+/** The live request that a network event of a trace belongs to. */
 export class RevealableNetworkRequest {
   readonly networkRequest: NetworkRequest;
 
@@ -32,7 +32,7 @@ export class RevealableNetworkRequest {
     this.networkRequest = networkRequest;
   }
 
-  /** Null when no target knows the request, as with a trace from a file. */
+  /** Null if no target knows the request, for example if the trace comes from a file. */
   static create({args}: {args: {data: {requestId: string; url: string}}}): RevealableNetworkRequest | null {
     const {requestId, url} = args.data;
     for (const manager of TargetManager.instance().models(NetworkManager)) {

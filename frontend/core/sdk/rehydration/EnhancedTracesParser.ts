@@ -4,7 +4,7 @@ import {UserVisibleError} from '#core/platform/UserVisibleError.ts';
 
 export const ENHANCED_TRACE_VERSION = 1;
 
-/** The members of the three kinds of rundown events. */
+/** The fields of all three kinds of rundown events. */
 interface RundownData
   extends Partial<
     Pick<
@@ -50,7 +50,7 @@ export interface TraceTarget {
 }
 
 export interface TraceExecutionContext {
-  /** -1 when no script names it. */
+  /** -1 if no script refers to it. */
   id: number;
   origin: string;
   v8Context: string;
@@ -77,15 +77,15 @@ export interface TraceScript {
   auxData?: TraceExecutionContext['auxData'];
 }
 
-/** Each runtime has its own word before the dot. */
+/** Each runtime has a different word before the dot. */
 const RUNDOWN_CATEGORY = /^disabled-by-default-\w+\.(target-rundown|v8-source-rundown|v8-source-rundown-sources)$/;
 
-/** An isolate is a 64-bit number, which some events give as a text and others as a number that JSON has rounded. */
+/** Isolates are 64-bit numbers. Some events contain them as texts, others as numbers that were rounded by JSON. */
 const isolateOf = ({isolate}: {isolate: string | number}): string => String(Number(isolate) || isolate);
 const keyOf = (data: {scriptId: string | number; isolate: string | number}): string =>
   `${data.scriptId}@${isolateOf(data)}`;
 
-/** Newer runtimes don't say where a script ends. */
+/** Newer runtimes don't report where a script ends. */
 function endOf({startLine, startColumn}: TraceScript, text: string): {endLine: number; endColumn: number} {
   const lines = text.split('\n');
   return {
@@ -94,7 +94,7 @@ function endOf({startLine, startColumn}: TraceScript, text: string): {endLine: n
   };
 }
 
-/** Finds the frames, contexts and scripts that were alive while a trace was recorded. */
+/** Finds the frames, contexts and scripts that existed while a trace was recorded. */
 export class EnhancedTracesParser {
   readonly #trace: EnhancedTrace;
   readonly #targets = new Map<string, TraceTarget>();
@@ -177,7 +177,7 @@ export class EnhancedTracesParser {
     }
   }
 
-  /** A map is either written into its URL or left out, so that showing a trace fetches nothing. */
+  /** Keeps a source map only if it is embedded in its URL, so that showing a trace never loads anything. */
   #embeddedSourceMapURL(
     {url, hasSourceURL, sourceURL, sourceMapURL}: TraceScript,
     target: TraceTarget,
@@ -194,15 +194,15 @@ export class EnhancedTracesParser {
   }
 
   /**
-   * A frame is only named for scripts that are compiled during the recording. Those from before go to the first frame
-   * of their process.
+   * Traces name the frame only for scripts that were compiled during the recording. Earlier scripts are assigned to the
+   * first frame of their process.
    */
   #adoptEarlierScripts(): void {
     for (const [key, {isolate, scriptId, executionContextId: id}] of this.#scripts) {
       const pid = this.#pidByScript.get(key);
       const start = this.#framesAtStart.find(({processId}) => processId === pid);
       const owner = start && this.#targets.get(start.frame);
-      // Another isolate in the frame's process is a worker, whose script ids would collide with the frame's.
+      // Another isolate in the same process belongs to a worker, whose script ids could conflict with the frame's.
       const isOfFrame = start && (!owner || owner.isolate === isolate);
       if (
         isOfFrame &&

@@ -16,7 +16,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const DEBUGGER_ID = '7777777777777777777.8888888888888888888';
 
-/** Stands in for a backend: it takes a saved trace from the window's opener and answers from that. */
+/** Acts as a backend that answers from a saved trace, which it receives from the window's opener. */
 export class RehydratingConnection extends Connection {
   readonly #sessions = new Map<string, [TraceExecutionContext[], TraceScript[]]>();
   #isHydrated = false;
@@ -44,7 +44,9 @@ export class RehydratingConnection extends Connection {
     opener.postMessage({type: 'REHYDRATING_WINDOW_READY'}, location.origin);
   }
 
-  /** Announces the trace's targets, then shows it. Works once; throws for a text that is no JSON. */
+  /**
+   * Announces the trace's targets, then shows the trace. Can be called only once. Throws if the text isn't valid JSON.
+   */
   async startHydration(text: string): Promise<boolean> {
     if (!this.onMessage || this.#isHydrated) {
       return false;

@@ -5,7 +5,7 @@ import type {Target} from '#core/sdk/target/Target.ts';
 import {RemoteObject} from './RemoteObject.ts';
 import {RuntimeModel} from './RuntimeModel.ts';
 
-/** What the workbench itself adds to the Console. */
+/** Types of messages that the workbench itself adds to the Console. */
 export const FrontendMessageType = Object.freeze({
   Command: 'command',
   Result: 'result',
@@ -17,7 +17,7 @@ export type FrontendMessageType = (typeof FrontendMessageType)[keyof typeof Fron
 export type MessageSource = Protocol.Log.LogEntrySource | FrontendMessageSource;
 export type MessageLevel = Protocol.Log.LogEntryLevel;
 
-/** The names by which the Console's filter knows the sources. */
+/** The sources by the names that the Console's filter uses. */
 export const MessageSourceDisplayName: ReadonlyMap<string, string> = new Map<MessageSource, string>([
   ['xml', 'xml'],
   ['javascript', 'javascript'],
@@ -38,7 +38,7 @@ export const MessageSourceDisplayName: ReadonlyMap<string, string> = new Map<Mes
   ['self-xss', 'self-xss'],
 ]);
 
-/** What a message is about beside its text. */
+/** The resources that a message refers to. */
 export interface AffectedResources {
   requestId?: string;
   issueId?: string;
@@ -47,14 +47,14 @@ export interface AffectedResources {
 export type MessageParameter = string | RemoteObject | Protocol.Runtime.RemoteObject;
 
 export interface ConsoleMessageDetails {
-  /** A console call's type, also one that the protocol doesn't know, or a `FrontendMessageType`. */
+  /** A console call's type, even if the protocol doesn't define it, or a `FrontendMessageType`. */
   type?: string;
   url?: string;
   line?: number;
   column?: number;
   parameters?: MessageParameter[];
   stackTrace?: Protocol.Runtime.StackTrace;
-  /** Milliseconds since the epoch; now when it is absent. */
+  /** Milliseconds since the epoch. Defaults to the current time. */
   timestamp?: number;
   executionContextId?: number;
   scriptId?: string;
@@ -71,7 +71,7 @@ type BreakpointKind = 'LOGPOINT' | 'CONDITIONAL_BREAKPOINT';
 export class ConsoleMessage {
   readonly #runtimeModel: RuntimeModel | null;
   readonly source: MessageSource;
-  /** Commands have none. */
+  /** Null for commands. */
   level: MessageLevel | null;
   readonly messageText: string;
   readonly type: string;
@@ -91,7 +91,7 @@ export class ConsoleMessage {
   readonly #affectedResources?: AffectedResources;
   readonly category?: Protocol.Log.LogEntryCategory;
   readonly isCookieReportIssue: boolean;
-  /** The app's frame at which a logpoint or a breakpoint's condition ran. */
+  /** The frame of the app in which a logpoint or a breakpoint's condition ran. */
   readonly stackFrameWithBreakpoint: Protocol.Runtime.CallFrame | null = null;
   readonly #breakpointKind: BreakpointKind | null = null;
 
@@ -181,12 +181,12 @@ export class ConsoleMessage {
     return this.#affectedResources;
   }
 
-  /** For the console model, which numbers the page loads. */
+  /** Used by the console model, which counts the page loads. */
   setPageLoadSequenceNumber(pageLoadSequenceNumber: number): void {
     this.#pageLoadSequenceNumber = pageLoadSequenceNumber;
   }
 
-  /** Makes this message the result of a command. */
+  /** Marks this message as the result of a command. */
   setOriginatingMessage(message: ConsoleMessage): void {
     this.#originatingMessage = message;
     this.#executionContextId = message.#executionContextId;
@@ -200,7 +200,7 @@ export class ConsoleMessage {
     this.#executionContextId = executionContextId;
   }
 
-  /** 0 when it is not known. */
+  /** 0 if unknown. */
   getExecutionContextId(): number {
     return this.#executionContextId;
   }
@@ -225,7 +225,7 @@ export class ConsoleMessage {
     return this.level === 'warning' || this.level === 'error';
   }
 
-  /** Whether similar messages may be shown as one group. */
+  /** Whether the Console may group this message with similar ones. */
   isGroupable(): boolean {
     const isPlainError = this.level === 'error' && (this.source === 'javascript' || this.source === 'network');
     return (
@@ -241,7 +241,9 @@ export class ConsoleMessage {
     return [this.source, this.level, this.type, this.#pageLoadSequenceNumber].join(':');
   }
 
-  /** Whether the other message says the same of the same place, so that one of them is enough. */
+  /**
+   * Whether the other message has the same text, origin and arguments, so that the Console can show just one of them.
+   */
   isEqual(other: ConsoleMessage | null | undefined): boolean {
     return (
       Boolean(other) &&
@@ -273,7 +275,7 @@ export class ConsoleMessage {
         return false;
       }
       if (theirs.type === 'object' && theirs.subtype !== 'error') {
-        // An object may have changed between two moments.
+        // The object may have changed between the two messages.
         if (!theirs.objectId || theirs.objectId !== mine.objectId || other.timestamp !== this.timestamp) {
           return false;
         }

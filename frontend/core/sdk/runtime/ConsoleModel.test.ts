@@ -164,7 +164,7 @@ test('an object becomes a variable of the app', async () => {
   const global: Record<string, unknown> = {temp1: 1, temp2: 2};
   peer.on('Runtime.evaluate', {result: {type: 'object', objectId: 'global'}});
   peer.on('Runtime.callFunctionOn', ({functionDeclaration}: {functionDeclaration: string}) => {
-    // As the app's engine does.
+    // Runs the function as the app's engine would.
     const save = new Function(`return (${functionDeclaration})`)();
     return {result: {type: 'string', value: save.call(global, 'saved')}};
   });

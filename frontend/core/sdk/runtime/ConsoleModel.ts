@@ -51,7 +51,7 @@ export interface EventTypes {
 
 const levels: Record<string, MessageLevel> = {debug: 'verbose', error: 'error', assert: 'error', warning: 'warning'};
 
-/** The console messages of one target, in the order in which they came. */
+/** The console messages of one target in the order of arrival. */
 export class ConsoleModel extends SDKModel<EventTypes> {
   static readonly modelName = 'ConsoleModel';
 
@@ -154,7 +154,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
     this.dispatchEventToListeners('MessageAdded', message);
   }
 
-  /** What the developer typed; `evaluateCommandInConsole` then runs it. */
+  /** Adds what the developer typed. `evaluateCommandInConsole` then runs it. */
   addCommandMessage(executionContext: ExecutionContext, text: string): ConsoleMessage {
     const message = new ConsoleMessage(executionContext.runtimeModel, 'javascript', null, text, {
       type: FrontendMessageType.Command,
@@ -184,7 +184,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** Where entries have no numbers, an equal one of the same moment counts as the same. */
+  /** If entries aren't numbered, an equal entry with the same timestamp counts as replayed. */
   #isReplayed(message: ConsoleMessage, entryNumber: number | undefined): boolean {
     if (entryNumber !== undefined) {
       return entryNumber <= this.#lastEntryNumber;
@@ -291,7 +291,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
     return this.#violations;
   }
 
-  /** The messages of every target, target by target. */
+  /** The messages of all targets, one target after the other. */
   static allMessagesUnordered(): ConsoleMessage[] {
     return allModels().flatMap(model => model.messages());
   }
@@ -304,14 +304,14 @@ export class ConsoleModel extends SDKModel<EventTypes> {
     return allModels().reduce((sum, model) => sum + model.warnings(), 0);
   }
 
-  /** Empties the Console, here and in the apps. */
+  /** Clears the Console, both here and in the apps. */
   static requestClearMessages(): void {
     for (const logModel of TargetManager.instance().models(LogModel)) {
       logModel.requestClear();
     }
     for (const runtimeModel of TargetManager.instance().models(RuntimeModel)) {
       runtimeModel.discardConsoleEntries();
-      // Live expressions would keep their objects alive.
+      // Otherwise live expressions would keep their objects alive.
       runtimeModel.releaseObjectGroup('live-expression');
     }
     for (const model of allModels()) {
@@ -348,7 +348,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** Makes the object reachable in the app as `temp1`, `temp2` and so on. */
+  /** Stores the object in a global variable of the app: `temp1`, `temp2` and so on. */
   async saveToTempVariable(
     executionContext: ExecutionContext | null | undefined,
     remoteObject: RemoteObject | null | undefined,
@@ -396,7 +396,7 @@ function reportFailedSaving(result: RemoteObject | null): void {
   Console.instance().error(result ? `${text} ${result.description}` : text);
 }
 
-/** Runs in the app, on its global object. */
+/** Runs in the app with its global object as `this`. */
 function saveVariable(this: Record<string, unknown>, value: unknown): string {
   let index = 1;
   while (`temp${index}` in this) {

@@ -41,7 +41,10 @@ export class ExecutionContext {
     return this.runtimeModel.target();
   }
 
-  /** Contexts of an app's main part first, then those of its frames and workers; the default one leads each target. */
+  /**
+   * Sorts the contexts of an app's main part before those of its frames and workers. Within each target, the default
+   * context comes first.
+   */
   static comparator(a: ExecutionContext, b: ExecutionContext): number {
     const chainA = targetChain(a.target());
     const chainB = targetChain(b.target());
@@ -63,7 +66,7 @@ export class ExecutionContext {
     return a.name.localeCompare(b.name);
   }
 
-  /** Runs where the debugger stands, or else in this context. */
+  /** Evaluates in the selected call frame if the debugger is paused, otherwise in this context. */
   async evaluate(options: EvaluationOptions, userGesture: boolean, awaitPromise: boolean): Promise<EvaluationResult> {
     return this.debuggerModel.selectedCallFrame()
       ? this.debuggerModel.evaluateOnSelectedCallFrame(options)
@@ -137,13 +140,13 @@ export class ExecutionContext {
     this.runtimeModel.dispatchEventToListeners('ExecutionContextChanged', this);
   }
 
-  /** Says nothing of the change. Without a text the context's name or address serves. */
+  /** Doesn't announce the change. Without a text, uses the context's name or URL. */
   setLabelInternal(label: string): void {
     this.#label = label || this.name || (ParsedURL.fromString(this.origin)?.lastPathComponentWithFragment() ?? '');
   }
 }
 
-/** From the topmost target down to the given one. */
+/** All targets from the topmost one down to this one. */
 function targetChain(target: Target | null): Target[] {
   return target ? [...targetChain(target.parentTarget()), target] : [];
 }

@@ -1,8 +1,8 @@
 import type {RemoteObject} from './RemoteObject.ts';
 
-/** Reveals an object's bytes in the memory inspector, under the text that the object was shown with. */
+/** Reveals an object's bytes in the memory inspector. The expression is the text under which the object was shown. */
 export class LinearMemoryInspectable {
-  /** One for which `isLinearMemoryInspectable()` holds. */
+  /** Must be an object for which `isLinearMemoryInspectable()` is true. */
   readonly object: RemoteObject;
   readonly expression?: string;
 

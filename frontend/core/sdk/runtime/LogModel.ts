@@ -16,7 +16,7 @@ export interface EventTypes {
   EntryAdded: EntryAddedEvent;
 }
 
-/** What takes longer than this many milliseconds is reported. */
+/** Anything that takes longer than this many milliseconds is reported. */
 const violations: Protocol.Log.ViolationSetting[] = [
   {name: 'longTask', threshold: 200},
   {name: 'longLayout', threshold: 30},
@@ -27,7 +27,7 @@ const violations: Protocol.Log.ViolationSetting[] = [
   {name: 'discouragedAPIUse', threshold: -1},
 ];
 
-/** Log entries of the browser itself, beside what the app logs. */
+/** Log entries of the browser itself, as opposed to the app's. */
 export class LogModel extends SDKModel<EventTypes> implements LogDispatcher {
   static readonly modelName = 'LogModel';
 

@@ -20,13 +20,13 @@ export interface EventTypes {
   TraceRequested: undefined;
 }
 
-/** What a mobile app says of itself and of its host. */
+/** Information that a mobile app reports about itself and its host. */
 export class ReactNativeApplicationModel extends SDKModel<EventTypes> implements ReactNativeApplicationDispatcher {
   static readonly modelName = 'ReactNativeApplicationModel';
 
   readonly #agent: ReactNativeApplicationApi;
   #enabled = false;
-  /** The last metadata that arrived, for those who come later. */
+  /** The latest metadata, for listeners that are added later. */
   metadataCached: Protocol.ReactNativeApplication.MetadataUpdatedEvent | null = null;
 
   constructor(target: Target) {

@@ -1,6 +1,6 @@
 import {RemoteObject} from './RemoteObject.ts';
 
-/** An array or typed array of the app, element by element. */
+/** Gives access to the elements of an array or typed array in the app. */
 export class RemoteArray {
   readonly #object: RemoteObject;
 
@@ -15,7 +15,7 @@ export class RemoteArray {
     return new RemoteArray(object);
   }
 
-  /** Makes the array in the app, out of objects that are there. */
+  /** Creates an array in the app from existing objects. */
   static async createFromRemoteObjects(objects: RemoteObject[]): Promise<RemoteArray> {
     if (!objects.length) {
       throw new Error('Input array is empty');
@@ -50,7 +50,7 @@ export class RemoteArray {
     return this.#object.arrayLength();
   }
 
-  /** Asks for all elements at once. */
+  /** Requests all elements in parallel. */
   map<T>(convert: (element: RemoteObject) => T | Promise<T>): Promise<T[]> {
     return Promise.all(Array.from({length: this.length()}, (_, index) => this.at(index).then(convert)));
   }

@@ -1,6 +1,6 @@
 import type {RemoteObject} from './RemoteObject.ts';
 
-/** A buffer of the app, whose bytes come in the pieces that are asked for. */
+/** A buffer in the app. Its bytes are loaded only as far as they are needed. */
 export class RemoteArrayBuffer {
   readonly #object: RemoteObject;
 
@@ -15,7 +15,7 @@ export class RemoteArrayBuffer {
     return this.#object.arrayBufferByteLength();
   }
 
-  /** Null when the app could not tell. */
+  /** Null if the app couldn't provide them. */
   async bytes(start = 0, end = this.byteLength()): Promise<number[] | null> {
     if (start < 0 || start >= this.byteLength()) {
       throw new RangeError('start is out of range');

@@ -1,7 +1,7 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {RemoteObject} from './RemoteObject.ts';
 
-/** An error that the app made. */
+/** An error object in the app. */
 export class RemoteError {
   readonly #object: RemoteObject;
   #exceptionDetails?: Promise<Protocol.Runtime.ExceptionDetails | undefined>;

@@ -1,7 +1,7 @@
 import type {FunctionDetails} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {RemoteObject} from './RemoteObject.ts';
 
-/** A function of the app; of a bound one, the function behind it. */
+/** A function in the app. For a bound function, this is the original one. */
 export class RemoteFunction {
   readonly #object: RemoteObject;
 
@@ -21,7 +21,7 @@ export class RemoteFunction {
     return internalProperties?.find(({name}) => name === '[[TargetFunction]]')?.value ?? this.#object;
   }
 
-  /** Where the function stands and how it is called. */
+  /** Where the function is defined, and its name. */
   async targetFunctionDetails(): Promise<FunctionDetails | null> {
     const target = await this.targetFunction();
     const details = await target.debuggerModel().functionDetailsPromise(target);

@@ -7,7 +7,7 @@ const local = RemoteObject.fromLocalObject;
 test.each([
   [{' ': 1, a: 'x\ny', 'two words': null, '': undefined}, '{" ": 1, a: "x↵y", two words: null, "": undefined}'],
   [['a', [1, 2], {b: {}}, -0], '["a", [1, 2], {b: {}}, 0]'],
-  // The 26th number would make it longer than 100 characters.
+  // With a 26th number, the text would be longer than 100 characters.
   [Array.from({length: 40}, (_, i) => i + 10), `[${Array.from({length: 25}, (_, i) => i + 10).join(', ')},…]`],
   [null, 'null'],
   [undefined, 'undefined'],

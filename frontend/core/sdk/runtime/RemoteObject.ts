@@ -2,7 +2,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {isNullOrUndefined, RemoteObjectProperty} from './RemoteObjectProperty.ts';
 
-/** Both lists are null when the properties could not be fetched. */
+/** Both lists are null if the properties couldn't be loaded. */
 export interface GetPropertiesResult {
   properties: RemoteObjectProperty[] | null;
   internalProperties: RemoteObjectProperty[] | null;
@@ -13,7 +13,9 @@ export interface CallFunctionResult {
   wasThrown: boolean;
 }
 
-/** Runs in the app with the object as `this`: only its own text goes there, nothing around it. */
+/**
+ * Runs in the app with the object as `this`. Only the function's own text is sent, so it can't use anything outside.
+ */
 export type FunctionForObject<Result = unknown> = (this: never, ...args: never[]) => Result;
 
 type Described = Pick<Protocol.Runtime.ObjectPreview, 'description'> & {subtype?: string};
@@ -21,19 +23,19 @@ type Described = Pick<Protocol.Runtime.ObjectPreview, 'description'> & {subtype?
 const LENGTH_IN_PARENTHESES = /\((\d+)\)/;
 const LENGTH_IN_BRACKETS = /\[(\d+)\]/;
 
-/** A value as the inspected runtime has it. Its properties come when they are asked for. */
+/** A value in the inspected runtime. Its properties are loaded when they are needed. */
 export abstract class RemoteObject {
   abstract get type(): string;
   abstract get subtype(): string | undefined;
-  /** The value itself where it is a primitive one. */
+  /** The value itself if it is primitive. */
   abstract get value(): unknown;
   abstract get description(): string | undefined;
-  /** Absent for values that don't live in the runtime. */
+  /** Undefined for values that don't exist in the runtime. */
   abstract get objectId(): string | undefined;
   abstract get hasChildren(): boolean;
   abstract arrayLength(): number;
   abstract getOwnProperties(generatePreview: boolean, nonIndexedPropertiesOnly?: boolean): Promise<GetPropertiesResult>;
-  /** Also those that the object inherits. */
+  /** Includes inherited properties. */
   abstract getAllProperties(
     accessorPropertiesOnly: boolean,
     generatePreview: boolean,
@@ -56,7 +58,7 @@ export abstract class RemoteObject {
     return isNullOrUndefined(object);
   }
 
-  /** "Array" of "Array(3)". */
+  /** Returns "Array" for "Array(3)". */
   static arrayNameFromDescription(description: string): string {
     return description.replace(LENGTH_IN_PARENTHESES, '').replace(LENGTH_IN_BRACKETS, '');
   }
@@ -74,7 +76,7 @@ export abstract class RemoteObject {
     return match ? Number(match[1]) : 0;
   }
 
-  /** The text for a number or big integer that JSON cannot carry; null for all that it can. */
+  /** The text for a number or bigint that JSON can't represent; null for all others. */
   static unserializableDescription(value: unknown): string | null {
     if (typeof value === 'bigint') {
       return `${value}n`;
@@ -85,7 +87,7 @@ export abstract class RemoteObject {
     return null;
   }
 
-  /** Takes a local value, a remote object or its protocol record. */
+  /** Accepts a local value, a remote object or its protocol description. */
   static toCallArgument(value: unknown): Protocol.Runtime.CallArgument {
     if (value === undefined) {
       return {};
@@ -145,7 +147,7 @@ export abstract class RemoteObject {
     return null;
   }
 
-  /** The text of a value that JSON cannot carry, such as "NaN" or "12n". */
+  /** The text of a value that JSON can't represent, such as "NaN" or "12n". */
   unserializableValue(): string | undefined {
     throw new Error('Not implemented');
   }
@@ -162,7 +164,7 @@ export abstract class RemoteObject {
     throw new Error('Not implemented');
   }
 
-  /** Null when the call failed. */
+  /** Null if the call failed. */
   callFunctionJSON<Result>(
     _function: FunctionForObject<Result>,
     _args?: Protocol.Runtime.CallArgument[],
@@ -174,12 +176,12 @@ export abstract class RemoteObject {
     throw new Error('Not implemented');
   }
 
-  /** Gives what went wrong, nothing after success. */
+  /** Returns an error message, or nothing if successful. */
   deleteProperty(_name: Protocol.Runtime.CallArgument): Promise<string | undefined> {
     throw new Error('Not implemented');
   }
 
-  /** Gives what went wrong, nothing after success. */
+  /** Returns an error message, or nothing if successful. */
   setPropertyValue(_name: string | Protocol.Runtime.CallArgument, _expression: string): Promise<string | undefined> {
     throw new Error('Not implemented');
   }
@@ -207,7 +209,7 @@ const MAX_DESCRIPTION_LENGTH = 100;
 
 const onOneLine = (text: string) => text.replaceAll('\n', '\u21B5');
 
-/** A value that the workbench itself holds, shown like those of the app. */
+/** A value of the workbench itself that is shown like those of the app. */
 export class LocalJSONObject extends RemoteObject {
   readonly #value: unknown;
   #description?: string;
@@ -280,7 +282,7 @@ export class LocalJSONObject extends RemoteObject {
     return this.#children;
   }
 
-  /** All that a description has room for: of a long list only the start. */
+  /** As many properties as a description can show. Long lists are cut off. */
   #firstProperties(): RemoteObjectProperty[] {
     const start = Array.isArray(this.#value) ? Object.entries(this.#value.slice(0, MAX_DESCRIPTION_LENGTH)) : [];
     return start.length === MAX_DESCRIPTION_LENGTH ? start.map(toProperty) : this.#properties();

@@ -9,7 +9,10 @@ import {
 } from './RemoteObject.ts';
 import {RemoteObjectProperty} from './RemoteObjectProperty.ts';
 
-/** A value of one target's runtime. An object lives there until it is released; a primitive value is here whole. */
+/**
+ * A value of one target's runtime. Objects stay in the runtime until they are released; primitive values are copied
+ * here.
+ */
 export class RemoteObjectImpl extends RemoteObject {
   readonly #runtimeModel: RuntimeModel;
   readonly #agent: RuntimeApi;
@@ -115,7 +118,7 @@ export class RemoteObjectImpl extends RemoteObject {
     return this.doGetProperties(false, accessorPropertiesOnly, nonIndexedPropertiesOnly, generatePreview);
   }
 
-  /** For subclasses whose property values are more than what the runtime tells of them. */
+  /** Subclasses override this to add information that the runtime doesn't report. */
   async createRemoteObject(payload: Protocol.Runtime.RemoteObject): Promise<RemoteObject> {
     return this.#runtimeModel.createRemoteObject(payload);
   }
@@ -318,14 +321,14 @@ function parseUnserializable(text: string, type: string): unknown {
 }
 
 export interface ScopeRef {
-  /** The scope's place in the call frame's scope chain. */
+  /** The scope's index in the call frame's scope chain. */
   number: number;
   callFrameId: string;
-  /** Where the variables may have changed since the pause: their values as they are now, as far as they can be read. */
+  /** Reads the current values of variables that may have changed since the pause. Unreadable variables are left out. */
   readValues?(names: string[]): Promise<ReadonlyMap<string, RemoteObject>>;
 }
 
-/** One scope of a paused call frame; its properties are the variables, which it fetches once. */
+/** One scope of a paused call frame. Its properties are the variables, which are loaded once. */
 export class ScopeRemoteObject extends RemoteObjectImpl {
   readonly #scopeRef: ScopeRef;
   #variables?: RemoteObjectProperty[];

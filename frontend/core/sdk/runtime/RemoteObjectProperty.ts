@@ -6,7 +6,7 @@ export function isNullOrUndefined(object: RemoteObject | null | undefined): bool
 
 type SyntheticSetter = (expression: string) => Promise<RemoteObject | null>;
 
-/** One property of a remote object. It has a value, or a getter and a setter that run in the app. */
+/** One property of a remote object. It has either a value, or a getter and a setter that run in the app. */
 export class RemoteObjectProperty {
   name: string;
   value?: RemoteObject;
@@ -15,7 +15,7 @@ export class RemoteObjectProperty {
   isOwn: boolean;
   wasThrown: boolean;
   symbol?: RemoteObject;
-  /** What the runtime tells of an object beside its properties, such as `[[Prototype]]`. */
+  /** Whether this is additional information from the runtime, such as `[[Prototype]]`, rather than a real property. */
   synthetic: boolean;
   syntheticSetter?: SyntheticSetter;
   private: boolean;
@@ -46,7 +46,7 @@ export class RemoteObjectProperty {
     this.private = isPrivate;
   }
 
-  /** Tells whether the expression gave a value, which then is the property's. */
+  /** Sets the property to the value of the expression. Returns whether this was successful. */
   async setSyntheticValue(expression: string): Promise<boolean> {
     const value = await this.syntheticSetter?.(expression);
     if (value) {
@@ -59,7 +59,7 @@ export class RemoteObjectProperty {
     return Boolean(this.getter || this.setter);
   }
 
-  /** The pattern may find the name or the value's description. */
+  /** The pattern may match the name or the description of the value. */
   match({includeNullOrUndefinedValues, regex}: {includeNullOrUndefinedValues: boolean; regex: RegExp | null}): boolean {
     if (regex && !regex.test(this.name) && !regex.test(this.value?.description ?? '')) {
       return false;

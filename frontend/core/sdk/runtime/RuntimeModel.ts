@@ -33,7 +33,7 @@ export interface ExceptionWithTimestamp {
 }
 
 export interface ConsoleAPICall {
-  /** As the app has it, also when the protocol doesn't know it. */
+  /** The type as the app reports it, even if the protocol doesn't define it. */
   type: string;
   args: Protocol.Runtime.RemoteObject[];
   executionContextId: number;
@@ -41,7 +41,7 @@ export interface ConsoleAPICall {
   timestamp: number;
   stackTrace?: Protocol.Runtime.StackTrace;
   context?: string;
-  /** From the debug server only: it rises with each entry, and is the same when the entry is replayed. */
+  /** Sent only by the debug server. It increases with each entry and stays the same when the entry is replayed. */
   entryNumber?: number;
 }
 
@@ -62,19 +62,19 @@ export interface EventTypes {
   QueryObjectRequested: QueryObjectRequestedEvent;
 }
 
-/** What to run and how; where is for the context to say. */
+/** What to evaluate and how. The execution context determines where. */
 export type EvaluationOptions = Omit<
   Protocol.Runtime.EvaluateRequest,
   'contextId' | 'uniqueContextId' | 'userGesture' | 'awaitPromise' | 'serializationOptions'
 >;
 
-/** With `exceptionDetails` the object is what was thrown. An error means that nothing ran. */
+/** With `exceptionDetails`, the object is the value that was thrown. With an error, nothing was evaluated. */
 export type EvaluationResult =
   {object: RemoteObject; exceptionDetails?: Protocol.Runtime.ExceptionDetails} | {error: string};
 
 export type ExecutionContextComparator = (a: ExecutionContext, b: ExecutionContext) => number;
 
-/** Where an app's code runs: its execution contexts, its objects, what it logs and throws. */
+/** Gives access to the code that runs in an app: its execution contexts, objects, console calls and exceptions. */
 export class RuntimeModel extends SDKModel<EventTypes> {
   static readonly modelName = 'RuntimeModel';
 
@@ -109,7 +109,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
     return Boolean(exception?.description?.startsWith('EvalError: Possible side-effect in debug-evaluate'));
   }
 
-  /** What was thrown, in one line. */
+  /** The exception in one line. */
   static simpleTextFromException({text, exception}: Protocol.Runtime.ExceptionDetails): string {
     return exception?.description ? `${text} ${exception.description.split('\n', 1)[0]}` : text;
   }
@@ -281,7 +281,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
     return {object: this.createRemoteObject(response.result), exceptionDetails: response.exceptionDetails};
   }
 
-  /** Every living object with that prototype, as one array in the app. */
+  /** All live objects with this prototype, as one array in the app. */
   async queryObjects(prototype: RemoteObject): Promise<{objects: RemoteObject} | {error: string}> {
     if (!prototype.objectId) {
       return {error: 'Prototype should be an Object.'};
@@ -318,7 +318,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
     return response.getError() ? null : response;
   }
 
-  /** The app asks to show an object: `inspect(…)`, `copy(…)` or `queryObjects(…)` ran in it. */
+  /** Called when `inspect(…)`, `copy(…)` or `queryObjects(…)` runs in the app. */
   async inspectRequested(
     payload: Protocol.Runtime.RemoteObject,
     hints: unknown,
@@ -335,7 +335,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
       return;
     }
     if (object.isNode()) {
-      // The revealer itself reports a node that is not in the page.
+      // If the node isn't in the page, the revealer itself reports it.
       await reveal(object).catch(() => {});
       object.release();
       return;
@@ -390,7 +390,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
     this.dispatchEventToListeners('ConsoleAPICalled', call);
   }
 
-  /** 0 when the script is not known. */
+  /** 0 if the script is unknown. */
   executionContextIdForScriptId(scriptId: string): number {
     return this.debuggerModel().scriptForId(scriptId)?.executionContextId ?? 0;
   }
@@ -409,7 +409,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
   }
 }
 
-/** Hands the Runtime events of one target to its model. */
+/** Passes the Runtime events of one target to its model. */
 export class RuntimeDispatcher implements Dispatcher {
   readonly #model: RuntimeModel;
 
@@ -439,7 +439,7 @@ export class RuntimeDispatcher implements Dispatcher {
 
   consoleAPICalled(event: Protocol.Runtime.ConsoleAPICalledEvent & {entryNumber?: number}): void {
     const {args, executionContextId, timestamp, stackTrace, context, entryNumber} = event;
-    // An app may report any value as its level.
+    // Apps may report a value of any type here.
     const type = typeof event.type === 'string' ? event.type : 'log';
     this.#model.consoleAPICalled(type, args, executionContextId, timestamp, stackTrace, context, entryNumber);
   }

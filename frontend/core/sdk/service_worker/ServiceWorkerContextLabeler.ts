@@ -13,7 +13,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/service_worker/ServiceWorkerContextLabeler', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Labels the contexts of a page's service workers with script name, version and status. */
+/** Labels the execution contexts of service workers with their script name, version and status. */
 export class ServiceWorkerContextLabeler {
   readonly #target: Target;
   readonly #manager: ServiceWorkerManager;

@@ -24,11 +24,14 @@ export interface EventTypes {
   };
 }
 
-/** The service workers that the browser reports to a page. Commands show their effect through later reports. */
+/**
+ * The service workers that the browser reports to a page. Commands don't change anything here; their effect shows in
+ * later reports.
+ */
 export class ServiceWorkerManager extends SDKModel<EventTypes> {
   static readonly modelName = 'ServiceWorkerManager';
 
-  /** Kept for the Application panel: whether, and since when, it shows the workers' requests in the drawer. */
+  /** Stored for the Application panel: whether it shows the workers' requests in the drawer, and since when. */
   serviceWorkerNetworkRequestsPanelStatus = {isOpen: false, openedAt: 0};
   readonly #agent: ServiceWorkerApi;
   readonly #registrations = new Map<string, ServiceWorkerRegistration>();
@@ -65,7 +68,7 @@ export class ServiceWorkerManager extends SDKModel<EventTypes> {
     }
   }
 
-  /** Forgets the registrations without announcing it. */
+  /** Removes the registrations without dispatching events. */
   async disable(): Promise<void> {
     if (this.#enabled) {
       this.#enabled = false;
@@ -84,7 +87,7 @@ export class ServiceWorkerManager extends SDKModel<EventTypes> {
     );
   }
 
-  /** A registration that is still alive leaves once the browser reports its versions as stopped and redundant. */
+  /** A registration that is still active is removed once the browser reports its versions as stopped and redundant. */
   deleteRegistration(registrationId: string): void {
     const registration = this.#registrations.get(registrationId);
     if (!registration) {
@@ -156,7 +159,7 @@ export class ServiceWorkerManager extends SDKModel<EventTypes> {
         known.update(payload);
         this.#announce(known);
       } else {
-        // It has no versions yet, which would count as redundant.
+        // It has no versions yet, so `shouldBeRemoved` would be true.
         const registration = new ServiceWorkerRegistration(payload);
         this.#registrations.set(registration.id, registration);
         this.dispatchEventToListeners('RegistrationUpdated', registration);

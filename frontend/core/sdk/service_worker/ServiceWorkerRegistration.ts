@@ -7,7 +7,7 @@ export class ServiceWorkerRegistration {
   scopeURL!: string;
   securityOrigin!: string;
   isDeleted!: boolean;
-  /** Whether the developer has asked to delete it. */
+  /** Whether the developer has requested its deletion. */
   deleting = false;
   readonly versions = new Map<string, ServiceWorkerVersion>();
   readonly errors: Protocol.ServiceWorker.ServiceWorkerErrorMessage[] = [];
@@ -25,12 +25,12 @@ export class ServiceWorkerRegistration {
     this.isDeleted = payload.isDeleted;
   }
 
-  /** Changes with every report, so a view can skip rendering when it is the same. */
+  /** Changes with every report, so that views can skip rendering if it is still the same. */
   fingerprint(): symbol {
     return this.#fingerprint;
   }
 
-  /** Of two versions in one mode, the later one. */
+  /** If two versions have the same mode, the later one is used. */
   versionsByMode(): Map<Mode, ServiceWorkerVersion> {
     return new Map([...this.versions.values()].map(version => [version.mode(), version]));
   }
@@ -51,7 +51,7 @@ export class ServiceWorkerRegistration {
     return [...this.versions.values()].every(version => version.isStoppedAndRedundant());
   }
 
-  /** A registration with errors stays until it is deleted, so that they can be read. */
+  /** Registrations with errors are kept until they are deleted, so that the errors can be read. */
   shouldBeRemoved(): boolean {
     return this.isRedundant() && (!this.errors.length || this.deleting);
   }

@@ -29,16 +29,16 @@ export type Mode = (typeof Modes)[keyof typeof Modes];
 type Status = Protocol.ServiceWorker.ServiceWorkerVersionStatus;
 type RunningStatus = Protocol.ServiceWorker.ServiceWorkerVersionRunningStatus;
 
-/** One observed state; `previousState` leads through the version's whole history. */
+/** One observed state. `previousState` links to the state before it, so the whole history is available. */
 export interface ServiceWorkerVersionState {
   readonly runningStatus: RunningStatus;
   readonly status: Status;
   readonly previousState: ServiceWorkerVersionState | null;
-  /** Wall-clock milliseconds at which the report arrived. */
+  /** The time at which the report arrived, in milliseconds since the epoch. */
   readonly lastUpdatedTimestamp: number;
 }
 
-/** A static routing rule. Condition and source are JSON. */
+/** A static routing rule. Condition and source are in JSON. */
 export interface ServiceWorkerRouterRule {
   readonly condition: string;
   readonly source: string;
@@ -92,7 +92,7 @@ export class ServiceWorkerVersion {
     this.scriptResponseTime = payload.scriptResponseTime;
     this.controlledClients = [...(payload.controlledClients ?? [])];
     this.targetId = payload.targetId || null;
-    // Newer browsers send the rules as records rather than as JSON.
+    // Newer browsers send the rules as objects instead of JSON.
     this.routerRules = payload.routerRules
       ? parseRouterRules(payload.routerRules)
       : (payload.typedRouterRules?.map(toRouterRule) ?? null);

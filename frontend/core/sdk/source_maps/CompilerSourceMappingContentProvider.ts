@@ -16,7 +16,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/source_maps/CompilerSourceMappingContentProvider', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A source that a source map names without holding it. */
+/** A source that isn't included in the source map and has to be loaded. */
 export class CompilerSourceMappingContentProvider implements ContentProvider {
   readonly #sourceURL: UrlString;
   readonly #contentType: ResourceType;

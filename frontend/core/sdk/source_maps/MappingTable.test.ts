@@ -2,7 +2,7 @@ import {encode, type SourceMapSegment} from '@jridgewell/sourcemap-codec';
 import {expect, test} from 'vitest';
 import {MappingTable} from './MappingTable.ts';
 
-// Sections of these sizes begin and end inside blocks and exactly at their borders.
+// With these sizes, sections begin and end both inside blocks and exactly at their boundaries.
 const SIZES = [3, 1021, 0, 2500, 572];
 
 test.each(['sorted', 'reversed'])('mappings of many blocks and sections read as they were written, %s', order => {

@@ -8,10 +8,13 @@ const CONTINUATION = 32;
 const LETTER_A = 65;
 const COMMA = 44;
 const SEMICOLON = 59;
-/** By character code; -1 for what is no Base64 digit. */
+/** By character code; -1 for characters that aren't Base64 digits. */
 const DIGITS = Int8Array.from(BASE64_CODES, (digit, code) => (digit || code === LETTER_A ? digit : -1));
 
-/** The text of a map's mappings; for a section also where its code begins, and how many sources and names came before. */
+/**
+ * The text of a map's mappings. For a section, also where its code begins, and the number of sources and names before
+ * it.
+ */
 export interface MappingSection {
   text: string;
   lineOffset: number;
@@ -21,30 +24,30 @@ export interface MappingSection {
   nameCount: number;
 }
 
-/** A place between two segments, with all that is needed to go on from there. */
+/** A position between two segments, with everything that is needed to continue reading. */
 interface Cursor {
   readonly section: MappingSection;
   position: number;
-  /** Of the next mapping. */
+  /** The index of the next mapping. */
   index: number;
   line: number;
-  /** A segment adds its numbers to these: column, source, source line, source column and name. */
+  /** The running totals to which segments add their numbers: column, source, source line, source column and name. */
   sums: Int32Array;
 }
 
 interface Block {
-  /** Where its mappings are read from: one cursor for each section that it holds a part of. */
+  /** The positions from which its mappings are read. A block has one cursor for each section that it overlaps. */
   cursors: Cursor[];
   fields: Int32Array | null;
-  /** Its mappings lead to no source outside these bounds. */
+  /** The lowest and the highest source index in its mappings. */
   minSource: number;
   maxSource: number;
 }
 
 /**
- * The mappings of a source map, in the order of the compiled code. The map of a large app has millions, and most are
- * never asked for. So the text is only checked at first, and a block of mappings is stored, as numbers side by side,
- * when one of them is needed.
+ * The mappings of a source map, in the order of the compiled code. The map of a large app has millions of mappings,
+ * most of which are never needed. So the text is only validated at first. When a mapping is needed, its whole block is
+ * decoded into an array of numbers.
  */
 export class MappingTable {
   #blocks: Block[] = [];
@@ -91,7 +94,7 @@ export class MappingTable {
   }
 
   #store(block: Block): Int32Array {
-    // Many maps are much smaller than a block.
+    // Many maps are much smaller than one block.
     block.fields = new Int32Array(Math.min(BLOCK_SIZE, this.#length) * FIELDS);
     for (const cursor of block.cursors.splice(0)) {
       this.#read(cursor, block);
@@ -99,7 +102,7 @@ export class MappingTable {
     return block.fields;
   }
 
-  /** `sort` follows the last section. Throws when the text is malformed. */
+  /** Call `sort` after the last section. Throws if the text is malformed. */
   addSection(section: MappingSection): void {
     const sums = Int32Array.of(section.columnOffset, section.sourceOffset, 0, 0, 0);
     const cursor = {section, position: 0, index: this.#length, line: section.lineOffset, sums};
@@ -117,8 +120,9 @@ export class MappingTable {
   }
 
   /**
-   * Moves the cursor to the end of the block or of its text. Stores the mappings if the block has fields, else only
-   * notes their order and sources. The first look-up in a map waits for this loop, which therefore calls nothing.
+   * Moves the cursor to the end of the block or of its text. Stores the mappings if the block has fields; otherwise
+   * only checks their order and sources. The first search in a map has to wait for this loop, so it doesn't call any
+   * functions.
    */
   #read(cursor: Cursor, block: Block): void {
     const {sums, section} = cursor;
@@ -177,7 +181,7 @@ export class MappingTable {
     cursor.line = line;
   }
 
-  /** What stands at one place keeps its order. */
+  /** Mappings at the same position keep their order. */
   sort(): void {
     if (this.#isSorted) {
       return;
@@ -194,7 +198,7 @@ export class MappingTable {
     this.#isSorted = true;
   }
 
-  /** The last mapping at or before the place, or -1. */
+  /** The last mapping at or before the position, or -1. */
   lastIndexAt(line: number, column: number): number {
     let low = 0;
     let high = this.#length;
@@ -209,7 +213,7 @@ export class MappingTable {
     return low - 1;
   }
 
-  /** The mappings that lead to one of the sources, ascending. */
+  /** The mappings that refer to any of the sources, in ascending order. */
   indicesOfSources(sources: readonly number[]): number[] {
     const indices = [];
     for (const [number, {minSource, maxSource}] of this.#blocks.entries()) {

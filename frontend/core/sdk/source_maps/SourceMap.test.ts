@@ -22,7 +22,10 @@ afterEach(() => vi.restoreAllMocks());
 const create = (payload: Partial<SourceMapPayload>, mapURL = MAP) =>
   new SourceMap(COMPILED, mapURL, {version: 3, sources: ['a.ts', 'b.ts'], names: [], mappings: '', ...payload});
 
-/** Each segment: generated line and column, source index, source line and column; the mappings hold differences. */
+/**
+ * Each segment has a generated line and column, a source index, and a source line and column. The mappings contain the
+ * differences between segments.
+ */
 function mapOf(...segments: number[][]): SourceMap {
   let text = '';
   let line = 0;
@@ -180,7 +183,7 @@ describe('a place in the compiled code', () => {
 });
 
 describe('a place in a source', () => {
-  // Source line 1 stands twice in the compiled code, at 0:10 with two entries in a row and at 3:0.
+  // The compiled code contains source line 1 twice: at 0:10 with two consecutive entries, and at 3:0.
   const map = mapOf(
     [0, 0, 0, 0, 0],
     [0, 10, 0, 1, 4],
@@ -235,7 +238,7 @@ describe('with scopes', () => {
   afterEach(() => experiments.disableForTest('use-source-map-scopes'));
 
   const names = ['function', 'outer', 'inner'];
-  // A function from line 0 to line 9, which calls, on line 4, one of b.ts that was put in its place at 0:10.
+  // A function from line 0 to line 9. On line 4 it calls a function of b.ts, which was inlined at 0:10.
   const scope = (name: number) => [vlq(0, 0, 7, name, 0), vlq(9, 0)].join();
   const generatedRanges = [vlq(0, 5, 0, 0), vlq(10, 3, 1, 0, 0, 4, 2), vlq(10), vlq(10)].join();
   const part = {version: 3, sources: ['a.ts', 'b.ts'], names, mappings: 'AAAA', originalScopes: [scope(1), scope(2)]};

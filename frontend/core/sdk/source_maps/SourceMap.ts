@@ -18,7 +18,7 @@ import {
 } from './SourceMapScopes.ts';
 import {SourceMapScopesInfo} from './SourceMapScopesInfo.ts';
 
-/** One place of the compiled code; with a source, also where that place comes from. All numbers count from 0. */
+/** A position in the compiled code and, if it has a source, the original position. All numbers start at 0. */
 export interface MappingEntry {
   lineNumber: number;
   columnNumber: number;
@@ -36,18 +36,20 @@ interface SourceInfo {
 }
 
 export interface EntryRanges {
-  /** In the compiled code. */
+  /** The range in the compiled code. */
   range: TextRange;
   sourceRange: TextRange;
   sourceURL: UrlString;
 }
 
-/** Calls back for each map, with how many sources came before it and where its code begins. */
+/** Called for each map with the number of sources before it and the position where its code begins. */
 type SectionCallback = (map: SourceMapPayload, sourceOffset: number, lineOffset: number, columnOffset: number) => void;
 
-/** Ties the places of compiled code to those of its sources. Nothing is decoded before it is needed. */
+/**
+ * Maps positions of compiled code to positions in its sources and back. Everything is decoded only when it is needed.
+ */
 export class SourceMap {
-  /** Whether maps keep what they were made from. */
+  /** Whether source maps keep their JSON after decoding. */
   static retainRawSourceMaps = false;
 
   #json: SourceMapPayload | null;
@@ -56,7 +58,7 @@ export class SourceMap {
   readonly #baseURL: UrlString;
   #table: MappingTable | null = null;
   #mappings: MappingEntry[] | null = null;
-  /** The first stands for no name. */
+  /** The first entry means that there is no name. */
   #names: Array<string | undefined> = [undefined];
   readonly #reverseMappings = new Map<string, number[]>();
   readonly #sourceInfos: SourceInfo[] = [];
@@ -103,7 +105,7 @@ export class SourceMap {
     return this.#sourceInfoByURL.get(sourceURL)?.ignoreListHint ?? false;
   }
 
-  /** Whether both maps say the same of the source. */
+  /** Whether both maps have the same information about the source. */
   compatibleForURL(sourceURL: string, other: SourceMap): boolean {
     return (
       this.embeddedContentByURL(sourceURL) === other.embeddedContentByURL(sourceURL) &&
@@ -134,7 +136,7 @@ export class SourceMap {
 
   // ---- Decoding
 
-  /** In the order of the compiled code. */
+  /** Sorted by position in the compiled code. */
   mappings(): MappingEntry[] {
     const {length} = this.#process();
     this.#mappings ??= Array.from({length}, (_, index) => this.#entry(index)!);
@@ -187,7 +189,7 @@ export class SourceMap {
 
   // ---- From the compiled code to the sources
 
-  /** What the place belongs to: the last entry at or before it. */
+  /** The entry that covers the position: the last one at or before it. */
   findEntry(lineNumber: number, columnNumber: number, inlineFrameIndex = 0): MappingEntry | null {
     const table = this.#process();
     if (inlineFrameIndex && this.#scopesInfo) {
@@ -196,7 +198,7 @@ export class SourceMap {
     return this.#entry(table.lastIndexAt(lineNumber, columnNumber));
   }
 
-  /** Where the function that was merged into this place is called. */
+  /** The position where the function that was inlined here is called. */
   #findCallsite(
     scopesInfo: SourceMapScopesInfo,
     lineNumber: number,
@@ -219,7 +221,7 @@ export class SourceMap {
     };
   }
 
-  /** How far the entry of that place reaches, on both sides. */
+  /** The range that the entry covers, both in the compiled code and in the source. */
   findEntryRanges(lineNumber: number, columnNumber: number): EntryRanges | null {
     const table = this.#process();
     const index = table.lastIndexAt(lineNumber, columnNumber);
@@ -237,7 +239,7 @@ export class SourceMap {
     return {range: this.#generatedRange(index), sourceRange, sourceURL};
   }
 
-  /** From the first entry up to the one behind the last. */
+  /** The range from the first entry to the one after the last. */
   #generatedRange(firstIndex: number, lastIndex = firstIndex): TextRange {
     const table = this.#process();
     const [line, column] = [table.line(firstIndex), table.column(firstIndex)];
@@ -247,7 +249,7 @@ export class SourceMap {
       : TextRange.createUnboundedFromLocation(line, column);
   }
 
-  /** The compiled code that comes from sources of a kind. */
+  /** The parts of the compiled code whose sources meet the condition. */
   findRanges(
     isWanted: (sourceURL: UrlString) => boolean,
     {isStartMatching = false}: {isStartMatching?: boolean} = {},
@@ -273,7 +275,7 @@ export class SourceMap {
     return ranges;
   }
 
-  /** Whether the code is mapped from its beginning. */
+  /** Whether the mappings start at the beginning of the code. */
   mapsOrigin(): boolean {
     const table = this.#process();
     return table.length > 0 && (table.line(0) === 0 || table.column(0) === 0);
@@ -281,11 +283,11 @@ export class SourceMap {
 
   // ---- From the sources to the compiled code
 
-  /** Indices of `mappings()`, in the order of the source. */
+  /** Indices of `mappings()`, sorted by position in the source. */
   reversedMappings(sourceURL: string): number[] {
     return getWithDefault(this.#reverseMappings, sourceURL, () => {
       const table = this.#process();
-      // Several sections may name one source.
+      // Several sections may refer to the same source.
       const sources = this.#sourceInfos.flatMap((info, index) => (info.sourceURL === sourceURL ? index : []));
       return table
         .indicesOfSources(sources)
@@ -295,7 +297,7 @@ export class SourceMap {
     });
   }
 
-  /** The lines of the source that any compiled code comes from. */
+  /** The lines of the source for which there is compiled code. */
   mappedLines(sourceURL: string): Set<number> {
     const table = this.#process();
     return new Set(this.reversedMappings(sourceURL).map(index => table.sourceLine(index)));
@@ -306,7 +308,7 @@ export class SourceMap {
     return (_, index) => line - table.sourceLine(index) || column - table.sourceColumn(index);
   }
 
-  /** The first entry of the line at or after the column, or the line's last one. */
+  /** The first entry on the line at or after the column; otherwise the last entry on the line. */
   sourceLineMapping(sourceURL: string, lineNumber: number, columnNumber: number): MappingEntry | null {
     const table = this.#process();
     const reverseMappings = this.reversedMappings(sourceURL);
@@ -317,7 +319,7 @@ export class SourceMap {
     return index === undefined ? null : this.#entry(index);
   }
 
-  /** All entries of the last source position at or before the given one, as indices of `mappings()`. */
+  /** All entries for the last source position at or before the given one, as indices of `mappings()`. */
   findReverseIndices(sourceURL: string, lineNumber: number, columnNumber: number): number[] {
     const table = this.#process();
     const reverseMappings = this.reversedMappings(sourceURL);
@@ -347,7 +349,7 @@ export class SourceMap {
     return ranges;
   }
 
-  /** The compiled code of a stretch of a source. */
+  /** The compiled code for a range of a source. */
   reverseMapTextRanges(sourceURL: string, {startLine, startColumn, endLine, endColumn}: TextRange): TextRange[] {
     const reverseMappings = this.reversedMappings(sourceURL);
     if (!reverseMappings.length) {
@@ -356,7 +358,7 @@ export class SourceMap {
     const compareToStart = this.#compareToSource(startLine, startColumn);
     let start = lowerBound(reverseMappings, null, compareToStart);
     if (start && (start === reverseMappings.length || compareToStart(null, reverseMappings[start]) < 0)) {
-      // The range begins within an entry.
+      // The range begins in the middle of an entry.
       start--;
     }
     const end = lowerBound(reverseMappings, null, this.#compareToSource(endLine, endColumn), start + 1);
@@ -396,13 +398,13 @@ export class SourceMap {
     return this.#scopesInfo !== null;
   }
 
-  /** The frame, or those of the source that the compiler merged into it, innermost first. */
+  /** The frame itself, or the original frames that the compiler merged into it, starting with the innermost. */
   expandCallFrame(callFrame: CallFrame): CallFrame[] {
     this.#process();
     return this.#scopesInfo?.expandCallFrame(callFrame) ?? [callFrame];
   }
 
-  /** The scopes of the source at the frame's place. */
+  /** The original scopes at the frame's position. */
   resolveScopeChain(callFrame: CallFrame): SourceMapScopeChainEntry[] | null {
     this.#process();
     return this.#scopesInfo?.resolveMappedScopeChain(callFrame) ?? null;
@@ -413,7 +415,7 @@ export class SourceMap {
     return this.#scopesInfo?.findOriginalFunctionName(position) ?? null;
   }
 
-  /** Adds what somebody else knows of a source's functions; what the map itself says of them stays. */
+  /** Adds information about a source's functions from elsewhere. What the map itself says about them is kept. */
   augmentWithScopes(scriptURL: string, ranges: NamedFunctionRange[]): void {
     this.#process();
     if (this.#json && this.#json.version > 3) {

@@ -14,14 +14,14 @@ export const Events = Object.freeze({
 });
 
 export interface EventTypes<T> {
-  /** While this is dispatched, the attaching can be cancelled. */
+  /** Attaching can be cancelled while this event is dispatched. */
   SourceMapWillAttach: {client: T};
   SourceMapFailedToAttach: {client: T};
   SourceMapAttached: {client: T; sourceMap: SourceMap};
   SourceMapDetached: {client: T; sourceMap: SourceMap};
 }
 
-/** What a source map can belong to. */
+/** Anything that can have a source map. */
 export interface SourceMapClient {
   createPageResourceLoadInitiator(): PageResourceLoadInitiator;
 }
@@ -46,7 +46,7 @@ export class SourceMapManager<T extends SourceMapClient> extends ObjectWrapper<E
     this.#target = target;
   }
 
-  /** While disabled it only remembers what to attach. */
+  /** While disabled, source maps are only remembered, to be attached later. */
   setEnabled(enabled: boolean): void {
     if (enabled === this.#enabled) {
       return;
@@ -77,7 +77,7 @@ export class SourceMapManager<T extends SourceMapClient> extends ObjectWrapper<E
     return this.#clientData.get(client)?.sourceMap;
   }
 
-  /** Waits for a map that is being loaded; gives nothing where there is none. */
+  /** Waits if the map is still loading. Resolves to undefined if there is none. */
   sourceMapForClientPromise(client: T): Promise<SourceMap | undefined> {
     return this.#clientData.get(client)?.sourceMapPromise ?? Promise.resolve(undefined);
   }
@@ -86,7 +86,7 @@ export class SourceMapManager<T extends SourceMapClient> extends ObjectWrapper<E
     return this.#clientsBySourceMap.get(sourceMap);
   }
 
-  /** A client has one map at a time; detach it before attaching another. */
+  /** A client can have only one map at a time. Detach it before attaching another. */
   attachSourceMap(client: T, relativeSourceURL: string, relativeSourceMapURL: string | null | undefined): void {
     if (this.#clientData.has(client)) {
       throw new Error('SourceMap is already attached or being attached to client');
@@ -111,7 +111,7 @@ export class SourceMapManager<T extends SourceMapClient> extends ObjectWrapper<E
     this.#clientData.set(client, data);
   }
 
-  /** Whether no listener objects. */
+  /** Returns whether no listener has cancelled the attaching. */
   #announce(client: T): boolean {
     if (this.#attachingClient) {
       console.error('Attaching source map may cancel previously attaching source map');
@@ -131,7 +131,7 @@ export class SourceMapManager<T extends SourceMapClient> extends ObjectWrapper<E
   async #load(client: T, data: ClientData, sourceURL: string, sourceMapURL: string): Promise<SourceMap | undefined> {
     let sourceMap: SourceMap;
     try {
-      // Most targets have no source map, so its code comes with the first.
+      // Most targets have no source map, so the code is loaded together with the first map.
       const [payload, {SourceMap}] = await Promise.all([
         loadSourceMap(sourceMapURL, client.createPageResourceLoadInitiator()),
         import('./SourceMap.ts'),
@@ -151,7 +151,7 @@ export class SourceMapManager<T extends SourceMapClient> extends ObjectWrapper<E
     return sourceMap;
   }
 
-  /** Only while `SourceMapWillAttach` is dispatched for the client. */
+  /** Works only while `SourceMapWillAttach` is dispatched for this client. */
   cancelAttachSourceMap(client: T): void {
     if (client === this.#attachingClient) {
       this.#attachingClient = null;
@@ -181,10 +181,10 @@ export class SourceMapManager<T extends SourceMapClient> extends ObjectWrapper<E
   }
 }
 
-/** Rejects when there is no source map at the URL. */
+/** Rejects if there is no source map at the URL. */
 export async function loadSourceMap(url: string, initiator: PageResourceLoadInitiator): Promise<SourceMapPayload> {
   const {content} = await PageResourceLoader.instance().loadResource(url, initiator);
-  // Servers may put a line in front that keeps other pages from running the file as a script.
+  // Some servers begin the file with a line that keeps other sites from running it as a script.
   const payload: unknown = JSON.parse(content.replace(/^\uFEFF?(?:\)\]\}.*(?:\n|$))?/, ''));
   if (!isSourceMap(payload)) {
     throw new Error(`There is no source map at ${url}`);
@@ -192,7 +192,7 @@ export async function loadSourceMap(url: string, initiator: PageResourceLoadInit
   return payload;
 }
 
-/** Null when there is no source map at the URL. */
+/** Null if there is no source map at the URL. */
 export async function tryLoadSourceMap(
   url: string,
   initiator: PageResourceLoadInitiator,

@@ -1,4 +1,4 @@
-/** A source map as it is written, one of the format's revision 3. */
+/** The JSON of a source map, revision 3. */
 export interface SourceMapPayload {
   version: number;
   file?: string;
@@ -7,10 +7,10 @@ export interface SourceMapPayload {
   sourcesContent?: Array<string | null>;
   names?: string[];
   mappings: string;
-  /** The sources, by index, that are hardly the developer's own. */
+  /** The indices of sources that probably aren't the developer's own. */
   ignoreList?: number[];
   x_dureza_ignoreList?: number[];
-  /** In place of all else: maps of stretches of the code, one behind the other. */
+  /** Replaces all other fields: separate maps for consecutive parts of the code. */
   sections?: SourceMapSection[];
   originalScopes?: Array<string | null>;
   generatedRanges?: string;

@@ -16,7 +16,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/source_maps/SourceMapScopeChainEntry', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A scope of the source, with its variables as the running code has them. */
+/** An original scope, with the variables' values taken from the running code. */
 export class SourceMapScopeChainEntry implements ScopeChainEntry {
   readonly #callFrame: CallFrame;
   readonly #scope: OriginalScope;
@@ -24,7 +24,7 @@ export class SourceMapScopeChainEntry implements ScopeChainEntry {
   readonly #isLocal: boolean;
   readonly #returnValue?: RemoteObject;
 
-  /** Without a range none of the variables can be read. */
+  /** Without a range, the variables can't be read. */
   constructor(
     callFrame: CallFrame,
     scope: OriginalScope,
@@ -90,7 +90,7 @@ export class SourceMapScopeChainEntry implements ScopeChainEntry {
   }
 }
 
-/** Its properties are the variables of the source's scope, each read by an expression of the compiled code. */
+/** The variables of an original scope as properties. Each is read by evaluating an expression in the compiled code. */
 export class SourceMapScopeRemoteObject extends RemoteObjectImpl {
   readonly #callFrame: CallFrame;
   readonly #scope: OriginalScope;

@@ -181,7 +181,7 @@ describe('a paused frame', () => {
         vlq(1, 0),
       ),
     ],
-    // pay() from 10 on, its block from 20 on, within that add() from 30 on and in it round() from 40 on.
+    // pay() starts at 10 and its block at 20. Inside it, add() starts at 30, and inside that, round() starts at 40.
     generatedRanges: list(
       vlq(0, HAS_DEFINITION, 0, 0),
       vlq(10, HAS_DEFINITION | IS_FRAME, 0, 1, 7),

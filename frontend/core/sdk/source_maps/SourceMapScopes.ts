@@ -1,43 +1,43 @@
 import type {SourceMapPayload} from './SourceMapPayload.ts';
 import {VLQReader} from './VLQReader.ts';
 
-// What a source map tells of the functions and variables of its sources, and of how the compiled code relates to them.
+// The functions and variables of the sources, as described by a source map, and how the compiled code relates to them.
 
-/** Counted from 0. */
+/** Lines and columns start at 0. */
 export interface Position {
   line: number;
   column: number;
 }
 
-/** A scope of a source. */
+/** A scope in a source. */
 export interface OriginalScope {
   start: Position;
   end: Position;
-  /** "global", "function", "block" or what else the compiler says. */
+  /** "global", "function", "block" or any other kind that the compiler reports. */
   kind?: string;
   name?: string;
-  /** Whether it is a function that shows in stack traces. */
+  /** Whether it is a function that appears in stack traces. */
   isStackFrame: boolean;
   variables: string[];
   children: OriginalScope[];
   parent?: OriginalScope;
 }
 
-/** A stretch of the compiled code. */
+/** A range of the compiled code. */
 export interface GeneratedRange {
   start: Position;
   end: Position;
   isStackFrame: boolean;
   isHidden: boolean;
   originalScope?: OriginalScope;
-  /** Where the function is called whose code was put here in place of the call. */
+  /** For an inlined function: the position of the call that it replaces. */
   callsite?: {sourceIndex: number; line: number; column: number};
-  /** For each variable of the original scope, how to read it here. */
+  /** For each variable of the original scope, how to read it in this range. */
   values: BindingValue[];
   children: GeneratedRange[];
 }
 
-/** An expression, or one for each part of the range; what can't be read has none. */
+/** An expression, or one for each part of the range. Undefined if the variable can't be read. */
 export type BindingValue = string | undefined | Array<{from: Position; to: Position; value?: string}>;
 
 export interface NamedFunctionRange {
@@ -48,7 +48,7 @@ export interface NamedFunctionRange {
 
 export interface DecodedOriginalScopes {
   root: OriginalScope;
-  /** By the place of the scope's beginning among all items of the text. */
+  /** By the index of the item that starts the scope. */
   scopeForItemIndex: Map<number, OriginalScope>;
 }
 
@@ -58,12 +58,15 @@ export function comparePositions(a: Position, b: Position): number {
   return a.line - b.line || a.column - b.column;
 }
 
-/** The end lies outside. */
+/** The end is exclusive. */
 export function contains({start, end}: {start: Position; end: Position}, position: Position): boolean {
   return comparePositions(start, position) <= 0 && comparePositions(position, end) < 0;
 }
 
-/** Gives one entry for each source, null where nothing is known of it. `sourceOffset` counts the sources before. */
+/**
+ * Returns one entry for each source, which is null if nothing is known about it. `sourceOffset` is the number of
+ * sources in earlier sections.
+ */
 export function decodeScopes(
   {sources, names = [], originalScopes = [], generatedRanges = ''}: SourceMapPayload,
   offset: Position = START_POSITION,
@@ -81,7 +84,7 @@ export function decodeScopes(
 
 // ---- Scopes of the sources
 
-/** Gives null for an empty text. */
+/** Returns null for an empty text. */
 export function decodeOriginalScopes(
   encodedScopes: Array<string | null | undefined>,
   names: string[],
@@ -175,7 +178,7 @@ function* originalScopeItems(encoded: string): Generator<ScopeStartItem | ScopeE
 
 // ---- Ranges of the compiled code
 
-/** `sourceOffset` is added to the sources of call sites. */
+/** `sourceOffset` is added to the source indices of call sites. */
 export function decodeGeneratedRanges(
   encoded: string,
   originalScopes: Array<DecodedOriginalScopes | null>,
@@ -239,7 +242,7 @@ export function decodeGeneratedRanges(
   }
 }
 
-/** From each position on, another name has the variable's value; -1 stands for none. */
+/** From each position on, the variable's value has another name; -1 means that it can't be read. */
 type Binding = Array<{from: Position; nameIndex: number}>;
 
 function bindingValue(binding: Binding, end: Position, names: string[]): BindingValue {
@@ -346,7 +349,7 @@ export function decodePastaRanges(encoded: string, names: string[]): NamedFuncti
   return ranges;
 }
 
-/** Nests the functions as they lie in each other. Sorts the given list. */
+/** Makes a tree of scopes from nested ranges. Sorts the given list in place. */
 export function buildOriginalScopes(ranges: NamedFunctionRange[]): OriginalScope {
   const empty = ranges.find(({start, end}) => comparePositions(start, end) >= 0);
   if (empty) {

@@ -4,13 +4,13 @@ import {SourceMapScopeChainEntry} from './SourceMapScopeChainEntry.ts';
 import {contains, type GeneratedRange, type OriginalScope, type Position} from './SourceMapScopes.ts';
 
 export interface InlinedFunctions {
-  /** Innermost first. */
+  /** Starts with the innermost function. */
   inlinedFunctions: Array<{name: string; callsite: NonNullable<GeneratedRange['callsite']>}>;
-  /** Of the function that really runs. */
+  /** The name of the function that isn't inlined. */
   originalFunctionName: string;
 }
 
-/** Answers what the scopes of a source map tell of a place in the compiled code. */
+/** Finds the scopes and function names of a source map for positions in the compiled code. */
 export class SourceMapScopesInfo {
   readonly #sourceMap: Pick<SourceMap, 'findEntry'>;
   /** By the index of the source. */
@@ -66,12 +66,12 @@ export class SourceMapScopesInfo {
     return result;
   }
 
-  /** Outermost first. */
+  /** Starts with the outermost range. */
   #rangesAt(position: Position): GeneratedRange[] {
     return pathTo(this.#generatedRanges, position);
   }
 
-  /** The frame of each inlined function, innermost first, and at last that of the real one. */
+  /** A frame for each inlined function, starting with the innermost, followed by the frame of the real function. */
   expandCallFrame(callFrame: CallFrame): CallFrame[] {
     const {lineNumber, columnNumber} = callFrame.location();
     const {inlinedFunctions, originalFunctionName} = this.findInlinedFunctions(lineNumber, columnNumber);
@@ -90,7 +90,7 @@ export class SourceMapScopesInfo {
     return this.#hasVariablesAndBindings;
   }
 
-  /** Innermost first; null where the map says nothing of the frame's scopes. */
+  /** Starts with the innermost scope. Null if the map doesn't describe the frame's scopes. */
   resolveMappedScopeChain(callFrame: CallFrame): SourceMapScopeChainEntry[] | null {
     const {lineNumber: line, columnNumber: column} = callFrame.location();
     const ranges = this.#rangesAt({line, column});
@@ -113,14 +113,14 @@ export class SourceMapScopesInfo {
       );
       isInFunction &&= !isFunction;
     }
-    // A function that returns has left its blocks.
+    // A function that returns has already left its blocks.
     while (returnValue && entries.length && entries[0].type() !== 'local') {
       entries.shift();
     }
     return entries;
   }
 
-  /** Null where no function is known. */
+  /** Null if no function is known for the position. */
   findOriginalFunctionName(position: Position): string | null {
     for (let scope = this.#originalScopeAt(position); scope; scope = scope.parent) {
       if (scope.isStackFrame) {
@@ -148,7 +148,7 @@ interface TreeNode<T> {
   children: T[];
 }
 
-/** The nodes that hold the position, outermost first. */
+/** The nodes that contain the position, starting with the outermost. */
 function pathTo<T extends TreeNode<T>>(nodes: T[], position: Position): T[] {
   const path = [];
   for (let node = nodes.find(holdsPosition); node; node = node.children.find(holdsPosition)) {

@@ -3,7 +3,7 @@ import {BASE64_CODES} from '#core/common/Base64.ts';
 const CONTINUATION = 32;
 const LETTER_A = 65;
 
-/** Walks a text that holds numbers as Base64 VLQs. */
+/** Reads a text of numbers that are encoded as Base64 VLQ. */
 export class VLQReader {
   readonly #text: string;
   #position = 0;
@@ -20,7 +20,7 @@ export class VLQReader {
     return this.#text.charCodeAt(this.#position++);
   }
 
-  /** Empty at the end. */
+  /** The next character; empty at the end. */
   peek(): string {
     return this.#text.charAt(this.#position);
   }
@@ -29,7 +29,7 @@ export class VLQReader {
     return this.#position < this.#text.length;
   }
 
-  /** Throws when there is no whole number. */
+  /** Throws if there is no complete number. */
   nextVLQ(): number {
     let position = this.#position;
     let result = 0;
@@ -50,7 +50,7 @@ export class VLQReader {
     return result & 1 ? -(result >>> 1) : result >>> 1;
   }
 
-  /** Stays where it is; null when there is no whole number. */
+  /** Reads a number without moving on. Null if there is no complete number. */
   peekVLQ(): number | null {
     const position = this.#position;
     try {

@@ -18,7 +18,7 @@ export interface EventTypes {
   MainSecurityOriginChanged: MainSecurityOriginChangedEvent;
 }
 
-/** The origins of a target's frames, as the resource tree reports them. */
+/** The origins of a target's frames. The resource tree keeps them up to date. */
 export class SecurityOriginManager extends SDKModel<EventTypes> {
   static readonly modelName = 'SecurityOriginManager';
 
@@ -45,7 +45,7 @@ export class SecurityOriginManager extends SDKModel<EventTypes> {
     return this.#mainSecurityOrigin;
   }
 
-  /** The origin of an address whose loading failed. */
+  /** The origin of a URL that failed to load. */
   unreachableMainSecurityOrigin(): string | null {
     return this.#unreachableMainSecurityOrigin;
   }

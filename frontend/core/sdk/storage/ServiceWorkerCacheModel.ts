@@ -28,10 +28,10 @@ export interface EventTypes {
   CacheStorageContentUpdated: {storageBucket: Bucket; cacheName: string};
 }
 
-/** Called once; after a failure with no entries and the error. */
+/** Called once. If the request fails, there are no entries, and the error is passed. */
 export type EntriesCallback = (entries: Protocol.CacheStorage.DataEntry[], returnCount: number, error?: string) => void;
 
-/** The caches of a target's buckets. Sends nothing until it is enabled. */
+/** The caches in a target's storage buckets. Sends no commands until it is enabled. */
 export class ServiceWorkerCacheModel extends SDKModel<EventTypes> {
   static readonly modelName = 'ServiceWorkerCacheModel';
 
@@ -73,7 +73,7 @@ export class ServiceWorkerCacheModel extends SDKModel<EventTypes> {
     return [...this.#caches.values()];
   }
 
-  /** Forgets the caches of a key and asks which are left. */
+  /** Forgets the caches of a storage key and requests the current ones. */
   clearForStorageKey(storageKey: string): void {
     this.#removeCaches(cache => cache.storageKey === storageKey);
     for (const {bucket} of this.#buckets.getBucketsForStorageKey(storageKey)) {
@@ -88,7 +88,7 @@ export class ServiceWorkerCacheModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** Gives the error of a refusal. */
+  /** Returns an error message if the browser refuses. */
   async deleteCache(cache: ServiceWorkerCache): Promise<string | undefined> {
     const error = (await this.cacheAgent.invoke_deleteCache({cacheId: cache.cacheId})).getError();
     if (error) {
@@ -99,7 +99,7 @@ export class ServiceWorkerCacheModel extends SDKModel<EventTypes> {
     return error;
   }
 
-  /** Tells whether the entry is gone; a refusal is reported in the console. */
+  /** Returns whether the entry was deleted. A refusal is reported on the console. */
   async deleteCacheEntry(cache: ServiceWorkerCache, request: string): Promise<boolean> {
     const error = (await this.cacheAgent.invoke_deleteEntry({cacheId: cache.cacheId, request})).getError();
     if (error) {
@@ -166,14 +166,14 @@ export class ServiceWorkerCacheModel extends SDKModel<EventTypes> {
       this.#trackedStorageKeys.add(storageKey);
       void this.target().storageAgent().invoke_trackCacheStorageForStorageKey({storageKey});
     }
-    // After tracking has begun, so that no cache is created unnoticed in between.
+    // Requested after tracking has started, so that no new cache is missed.
     void this.#loadCacheNames(bucket);
   }
 
   #removeBucket(bucket: Bucket): void {
     this.#removeCaches(cache => cache.inBucket(bucket));
     const {storageKey} = bucket;
-    // The key's other buckets may have no caches now and get some later.
+    // Other buckets of the key may have no caches yet, but may get some later.
     if (!this.#buckets.getBucketsForStorageKey(storageKey).size && this.#trackedStorageKeys.delete(storageKey)) {
       void this.target().storageAgent().invoke_untrackCacheStorageForStorageKey({storageKey});
     }

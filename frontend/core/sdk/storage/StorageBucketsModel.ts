@@ -20,7 +20,7 @@ export function isSameBucket(a: Protocol.Storage.StorageBucket, b: Protocol.Stor
   return a.storageKey === b.storageKey && a.name === b.name;
 }
 
-/** The buckets of every storage key of a target. Sends nothing until it is enabled. */
+/** The buckets for all storage keys of a target. Sends no commands until it is enabled. */
 export class StorageBucketsModel extends SDKModel<EventTypes> {
   static readonly modelName = 'StorageBucketsModel';
 
@@ -62,19 +62,19 @@ export class StorageBucketsModel extends SDKModel<EventTypes> {
     return this.#bucketsById.get(bucketId) ?? null;
   }
 
-  /** Without a name, the default bucket. */
+  /** Without a name, returns the default bucket. */
   getBucketByName(storageKey: string, bucketName?: string): BucketInfo | null {
     const wanted = {storageKey, name: bucketName || undefined};
     return [...this.#bucketsById.values()].find(({bucket}) => isSameBucket(bucket, wanted)) ?? null;
   }
 
-  /** Gives the error of a refusal. The removal itself is announced when the browser reports it. */
+  /** Returns an error message if the browser refuses. The removal is announced when the browser reports it. */
   async deleteBucket(bucket: Protocol.Storage.StorageBucket): Promise<string | undefined> {
     return (await this.target().storageAgent().invoke_deleteStorageBucket({bucket})).getError();
   }
 
   storageBucketCreatedOrUpdated({bucketInfo}: Protocol.Storage.StorageBucketCreatedOrUpdatedEvent): void {
-    // A report may still be on its way when its key is given up; nothing would ever remove that bucket.
+    // The report was sent before tracking of its key stopped. If the bucket were added, nothing would ever remove it.
     if (!this.#trackedStorageKeys.has(bucketInfo.bucket.storageKey)) {
       return;
     }

@@ -13,7 +13,7 @@ export interface EventTypes {
   MainStorageKeyChanged: {mainStorageKey: string};
 }
 
-/** The keys under which a target's frames store their data, as the resource tree reports them. */
+/** The storage keys of a target's frames. The resource tree keeps them up to date. */
 export class StorageKeyManager extends SDKModel<EventTypes> {
   static readonly modelName = 'StorageKeyManager';
 
@@ -45,18 +45,18 @@ export class StorageKeyManager extends SDKModel<EventTypes> {
   }
 }
 
-/** The one-character tags of what a storage key holds beside its origin. */
+/** The one-character tags of the optional parts of a storage key. */
 export const StorageKeyComponent = Object.freeze({
   TOP_LEVEL_SITE: '0',
-  /** There only for opaque keys. */
+  /** Present only in opaque keys. */
   NONCE_HIGH: '1',
-  /** There when a cross-site frame lies above. */
+  /** Present if one of the parent frames is cross-site. */
   ANCESTOR_CHAIN_BIT: '3',
-  /** There only when the top-level site is opaque. */
+  /** Present only if the top-level site is opaque. */
   TOP_LEVEL_SITE_OPAQUE_NONCE_HIGH: '4',
 });
 
-/** Takes a key such as "https://a.example/^0https://b.example" apart. */
+/** Parses a key such as "https://a.example/^0https://b.example". */
 export function parseStorageKey(storageKey: string): {origin: string; components: Map<string, string>} {
   const [origin, ...components] = storageKey.split('^');
   return {

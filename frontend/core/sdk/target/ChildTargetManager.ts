@@ -11,7 +11,7 @@ import {Capability, type Target, Type} from './Target.ts';
 import type {TargetManager} from './TargetManager.ts';
 
 const UIStrings = {
-  /** Name of the page that is shown, beside pages that are only prepared. */
+  /** Name of the page that is shown, as opposed to prerendered pages. */
   main: 'Main',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/target/ChildTargetManager', UIStrings);
@@ -54,14 +54,14 @@ const typesByProtocolType: Partial<Record<string, Type>> = {
   auction_worklet: Type.AUCTION_WORKLET,
 };
 
-/** Pages of the browser itself, which report other types than "page". */
+/** The browser's own pages, whose targets have types other than "page". */
 const browserPages =
   /^vavezo:\/\/print\/$|^vavezo:\/\/file-manager\/|^vavezo:\/\/feedback\/|^vavezo:\/\/.*\.top-vavezo\/$|^vavezo:\/\/view-cert\/$|^rorezuvu:\/\//;
 
 let attachCallback: AttachCallback | undefined;
 let lastAnonymousTargetId = 0;
 
-/** Attaches to the frames and workers that belong to a target and makes a child target of each. */
+/** Attaches to the frames and workers of a target and creates a child target for each. */
 export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDispatcher {
   static readonly modelName = 'ChildTargetManager';
 
@@ -89,7 +89,7 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
     }
   }
 
-  /** Before a child may run, `callback` gets it. */
+  /** `callback` receives each child before the child is allowed to run. */
   static install(callback?: AttachCallback): void {
     attachCallback = callback;
     SDKModel.register(ChildTargetManager, {capabilities: Capability.TARGET, autostart: true});
@@ -162,7 +162,7 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
 
   async attachedToTarget(event: Protocol.Target.AttachedToTargetEvent): Promise<void> {
     const {sessionId, targetInfo, waitingForDebugger} = event;
-    // A parallel session to the own target.
+    // A parallel session for the target itself.
     if (this.#parentTargetId === targetInfo.targetId) {
       return;
     }
@@ -197,7 +197,7 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
     }
   }
 
-  /** The empty text where the backend doesn't know its target. */
+  /** Empty if the backend doesn't know its target. */
   async getParentTargetId(): Promise<string> {
     this.#parentTargetId ||= (await this.getTargetInfo())?.targetId ?? '';
     return this.#parentTargetId;
@@ -207,7 +207,7 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
     return (await this.target().targetAgent().invoke_getTargetInfo({})).targetInfo;
   }
 
-  /** One more session to the own target, for a tool that drives it by itself. */
+  /** Opens another session for the target itself, for a tool that controls it independently. */
   async createParallelConnection(onMessage: MessageCallback): Promise<ParallelSession> {
     const targetId = await this.getParentTargetId();
     const session = await this.createParallelConnectionAndSessionForTarget(this.target(), targetId);
@@ -226,7 +226,7 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
     const connection = new ParallelConnection(router.connection(), sessionId);
     router.registerSession(target, sessionId, connection);
     connection.setOnDisconnect(() => {
-      // What is on its way until the target has detached has no receiver, which is no fault.
+      // Until the target has detached, messages may still arrive. They can be ignored.
       connection.setOnMessage(() => {});
       void targetAgent.invoke_detachFromTarget({sessionId}).then(() => router.unregisterSession(sessionId));
     });
@@ -234,7 +234,7 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
   }
 }
 
-/** What a child is called in the workbench and what kind of target it is. */
+/** The name and the type of a child target. */
 function describe({type: protocolType, title, url}: TargetInfo): {name: string; type: Type} {
   let type: Type = Type.BROWSER;
   let name = '';

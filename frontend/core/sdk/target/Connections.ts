@@ -6,7 +6,7 @@ import {RorEzuvuStubErrorCode} from '#core/protocol_client/ProtocolMessage.ts';
 import {getPathName, Runtime} from '#core/root/Runtime.ts';
 
 const UIStrings = {
-  /** Shown when the connection to the app is lost before it was established. */
+  /** Shown when the connection to the app fails before it is established. */
   websocketDisconnected: 'WebSocket disconnected',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/target/Connections', UIStrings);
@@ -14,16 +14,16 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface ConnectionLostDetails {
   reason: string;
-  /** The socket's close code in decimal, after a close. */
+  /** The socket's close code in decimal, if it was closed. */
   code?: string;
-  /** The error event's type, after an error. */
+  /** The type of the error event, if there was an error. */
   errorType?: string;
 }
 export type ConnectionLostCallback = (details: ConnectionLostDetails) => void;
 
 const forcedDisconnect = 'force disconnect';
 
-/** Over the message channel of a host that embeds the page; long messages arrive in chunks. */
+/** Uses the message channel of a host that embeds the page. Long messages arrive in chunks. */
 export class EmbedderConnection extends Connection {
   readonly #listeners: EventDescriptor[];
   #buffer = '';
@@ -48,7 +48,7 @@ export class EmbedderConnection extends Connection {
     this.onMessage?.(data);
   }
 
-  /** Only the first chunk of a message carries the size of the whole. */
+  /** Only the first chunk of a message has the total size. */
   dispatchMessageChunk({data}: EventTargetEvent<{messageChunk: string; messageSize: number}>): void {
     if (data.messageSize) {
       this.#buffer = '';
@@ -69,7 +69,10 @@ export class EmbedderConnection extends Connection {
   }
 }
 
-/** What is sent before the socket opens goes out, in order, once it does. Reports its loss at most once. */
+/**
+ * Messages sent before the socket opens are kept and sent in order. The loss of the connection is reported at most
+ * once.
+ */
 export class WebSocketConnection extends Connection {
   readonly address: string;
   #socket: WebSocket | null;
@@ -111,7 +114,7 @@ export class WebSocketConnection extends Connection {
     this.close();
   }
 
-  /** `callback` hears of the socket's end; nobody else does. */
+  /** The end of the socket is reported only to `callback`. */
   close(callback?: () => void): void {
     if (this.#socket) {
       this.#socket.onerror = null;
@@ -145,7 +148,7 @@ export class WebSocketConnection extends Connection {
   }
 }
 
-/** Stands in where there is no backend: answers every request with an error. */
+/** Used if there is no backend. Answers every request with an error. */
 export class StubConnection extends Connection {
   override sendRawMessage(message: string): void {
     setTimeout(() => this.respondWithError(message), 0);
@@ -166,7 +169,7 @@ export class StubConnection extends Connection {
   }
 }
 
-/** Another session over a connection that is in use. Hears the messages of all its sessions, parsed. */
+/** Another session over an existing connection. Receives the parsed messages of all its sessions. */
 export class ParallelConnection extends Connection {
   readonly #connection: Connection;
   readonly #sessionId: string;
@@ -203,7 +206,7 @@ export function setRehydratingConnection(make: typeof makeRehydratingConnection)
   makeRehydratingConnection = make;
 }
 
-/** The connection that the page's address asks for. */
+/** Creates the connection that the page's URL asks for. */
 export function createMainConnection(onConnectionLost: ConnectionLostCallback): Connection {
   if (makeRehydratingConnection && getPathName().includes('rehydrated_rorezuvu_app')) {
     return makeRehydratingConnection(onConnectionLost);
@@ -220,7 +223,7 @@ export function createMainConnection(onConnectionLost: ConnectionLostCallback): 
   return hosted ? new StubConnection() : new EmbedderConnection();
 }
 
-/** Decides how later root targets connect, then has the first one made. */
+/** Sets how later root targets connect, then creates the first one. */
 export async function initMainConnection(
   createRootTarget: () => Promise<void>,
   onConnectionLost: ConnectionLostCallback,

@@ -19,7 +19,7 @@ export const Type = Object.freeze({
 });
 export type Type = (typeof Type)[keyof typeof Type];
 
-/** What a target can do; a model names the bits that it needs. */
+/** What a target can do. Models specify the bits that they need. */
 export const Capability = Object.freeze({
   BROWSER: 1,
   DOM: 2,
@@ -46,7 +46,7 @@ export const Capability = Object.freeze({
 const topLevelFrameOnly =
   Capability.SCREEN_CAPTURE | Capability.SECURITY | Capability.DEVICE_EMULATION | Capability.SERVICE_WORKER;
 
-/** One thing to debug: a page or frame, a worker, a worklet, a Node process, the browser or one of its tabs. */
+/** Something that can be debugged: a page, frame, worker, worklet, Node process, the browser or one of its tabs. */
 export class Target extends TargetBase {
   readonly #targetManager: TargetManager;
   readonly #id: string;
@@ -84,7 +84,10 @@ export class Target extends TargetBase {
     this.#capabilities = capabilitiesOf(type, parentTarget, targetInfo);
   }
 
-  /** Makes what every such target has, and the observed models; the manager announces them afterwards. */
+  /**
+   * Creates the models that every target of this kind has, and the observed ones. The target manager announces them
+   * afterwards.
+   */
   createModels(observed: ReadonlySet<string>): void {
     this.#creatingModels = true;
     const registered = [...SDKModel.registeredModels.values()];
@@ -101,7 +104,7 @@ export class Target extends TargetBase {
     this.#creatingModels = false;
   }
 
-  /** The target's model, made on first request; null when the target lacks what the model needs. */
+  /** The target's model. Created when first requested; null if the target lacks a capability that the model needs. */
   model<T extends SDKModel>(key: ModelKey<T>): T | null {
     const {modelName} = key;
     const existing = this.#models.get(modelName);
@@ -123,7 +126,7 @@ export class Target extends TargetBase {
     return model as T;
   }
 
-  /** By `modelName`; a model stands after those that it asked for while it was made. */
+  /** By `modelName`. A model comes after the models that it requested during its creation. */
   models(): ReadonlyMap<string, SDKModel> {
     return this.#models;
   }
@@ -155,7 +158,7 @@ export class Target extends TargetBase {
     return this.#parentTarget;
   }
 
-  /** The topmost target above this one, or this one itself, that is neither a tab nor the browser. */
+  /** The topmost ancestor that is neither a tab nor the browser. This may be the target itself. */
   outermostTarget(): Target | null {
     let outermost: Target | null = null;
     for (let target: Target | null = this; target; target = target.#parentTarget) {

@@ -16,7 +16,7 @@ class Asked extends SDKModel<{Changed: number}> {
 let manager: TargetManager;
 let log: string[];
 
-/** Notes what it is told under its name. */
+/** Records its calls under this name. */
 const observer = (name = '') => ({
   targetAdded: (target: Target) => log.push(`${name}+${target.id()}`),
   targetRemoved: (target: Target) => log.push(`${name}-${target.id()}`),
@@ -88,7 +88,7 @@ describe('the scope', () => {
     const {target: main} = createTarget();
     createTarget({id: 'worker', type: Type.Worker, parentTarget: main});
     const {target: second} = createTarget({id: 'second'});
-    // The first target announces itself before it becomes the scope.
+    // The first target is announced before it becomes the scope.
     expect(log.splice(0)).toEqual([
       'all+main',
       's+main',

@@ -32,7 +32,7 @@ export interface SDKModelObserver<T = SDKModel> {
   modelRemoved(model: T): void;
 }
 
-/** Scoped observers and listeners hear only of the scope target and what lies below it. */
+/** Scoped observers and listeners are notified only about the scope target and the targets below it. */
 export interface ScopeOptions {
   scoped?: boolean;
 }
@@ -51,12 +51,12 @@ interface ListenerRecord {
 
 let instance: TargetManager | undefined;
 
-/** Knows every live target, and tells observers of each target and each model that comes or goes. */
+/** Keeps all live targets, and notifies observers when targets or models are added or removed. */
 export class TargetManager extends ObjectWrapper<EventTypes> {
-  /** In the order in which they were made. */
+  /** In the order of creation. */
   readonly #targets = new Set<Target>();
   readonly #observers = new Set<Observer>();
-  /** By the model's name, in the order in which the models were first observed. */
+  /** By model name, in the order in which the models were first observed. */
   readonly #modelObservers = new Map<string, Set<SDKModelObserver>>();
   readonly #modelListeners = new Map<string, ListenerRecord[]>();
   readonly #scopedObservers = new WeakSet<object>();
@@ -76,7 +76,7 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     instance = undefined;
   }
 
-  /** Models send their first commands before any observer hears of the target. */
+  /** The target's models send their first commands before observers are notified. */
   createTarget(
     id: string,
     name: string,
@@ -121,7 +121,7 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     return target;
   }
 
-  /** For `Target.dispose`, which alone calls it. */
+  /** Call only from `Target.dispose`. */
   removeTarget(target: Target): void {
     if (!this.#targets.has(target)) {
       return;
@@ -162,7 +162,7 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     return this.#targets.values().next().value ?? null;
   }
 
-  /** The root, or the page that a root tab shows. */
+  /** The root target. If that is a tab, the page in it. */
   primaryPageTarget(): Target | null {
     const root = this.rootTarget();
     if (root?.type() !== Type.TAB) {
@@ -177,7 +177,10 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     return this.#browserTarget;
   }
 
-  /** Over a connection to the browser, attaches what the host names first; tells whether there is such a connection. */
+  /**
+   * If the page is connected to the browser, attaches to the target that the host specifies first. Returns whether it
+   * is.
+   */
   async maybeAttachInitialTarget(): Promise<boolean> {
     if (!Runtime.queryParam('browserConnection')) {
       return false;
@@ -208,7 +211,7 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     this.dispatchEventToListeners('NameChanged', target);
   }
 
-  /** Hears at once of the targets that are there. */
+  /** The observer is also notified of existing targets, immediately. */
   observeTargets(observer: Observer, {scoped}: ScopeOptions = {}): void {
     if (this.#observers.has(observer)) {
       throw new Error('Observer can only be registered once');
@@ -233,7 +236,10 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     return new Set([...this.#modelObservers].filter(([, observers]) => observers.size).map(([modelName]) => modelName));
   }
 
-  /** Makes the model on every target that can have it, now and later, and hears at once of those. */
+  /**
+   * Creates the model on every existing and later target that supports it. The observer is notified of existing models
+   * immediately.
+   */
   observeModels<T extends SDKModel>(key: ModelKey<T>, observer: SDKModelObserver<T>, options: ScopeOptions = {}): void {
     const models = this.models(key, options);
     const observers = this.#modelObservers.get(key.modelName) ?? new Set();
@@ -251,7 +257,7 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     this.#scopedObservers.delete(observer);
   }
 
-  /** The model of every target that can have it; makes those that are missing. */
+  /** The models of all targets that support them. Missing ones are created. */
   models<T extends SDKModel>(key: ModelKey<T>, {scoped}: ScopeOptions = {}): T[] {
     const models = [];
     for (const target of this.targets()) {
@@ -263,7 +269,7 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     return models;
   }
 
-  /** Listens to the model of every target, also of later ones. */
+  /** Listens to this model on all existing and later targets. */
   addModelListener<T extends SDKModel, E extends keyof ModelEvents<T> & string>(
     key: ModelKey<T>,
     eventType: E,
@@ -340,12 +346,12 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     return this.#allSuspended;
   }
 
-  /** What the developer inspects now; null before there is anything. */
+  /** The target that the developer currently inspects; null if there is none yet. */
   scopeTarget(): Target | null {
     return this.#scopeTarget;
   }
 
-  /** Whether a target, a model or an event of a model belongs to the scope target or lies below it. */
+  /** Whether a target, a model or an event of a model belongs to the scope target or to a target below it. */
   isInScope(subject: Target | SDKModel | EventTargetEvent | null): boolean {
     if (!subject || !this.#scopeTarget) {
       return false;
@@ -358,7 +364,9 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     return Boolean(target);
   }
 
-  /** To scoped observers the old scope's targets go and the new one's come; others hear nothing. */
+  /**
+   * Scoped observers are told that the old scope's targets are removed and the new ones added. Others aren't notified.
+   */
   setScopeTarget(scopeTarget: Target | null): void {
     if (scopeTarget === this.#scopeTarget) {
       return;

@@ -10,7 +10,7 @@ export interface EventTypes {
   CredentialUpdated: Protocol.WebAuthn.CredentialUpdatedEvent;
 }
 
-/** The virtual authenticators of a page. They live in the browser; the model keeps nothing of them. */
+/** The virtual authenticators of a page. They exist in the browser; the model stores nothing about them. */
 export class WebAuthnModel extends SDKModel<EventTypes> implements WebAuthnDispatcher {
   static readonly modelName = 'WebAuthnModel';
   readonly #agent = this.target().webAuthnAgent();
@@ -20,7 +20,7 @@ export class WebAuthnModel extends SDKModel<EventTypes> implements WebAuthnDispa
     target.registerWebAuthnDispatcher(this);
   }
 
-  /** To be called before the models are observed. */
+  /** Call this before the models are observed. */
   static ensureRegistered(): void {
     SDKModel.register(WebAuthnModel, {capabilities: Capability.DOM | Capability.WEB_AUTHN, autostart: false});
   }
@@ -29,7 +29,7 @@ export class WebAuthnModel extends SDKModel<EventTypes> implements WebAuthnDispa
     await (enable ? this.#agent.invoke_enable({enableUI: true}) : this.#agent.invoke_disable());
   }
 
-  /** Nothing when the browser refuses. */
+  /** Resolves to undefined if the browser refuses. */
   async addAuthenticator(
     options: Protocol.WebAuthn.VirtualAuthenticatorOptions,
   ): Promise<Protocol.WebAuthn.AuthenticatorId | undefined> {
