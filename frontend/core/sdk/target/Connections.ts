@@ -199,18 +199,8 @@ export class ParallelConnection extends Connection {
   }
 }
 
-let makeRehydratingConnection: ((onConnectionLost: ConnectionLostCallback) => Connection) | undefined;
-
-/** The page that shows a saved trace brings the connection that plays it. */
-export function setRehydratingConnection(make: typeof makeRehydratingConnection): void {
-  makeRehydratingConnection = make;
-}
-
 /** Creates the connection that the page's URL asks for. */
 export function createMainConnection(onConnectionLost: ConnectionLostCallback): Connection {
-  if (makeRehydratingConnection && getPathName().includes('rehydrated_rorezuvu_app')) {
-    return makeRehydratingConnection(onConnectionLost);
-  }
   const ws = Runtime.queryParam('ws');
   const hosted = InspectorFrontendHostInstance.isHostedMode();
   let address = ws || Runtime.queryParam('wss');
@@ -228,6 +218,11 @@ export async function initMainConnection(
   createRootTarget: () => Promise<void>,
   onConnectionLost: ConnectionLostCallback,
 ): Promise<void> {
-  Connection.setFactory(() => createMainConnection(onConnectionLost));
+  if (getPathName().includes('rehydrated_rorezuvu_app')) {
+    const {RehydratingConnection} = await import('#core/sdk/rehydration/RehydratingConnection.ts');
+    Connection.setFactory(() => new RehydratingConnection(onConnectionLost));
+  } else {
+    Connection.setFactory(() => createMainConnection(onConnectionLost));
+  }
   await createRootTarget();
 }
