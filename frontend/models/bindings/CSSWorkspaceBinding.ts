@@ -38,7 +38,7 @@ export class CSSWorkspaceBinding implements SDKModelObserver<CSSModel> {
     return instance;
   }
 
-  /** False in a page that doesn't bind style sheets to files. */
+  /** False in pages that don't bind style sheets to files. */
   static hasInstance(): boolean {
     return Boolean(instance);
   }
@@ -51,7 +51,7 @@ export class CSSWorkspaceBinding implements SDKModelObserver<CSSModel> {
     return this.#modelToInfo;
   }
 
-  /** Nothing once the model's target has gone. */
+  /** Undefined once the model's target has been removed. */
   getCSSModelInfo(cssModel: CSSModel): ModelInfo | undefined {
     return this.#modelToInfo.get(cssModel);
   }
@@ -69,12 +69,12 @@ export class CSSWorkspaceBinding implements SDKModelObserver<CSSModel> {
     return this.getCSSModelInfo(rawLocation.cssModel())?.rawLocationToUILocation(rawLocation) ?? null;
   }
 
-  /** In all targets. */
+  /** Includes the locations in all targets. */
   uiLocationToRawLocations(uiLocation: UILocation): CSSLocation[] {
     return [...this.#modelToInfo.values()].flatMap(info => info.uiLocationToRawLocations(uiLocation));
   }
 
-  /** Of the property's name or of its value. Null for one that stands in no style sheet. */
+  /** The location of the property's name or value. Null if the property isn't in a style sheet. */
   propertyRawLocation(property: CSSProperty, forName: boolean): CSSLocation | null {
     const style = property.ownerStyle;
     const header =
@@ -96,7 +96,10 @@ export class CSSWorkspaceBinding implements SDKModelObserver<CSSModel> {
     return rawLocation && this.rawLocationToUILocation(rawLocation);
   }
 
-  /** Has called the delegate once by the time it answers, unless the sheet is not there. Null when the target has gone. */
+  /**
+   * The delegate has been called once when this resolves, unless the sheet doesn't exist. Null if the target has been
+   * removed.
+   */
   async createLiveLocation(
     rawLocation: CSSLocation,
     updateDelegate: UpdateDelegate,
@@ -106,7 +109,7 @@ export class CSSWorkspaceBinding implements SDKModelObserver<CSSModel> {
     return info ? this.#pendingChanges.track(info.createLiveLocation(rawLocation, updateDelegate, locationPool)) : null;
   }
 
-  /** To be called after every change that can move the places of the sheet. */
+  /** Call this after every change that can move positions in the sheet. */
   async updateLocations(header: CSSStyleSheetHeader): Promise<void> {
     const info = this.getCSSModelInfo(header.cssModel());
     await (info && this.#pendingChanges.track(info.updateLocations(header)));
@@ -116,17 +119,20 @@ export class CSSWorkspaceBinding implements SDKModelObserver<CSSModel> {
     void this.#pendingChanges.track(change);
   }
 
-  /** Completes when all that has been started so far has settled. */
+  /** Completes when all changes that are in progress have settled. */
   pendingLiveLocationChangesPromise(): Promise<void> {
     return this.#pendingChanges.settled();
   }
 }
 
-/** The mappings and live locations of one CSS model. They are asked in the order source map, sheet, document. */
+/**
+ * The mappings and live locations of one CSS model. Source maps have priority over the sheet's file, which has priority
+ * over the document.
+ */
 export class ModelInfo {
-  /** By the sheet that they are bound to. */
+  /** The locations by the sheet to which they are bound. */
   readonly locations = new Multimap<CSSStyleSheetHeader, LiveLocation>();
-  /** Those that wait for a sheet, by its URL. */
+  /** Locations that wait for a sheet, by its URL. */
   readonly #unboundLocations = new Multimap<string, LiveLocation>();
   readonly #resourceMapping: ResourceMapping;
   readonly #stylesMapping: StylesSourceMapping;
@@ -136,14 +142,14 @@ export class ModelInfo {
   constructor(cssModel: CSSModel, resourceMapping: ResourceMapping, binding: StyleSheetLocationUpdater) {
     const {workspace} = resourceMapping;
     this.#resourceMapping = resourceMapping;
-    // These listen first: locations are bound to a sheet before its file is announced.
+    // These listeners are registered first, so that locations are bound to a sheet before its file is announced.
     this.#listeners = [
       cssModel.addEventListener('StyleSheetAdded', ({data}) => this.#bindLocations(data)),
       cssModel.addEventListener('StyleSheetRemoved', ({data}) => this.#unbindLocations(data)),
     ];
     this.#stylesMapping = new StylesSourceMapping(cssModel, workspace);
     this.#sassMapping = new SASSSourceMapping(cssModel.target(), cssModel.sourceMapManager(), workspace, binding);
-    // This listens last: they are updated when the file is there.
+    // This listener is registered last, so that the file exists when the locations are updated.
     this.#listeners.push(cssModel.addEventListener('StyleSheetAdded', ({data}) => binding.updateLocations(data)));
   }
 
@@ -156,7 +162,7 @@ export class ModelInfo {
   }
 
   uiLocationToRawLocations(uiLocation: UILocation): CSSLocation[] {
-    // A file belongs to one of the three at most.
+    // A file belongs to at most one of the three.
     return [
       ...this.#sassMapping.uiLocationToRawLocations(uiLocation),
       ...this.#stylesMapping.uiLocationToRawLocations(uiLocation),
@@ -164,7 +170,7 @@ export class ModelInfo {
     ].filter(location => location.cssModel() === this.#stylesMapping.cssModel);
   }
 
-  /** Gives the sheets with that URL the source map that the user names. */
+  /** Attaches a source map that the user specifies to the sheets with that URL. */
   addSourceMap(url: string, sourceMapURL: string): void {
     this.#stylesMapping.addSourceMap(url, sourceMapURL);
   }
@@ -217,7 +223,7 @@ export class ModelInfo {
     }
   }
 
-  /** Its live locations are left to their owners. */
+  /** Doesn't dispose of live locations, which belong to their creators. */
   dispose(): void {
     removeEventListeners(this.#listeners);
     this.#stylesMapping.dispose();
@@ -225,7 +231,10 @@ export class ModelInfo {
   }
 }
 
-/** A position in a style sheet. When the sheet goes it leads nowhere, until another comes with the same URL. */
+/**
+ * A position in a style sheet. When the sheet is removed, the location is empty until another sheet with the same URL
+ * is added.
+ */
 export class LiveLocation extends LiveLocationWithPool {
   readonly url: UrlString;
   readonly #lineNumber: number;
@@ -246,7 +255,7 @@ export class LiveLocation extends LiveLocationWithPool {
     this.#info = info;
   }
 
-  /** The last that it was bound to. */
+  /** The sheet to which the location was last bound. */
   header(): CSSStyleSheetHeader | null {
     return this.#header;
   }

@@ -27,17 +27,17 @@ const PLACEHOLDER_TEXT =
   '\n\n\n\n\n// Please wait a bit.\n// Compiled script is not shown while source map is being loaded!';
 
 /**
- * Makes a file of every source that a script's source map names, and maps positions through the maps. Maps that agree
- * on a source share its file; where they disagree, the newest has it.
+ * Creates a file for every source in the source maps of scripts, and maps positions with these maps. Maps with the same
+ * content for a source share its file. If the contents differ, the newest map gets the file.
  */
 export class CompilerScriptMapping implements DebuggerSourceMapping {
   readonly #sourceMapManager: SourceMapManager<Script>;
   readonly #workspace: WorkspaceImpl;
   readonly #binding: ScriptLocationUpdater;
   readonly #placeholderProject: ContentProviderBasedProject;
-  /** Of the scripts whose maps are loading. */
+  /** The placeholder files of scripts whose maps are still loading. */
   readonly #placeholders = new Map<Script, UISourceCode>();
-  /** By whether they are for content scripts. */
+  /** The projects for content scripts (true) and for other scripts (false). */
   readonly #projects = new Map<boolean, ContentProviderBasedProject>();
   readonly #sourceMapsByFile = new Multimap<UISourceCode, SourceMap>();
   readonly #listeners: EventDescriptor[];
@@ -98,7 +98,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     );
   }
 
-  /** All generated code that comes from the same authored position as the location. */
+  /** All generated code that belongs to the same source position as this location. */
   getLocationRangesForSameSourceLocation(rawLocation: RawLocation): RawLocationRange[] {
     const script = rawLocation.script();
     const authored = script && this.#authoredLocation(script, rawLocation, 0);
@@ -110,7 +110,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
     return ranges.map(range => rawRangeInScript(script, range));
   }
 
-  /** The lines that code was generated from; null for a file that is not from a source map. */
+  /** The lines from which code was generated. Null if the file doesn't come from a source map. */
   getMappedLines(uiSourceCode: UISourceCode): Set<number> | null {
     if (!this.#sourceMapsByFile.has(uiSourceCode)) {
       return null;
@@ -156,7 +156,7 @@ export class CompilerScriptMapping implements DebuggerSourceMapping {
   #removePlaceholder(script: Script): void {
     const placeholder = this.#placeholders.get(script);
     this.#placeholders.delete(script);
-    // Of several scripts with one URL only the first has its placeholder in the project.
+    // If several scripts have the same URL, only the first has a placeholder in the project.
     if (placeholder && this.#placeholderProject.uiSourceCodeForURL(placeholder.url()) === placeholder) {
       this.#placeholderProject.removeUISourceCode(placeholder.url());
     }

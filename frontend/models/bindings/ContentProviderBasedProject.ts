@@ -20,7 +20,7 @@ interface FileInfo {
   contentProvider: ContentProvider;
 }
 
-/** A read-only project whose files each get their content from a provider. It joins the workspace at once. */
+/** A read-only project whose files each have a content provider. It is added to the workspace immediately. */
 export class ContentProviderBasedProject extends ProjectStore {
   readonly #isServiceProject: boolean;
   readonly #fileInfos = new WeakMap<UISourceCode, FileInfo>();
@@ -37,7 +37,7 @@ export class ContentProviderBasedProject extends ProjectStore {
     return uiSourceCode;
   }
 
-  /** If the project has a file with that URL already, the old one stays. */
+  /** If the project already has a file with that URL, the old file is kept. */
   addUISourceCodeWithProvider(
     uiSourceCode: UISourceCode,
     contentProvider: ContentProvider,
@@ -48,7 +48,7 @@ export class ContentProviderBasedProject extends ProjectStore {
     this.addUISourceCode(uiSourceCode);
   }
 
-  /** Empties the project; it stays in the workspace. */
+  /** Removes all files. The project itself stays in the workspace. */
   reset(): void {
     this.removeProject();
     this.workspace().addProject(this);
@@ -92,7 +92,7 @@ export class ContentProviderBasedProject extends ProjectStore {
     try {
       folder = decodeURI(folder);
     } catch {
-      // An invalid escape is shown as it is.
+      // An invalid escape is shown unchanged.
     }
     return `${folder}/${uiSourceCode.displayName(true)}`;
   }
@@ -126,7 +126,7 @@ export class ContentProviderBasedProject extends ProjectStore {
     return result;
   }
 
-  /** Null as soon as one query has no match. */
+  /** Null if any of the queries has no match. */
   async #matchAllQueries(uiSourceCode: UISourceCode, config: SearchConfig): Promise<SearchMatch[] | null> {
     let allMatches: SearchMatch[] = [];
     for (const query of config.queries()) {
@@ -162,7 +162,7 @@ export class ContentProviderBasedProject extends ProjectStore {
     });
   }
 
-  /** For subclasses that can rename. */
+  /** Overridden by subclasses that support renaming. */
   protected performRename(_url: string, _newName: string, done: (success: boolean, newName?: string) => void): void {
     done(false);
   }

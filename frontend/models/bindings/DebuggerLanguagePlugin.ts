@@ -7,7 +7,7 @@ export interface RawModule {
   code?: ArrayBuffer;
 }
 
-/** A position in a module, in bytes from the start of its code. */
+/** A position in a module, in bytes from the beginning of its code. */
 export interface PluginRawLocation {
   rawModuleId: string;
   codeOffset: number;
@@ -22,7 +22,7 @@ export interface PluginOffsetRange {
 export interface PluginSourcePosition {
   sourceFileURL: string;
   lineNumber: number;
-  /** -1 for the whole line. */
+  /** -1 means the whole line. */
   columnNumber: number;
 }
 
@@ -36,12 +36,12 @@ export interface PluginScopeInfo {
 export interface PluginVariable {
   scope: string;
   name: string;
-  /** The namespaces around it, then its own name. */
+  /** The enclosing namespaces, followed by the variable's own name. */
   nestedName?: string[];
 }
 
 export interface PluginValue {
-  /** Any name of a type; "reftype" stands for a value that the runtime holds. */
+  /** Any type name. "reftype" means that the value is in the runtime. */
   type: string;
   className?: string;
   value?: unknown;
@@ -50,7 +50,7 @@ export interface PluginValue {
   objectId?: string;
   linearMemoryAddress?: number;
   linearMemorySize?: number;
-  /** With `index`, where the runtime holds a "reftype". */
+  /** Together with `index`, specifies where the runtime stores a "reftype". */
   valueClass?: string;
   index?: number;
 }
@@ -61,17 +61,20 @@ export interface MissingDebugFile {
 }
 
 export interface FunctionInfo<File = MissingDebugFile> {
-  /** The functions that were inlined at a position, innermost first. */
+  /** The functions that were inlined at a position, starting with the innermost. */
   frames?: Array<{name: string}>;
   missingSymbolFiles?: File[];
 }
 
-/** Supplies debug information for scripts compiled from another language. Any operation may fail or never answer. */
+/**
+ * Provides debug information for scripts that were compiled from another language. Any operation may fail or never
+ * complete.
+ */
 export interface DebuggerLanguagePlugin {
   readonly name: string;
   handleScript(script: Script): boolean;
   createPageResourceLoadInitiator(): PageResourceLoadInitiator;
-  /** Gives the URLs of the module's sources. */
+  /** Returns the URLs of the module's sources. */
   addRawModule(
     rawModuleId: string,
     symbolsURL: string,
@@ -109,7 +112,7 @@ export function pluginRawLocation(
   };
 }
 
-/** What a plugin failed with need not be an error. */
+/** Plugins may throw anything, not only errors. */
 export function messageOf(failure: unknown): string {
   return (failure as Partial<Error> | null)?.message ?? String(failure);
 }

@@ -39,7 +39,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/bindings/DebuggerLanguagePluginManager', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The URLs of a module's sources, or the files without which they can't be told. */
+/** The URLs of a module's sources, or the missing files that are needed to find them. */
 export type ModuleSources = string[] | {missingSymbolFiles: MissingDebugFile[]};
 
 interface RawModuleRecord {
@@ -50,13 +50,13 @@ interface RawModuleRecord {
 }
 
 /**
- * Offers every script to the language plugins, and turns the answers of the one that takes it into files, positions,
- * frames and scopes. A plugin's failure is logged in the Console and counts as no answer.
+ * Offers every script to the language plugins. The plugin that accepts a script then provides its source files,
+ * positions, frames and scopes. If a plugin fails, this is logged in the Console and treated as an empty answer.
  */
 export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerModel> {
   readonly #workspace: WorkspaceImpl;
   readonly #binding: ScriptLocationUpdater;
-  /** The first that wants a script gets it. */
+  /** The first plugin that accepts a script gets it. */
   readonly #plugins: DebuggerLanguagePlugin[] = [];
   readonly #models = new Map<DebuggerModel, {info: LanguagePluginModelInfo; listeners: EventDescriptor[]}>();
   readonly #rawModules = new Map<string, RawModuleRecord>();
@@ -112,7 +112,7 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     }
   }
 
-  /** Its scripts are offered to the other plugins. */
+  /** The plugin's scripts are offered to the other plugins. */
   removePlugin(plugin: DebuggerLanguagePlugin): void {
     removeElement(this.#plugins, plugin);
     const records = [...this.#rawModules.values()].filter(record => record.plugin === plugin);
@@ -126,7 +126,7 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     }
   }
 
-  /** Also while its debug information is loading. */
+  /** True even while the script's debug information is still loading. */
   hasPluginForScript(script: Script): boolean {
     return this.#rawModules.size > 0 && Boolean(this.#recordOf(script)?.scripts.includes(script));
   }
@@ -135,7 +135,7 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     return this.#rawModules.get(rawModuleIdForScript(script));
   }
 
-  /** Waits until the script's debug information has loaded. */
+  /** Waits until the script's debug information has been loaded. */
   async #pluginOf(script: Script | null): Promise<DebuggerLanguagePlugin | null> {
     const record = script && this.#recordOf(script);
     if (!record) {
@@ -205,7 +205,7 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     }
   }
 
-  /** Debug information that the user names for a script which no plugin has taken. */
+  /** Uses debug information that the user specifies for a script that no plugin has accepted. */
   setDebugInfoURL(script: Script, externalURL: string): void {
     if (!this.hasPluginForScript(script)) {
       script.debugSymbols = {type: 'ExternalDWARF', externalURL};
@@ -246,7 +246,7 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     });
   }
 
-  /** Without a column, of the whole line. Null for a file that is no plugin's. */
+  /** Without a column, covers the whole line. Null if the file doesn't come from a plugin. */
   async uiLocationToRawLocationRanges(
     uiSourceCode: UISourceCode,
     lineNumber: number,
@@ -307,7 +307,7 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     return ranges.filter((_, index) => overlaps[index]);
   }
 
-  /** Rejects when a plugin fails. */
+  /** Rejects if a plugin fails. */
   async getMappedLines(uiSourceCode: UISourceCode): Promise<Set<number> | null> {
     const answers = await Promise.all(
       this.scriptsForUISourceCode(uiSourceCode).map(async script =>
@@ -331,10 +331,10 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     });
   }
 
-  /** Replaces each frame by those of the functions that were inlined into it. */
+  /** Replaces each frame with the frames of the functions that were inlined into it. */
   async expandCallFrames(callFrames: CallFrame[]): Promise<CallFrame[]> {
     const expanded = callFrames.map(async frame => {
-      // A stack is expanded again when more debug information comes; its inlined frames are made anew.
+      // When more debug information arrives, the stack is expanded again. Its inlined frames are then created again.
       if (frame.inlineFrameIndex && this.hasPluginForScript(frame.script)) {
         return [];
       }
@@ -354,12 +354,12 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     return (await Promise.all(expanded)).flat();
   }
 
-  /** The code of the inlined function around the location. */
+  /** The code of the inlined function that contains the location. */
   getInlinedFunctionRanges(rawLocation: RawLocation): Promise<RawLocationRange[]> {
     return this.#inlinedRanges('getInlinedFunctionRanges', rawLocation);
   }
 
-  /** The code of the functions that were inlined into the one around the location. */
+  /** The code of all functions that were inlined into the function at this location. */
   getInlinedCalleesRanges(rawLocation: RawLocation): Promise<RawLocationRange[]> {
     return this.#inlinedRanges('getInlinedCalleesRanges', rawLocation);
   }
@@ -377,7 +377,7 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     return guarded('warning', [], async () => toRawRanges(script, await plugin[operation]({rawModuleId, codeOffset})));
   }
 
-  /** Names a paused frame to plugins until its model resumes. Ids are never used twice. */
+  /** Identifies a paused frame for plugins until its model resumes. Ids are never reused. */
   stopIdForCallFrame(callFrame: CallFrame): bigint {
     let stopId = this.#stopIdByCallFrame.get(callFrame);
     if (stopId === undefined) {
@@ -403,7 +403,7 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
 
   // ---- Scopes and values
 
-  /** Null where no plugin knows the frame's source. */
+  /** Null if no plugin knows the frame's source. */
   async resolveScopeChain(callFrame: CallFrame): Promise<SourceScope[] | null> {
     return guarded('error', null, async () => {
       const plugin = await this.#pluginThatMaps(callFrame);
@@ -415,7 +415,7 @@ export class DebuggerLanguagePluginManager implements SDKModelObserver<DebuggerM
     });
   }
 
-  /** Null leaves the evaluation to the runtime. */
+  /** Null means that the runtime should evaluate the expression. */
   async evaluateOnCallFrame(callFrame: CallFrame, options: EvaluationOptions): Promise<EvaluationResult | null> {
     const plugin = await this.#pluginThatMaps(callFrame);
     if (!plugin) {

@@ -50,13 +50,13 @@ export class Location extends LiveLocationWithPool {
 }
 
 /**
- * The live location of a whole stack trace: of the frame that the developer most likely wants to see. Only the frames
- * down to that one are followed; those below can't change the choice, and every row of the Console has a stack.
+ * The live location of a whole stack trace. It follows the frame that the developer most likely wants to see. Frames
+ * below that one can't change the choice and aren't followed, because every row of the Console has a stack.
  */
 export class StackTraceTopFrameLocation extends LiveLocationWithPool {
   readonly #rawLocations: readonly RawLocation[];
   readonly #follow: (rawLocation: RawLocation) => Promise<Location | null>;
-  /** By their place in the stack. */
+  /** By their index in the stack. */
   readonly #frames: Array<Promise<Location | null>> = [];
   #current: Location | null = null;
   #updateScheduled = false;
@@ -71,7 +71,7 @@ export class StackTraceTopFrameLocation extends LiveLocationWithPool {
     super(updateDelegate, pool);
     this.#rawLocations = rawLocations;
     this.#follow = rawLocation => {
-      // The first call only says that the frame is followed now.
+      // The first call only confirms that the location has been created.
       let calls = 0;
       return binding.createLiveLocation(rawLocation, async () => void (calls++ && this.#scheduleUpdate()), pool);
     };
@@ -104,7 +104,7 @@ export class StackTraceTopFrameLocation extends LiveLocationWithPool {
     this.#current = null;
   }
 
-  /** All frames that report in one turn lead to one choice. */
+  /** Updates from several frames within one task lead to a single new choice. */
   #scheduleUpdate(): void {
     if (!this.#updateScheduled) {
       this.#updateScheduled = true;

@@ -13,16 +13,17 @@ export class DebuggerModelMappings {
   readonly defaultMapping: DefaultScriptMapping;
   readonly resourceScriptMapping: ResourceScriptMapping;
   readonly compilerMapping: CompilerScriptMapping;
-  /** In the order in which they are asked: source map, script file, inline script of a document, "VM" file. */
+  /** In the order in which they are asked: source map, script file, inline script in a document, "VM" file. */
   readonly layers: readonly DebuggerSourceMapping[];
-  /** Those that an update of a script reaches, by its id. */
+  /** By script id. These are updated when the script's positions change. */
   readonly locationsByScript = new Multimap<string, Location>();
-  /** Those of the frames at which the model is paused now. */
+  /** The locations of frames in the current pause. */
   readonly callFrameLocations = new Set<Location>();
 
   constructor(debuggerModel: DebuggerModel, resourceMapping: ResourceMapping, binding: ResourceScriptFileOwner) {
     const {workspace} = resourceMapping;
-    // In the order in which they listen: a script has its "VM" file before it has any other.
+    // The order in which these are created is the order in which they are notified. So a script has its "VM" file
+    // before any other.
     this.defaultMapping = new DefaultScriptMapping(debuggerModel, workspace, binding);
     this.resourceScriptMapping = new ResourceScriptMapping(debuggerModel, workspace, binding);
     this.compilerMapping = new CompilerScriptMapping(debuggerModel, workspace, binding);

@@ -4,27 +4,27 @@ import type {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 
-/** One layer of the mapping between positions in scripts and positions in files of the workspace. */
+/** One layer of the mapping between positions in scripts and in workspace files. */
 export interface DebuggerSourceMapping {
   rawLocationToUILocation(rawLocation: RawLocation): UILocation | null;
   uiLocationToRawLocations(uiSourceCode: UISourceCode, lineNumber: number, columnNumber?: number): RawLocation[];
-  /** Null for a file that this layer doesn't know. */
+  /** Null if the file doesn't belong to this layer. */
   uiLocationRangeToRawLocationRanges(uiSourceCode: UISourceCode, textRange: TextRange): RawLocationRange[] | null;
 }
 
-/** What a layer needs of its owner: it calls this after every change that can move a script's positions. */
+/** The owner of a layer. A layer must call this after every change that can move positions in a script. */
 export interface ScriptLocationUpdater {
   updateLocations(script: Script): Promise<void>;
 }
 
-/** The raw location of a position in the script's own text. */
+/** Converts a position in the script's own text to a raw location. */
 export function rawLocationInScript(script: Script, lineNumber: number, columnNumber = 0): RawLocation {
   const raw = script.relativeLocationToRawLocation({lineNumber, columnNumber});
-  // An unbounded range ends at the largest number that the protocol takes.
+  // An unbounded range ends at the largest number that the protocol accepts.
   return script.debuggerModel.createRawLocation(script, Math.min(raw.lineNumber, 2 ** 31 - 1), raw.columnNumber);
 }
 
-/** The raw range of a range in the script's own text. */
+/** Converts a range in the script's own text to a raw range. */
 export function rawRangeInScript(script: Script, range: TextRange): RawLocationRange {
   return {
     start: rawLocationInScript(script, range.startLine, range.startColumn),
@@ -32,7 +32,7 @@ export function rawRangeInScript(script: Script, range: TextRange): RawLocationR
   };
 }
 
-/** The raw range with just these numbers. */
+/** A raw range with the same numbers. */
 export function rawRange(script: Script, range: TextRange): RawLocationRange {
   return {
     start: script.debuggerModel.createRawLocation(script, range.startLine, range.startColumn),

@@ -31,8 +31,8 @@ let instance: DebuggerWorkspaceBinding | undefined;
 
 /**
  * Maps positions in scripts to positions in files of the workspace and back, and keeps live locations up to date.
- * Layers are asked in a fixed order and the first answer wins: registered mappings, language plugins, then the layers
- * of each debugger model. Nothing is cached.
+ * Layers are asked in a fixed order, and the first answer is used: registered mappings, language plugins, then the
+ * layers of each debugger model. Nothing is cached.
  */
 export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel> {
   readonly resourceMapping: ResourceMapping;
@@ -61,7 +61,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     return instance;
   }
 
-  /** False in a page that doesn't bind scripts to files. */
+  /** False in pages that don't bind scripts to files. */
   static hasInstance(): boolean {
     return Boolean(instance);
   }
@@ -83,7 +83,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     this.#models.delete(debuggerModel);
   }
 
-  /** Registered mappings are asked before all others, in their order. */
+  /** Registered mappings are asked before all other layers, in the order of registration. */
   addSourceMapping(sourceMapping: DebuggerSourceMapping): void {
     this.#sourceMappings.push(sourceMapping);
   }
@@ -96,7 +96,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
 
   async rawLocationToUILocation(rawLocation: RawLocation): Promise<UILocation | null> {
     const ask = (mapping: DebuggerSourceMapping) => mapping.rawLocationToUILocation(rawLocation);
-    // Every link comes this way, so only scripts of a plugin wait for one.
+    // Called for every link, so only scripts that belong to a plugin wait for one.
     const script = rawLocation.script();
     const hasPlugin = script && this.pluginManager.hasPluginForScript(script);
     return (
@@ -106,7 +106,10 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     );
   }
 
-  /** An empty list from a language plugin is final: the file is its own, and has no code there. */
+  /**
+   * An empty list from a language plugin is final: the file belongs to the plugin, but there is no code at this
+   * position.
+   */
   async uiLocationToRawLocations(
     uiSourceCode: UISourceCode,
     lineNumber: number,
@@ -141,7 +144,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     return firstAnswer(this.#models.values(), ({layers}) => firstAnswer(layers, ask));
   }
 
-  /** Where the location's code is shown; the location itself if it has none. */
+  /** The position at which the location's code is shown. If there is no code, returns the location itself. */
   async normalizeUILocation(uiLocation: UILocation): Promise<UILocation> {
     const {uiSourceCode, lineNumber, columnNumber} = uiLocation;
     for (const rawLocation of await this.uiLocationToRawLocations(uiSourceCode, lineNumber, columnNumber)) {
@@ -153,7 +156,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     return uiLocation;
   }
 
-  /** The lines that hold code; null when any line may. */
+  /** The lines that contain code. Null if every line may contain code. */
   async getMappedLines(uiSourceCode: UISourceCode): Promise<Set<number> | null> {
     return (
       firstAnswer(this.#models.values(), ({compilerMapping}) => compilerMapping.getMappedLines(uiSourceCode)) ??
@@ -163,7 +166,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
 
   // ---- Scripts and files
 
-  /** The file that shows the script as it runs: its own, its document's, or its "VM" file. */
+  /** The file that shows the script as it runs: the script's own file, its document or its "VM" file. */
   uiSourceCodeForScript(script: Script): UISourceCode | null {
     const mappings = this.#models.get(script.debuggerModel);
     if (!mappings) {
@@ -205,7 +208,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     );
   }
 
-  /** Never completes if the target gets no such file. */
+  /** Never completes if the target doesn't load such a file. */
   waitForUISourceCodeAdded(url: string, target: Target): Promise<UISourceCode> {
     const {workspace} = this.resourceMapping;
     return new Promise(resolve => {
@@ -235,7 +238,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     return this.pluginManager.scriptsForUISourceCode(uiSourceCode).every(script => script.isJavaScript());
   }
 
-  /** Tells the file's source maps where its functions are; throws what a map throws. */
+  /** Adds the functions' positions to the file's source maps. Throws any error from a source map. */
   setFunctionRanges(uiSourceCode: UISourceCode, ranges: NamedFunctionRange[]): void {
     for (const {compilerMapping} of this.#models.values()) {
       compilerMapping.setFunctionRanges(uiSourceCode, ranges);
@@ -244,7 +247,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
 
   // ---- Stepping
 
-  /** The code that a step passes through because it is the same place in the authored source. */
+  /** The code that a step should run through because it belongs to the same position in the original source. */
   async computeAutoStepRanges(mode: StepMode, callFrame: CallFrame): Promise<RawLocationRange[]> {
     const {pluginManager} = this;
     const location = callFrame.location();
@@ -268,7 +271,10 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     return [...ranges.filter(containsLocation), ...callees];
   }
 
-  /** False for a step over WebAssembly code that has no source and stays in its function: the model steps again. */
+  /**
+   * False if a step over WebAssembly code has reached code without source in the same function. The model then steps
+   * again.
+   */
   async shouldPause(
     {callFrames: [frame], reason}: DebuggerPausedDetails,
     context: RawLocation | null,
@@ -292,7 +298,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
 
   // ---- Live locations
 
-  /** Has called the delegate once by the time it answers; null when the debugger model has gone. */
+  /** The delegate has been called once when this resolves. Null if the debugger model has been removed. */
   async createLiveLocation(
     rawLocation: RawLocation,
     updateDelegate: UpdateDelegate,
@@ -310,7 +316,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     return location;
   }
 
-  /** For a frame of the current pause: there are no more updates once it has ended. */
+  /** For a frame of the current pause. When the pause ends, there are no more updates. */
   async createCallFrameLiveLocation(
     rawLocation: RawLocation,
     updateDelegate: UpdateDelegate,
@@ -326,7 +332,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     return location;
   }
 
-  /** Follows the first of the positions that is not ignore-listed, or the first when all are. */
+  /** Follows the first location that isn't ignore-listed, or the first of all if every location is. */
   createStackTraceTopFrameLiveLocation(
     rawLocations: readonly RawLocation[],
     updateDelegate: UpdateDelegate,
@@ -337,7 +343,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     );
   }
 
-  /** To be called after every change that can move the places of the script. */
+  /** Call this after every change that can move positions in the script. */
   async updateLocations({debuggerModel, scriptId}: Script): Promise<void> {
     const locations = this.#models.get(debuggerModel)?.locationsByScript;
     if (locations?.has(scriptId)) {
@@ -349,7 +355,7 @@ export class DebuggerWorkspaceBinding implements SDKModelObserver<DebuggerModel>
     this.#models.get(location.rawLocation.debuggerModel)?.locationsByScript.delete(location.scriptId, location);
   }
 
-  /** Completes when all that has been started so far has settled. */
+  /** Completes when all changes that are in progress have settled. */
   pendingLiveLocationChangesPromise(): Promise<void> {
     return this.#pendingChanges.settled();
   }

@@ -17,10 +17,10 @@ import {
   type ScriptLocationUpdater,
 } from './DebuggerSourceMapping.ts';
 
-/** The files of all debugger models. */
+/** Covers the files of all debugger models. */
 const scriptByFile = new WeakMap<UISourceCode, Script>();
 
-/** The last layer: gives every script a "VM" file with its own text, so that every position leads somewhere. */
+/** The last layer. It gives every script a "VM" file with its own text, so that every position can be shown. */
 export class DefaultScriptMapping implements DebuggerSourceMapping {
   readonly #binding: ScriptLocationUpdater;
   readonly #project: ContentProviderBasedProject;
@@ -43,7 +43,7 @@ export class DefaultScriptMapping implements DebuggerSourceMapping {
     return `debugger:///VM${scriptId}${name ? ` ${name}` : ''}` as UrlString;
   }
 
-  /** The script of a "VM" file of any target. */
+  /** The script of a "VM" file in any target. */
   static scriptForUISourceCode(uiSourceCode: UISourceCode): Script | null {
     return scriptByFile.get(uiSourceCode) ?? null;
   }
@@ -101,7 +101,7 @@ export class DefaultScriptMapping implements DebuggerSourceMapping {
     this.#removeFiles(() => this.#project.reset());
   }
 
-  /** Those who hear of the removal can still ask for the files' scripts. */
+  /** Listeners for the removal can still request the files' scripts. */
   #removeFiles(emptyProject: () => void): void {
     const files = [...this.#fileByScript.values()];
     this.#fileByScript.clear();

@@ -3,7 +3,7 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
 
-/** The content provider of a file that stands for several things, of which one at a time has the content. */
+/** The content provider of a file that represents several objects. At any time, one of them provides the content. */
 export abstract class DelegatingContentProvider implements ContentProvider {
   protected abstract get source(): ContentProvider;
 

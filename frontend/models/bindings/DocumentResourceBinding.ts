@@ -18,16 +18,19 @@ import {resourceMetadata} from './ResourceUtils.ts';
 
 interface PendingEdit {
   header: CSSStyleSheetHeader;
-  /** A text stands for the whole sheet. */
+  /** A text replaces the whole sheet. */
   edit: StyleSheetEdit | string;
 }
 
-/** The file of one URL that frames of a target have loaded, and its content provider. */
+/** The file for a URL that was loaded by frames of a target. It is also the file's content provider. */
 export class DocumentResourceBinding extends DelegatingContentProvider {
   readonly uiSourceCode: UISourceCode;
   readonly #target: Target;
   readonly #project: ContentProviderBasedProject;
-  /** By frame; never empty. A frame that loads the URL again replaces its resource, so polling piles nothing up. */
+  /**
+   * By frame; never empty. When a frame loads the URL again, its resource is replaced, so that polling doesn't fill the
+   * memory.
+   */
   readonly #resources = new Map<string | null, Resource>();
   readonly #pendingEdits: PendingEdit[] = [];
   readonly #editedSheets = new WeakSet<CSSStyleSheetHeader>();
@@ -84,8 +87,8 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
   }
 
   /**
-   * An undo is announced without an edit, so the sheet is read again. What the page does to a sheet that the user
-   * has not edited stays out of the document.
+   * An undo is announced without an edit, so the sheet has to be read again. Changes that the page makes to a sheet
+   * don't appear in the document unless the user has edited the sheet before.
    */
   async styleSheetChanged(header: CSSStyleSheetHeader): Promise<void> {
     const text = this.#editedSheets.has(header) ? await header.cssModel().getStyleSheetText(header.id) : null;
@@ -94,7 +97,10 @@ export class DocumentResourceBinding extends DelegatingContentProvider {
     }
   }
 
-  /** Gives the file a revision with the edit. Edits that come while the text is being read join that revision. */
+  /**
+   * Creates a revision of the file with the edit. Edits that arrive while the text is being read become part of the
+   * same revision.
+   */
   async styleSheetEdited(header: CSSStyleSheetHeader, edit: StyleSheetEdit | string): Promise<void> {
     this.#editedSheets.add(header);
     if (this.#pendingEdits.push({header, edit}) > 1) {
@@ -137,14 +143,14 @@ function updateLocations(inlines: readonly Inline[]): Promise<unknown> {
   );
 }
 
-/** Applies an edit of an inline sheet to its document's text, and moves what follows. */
+/** Applies an edit of an inline sheet to the text of its document, and moves everything after it. */
 function applyEdit(
   text: string,
   inlines: readonly Inline[],
   {header, edit: change}: PendingEdit,
 ): {text: string; moved: Inline[]} {
   const own = effectiveRange(header);
-  // The page's parser has turned the document's line ends into line feeds.
+  // The page's parser replaces the document's line breaks with line feeds.
   if (typeof change === 'string' && new Text(text).extract(own).replaceAll('\r\n', '\n') === change) {
     return {text, moved: []};
   }

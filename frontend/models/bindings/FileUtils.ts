@@ -8,8 +8,8 @@ interface Piece {
 }
 
 /**
- * Reads a file as text into an output stream, a chunk at a time; what is compressed by gzip is read through. The next
- * chunk is read only when the output has taken the one before, so a large file never lies in memory as a whole.
+ * Reads a file as text into an output stream in chunks, and decompresses gzip files. It reads the next chunk only when
+ * the output has processed the previous one, so a large file is never completely in memory.
  */
 export class ChunkedFileReader {
   #file: Blob | null;
@@ -21,7 +21,7 @@ export class ChunkedFileReader {
   #isCanceled = false;
   #error: Error | null = null;
 
-  /** Without a chunk size the file is read in one piece. */
+  /** Without a chunk size, the file is read in one piece. */
   constructor(file: Blob, chunkSize?: number, progressCallback?: (reader: ChunkedFileReader) => void) {
     this.#file = file;
     this.#fileSize = file.size;
@@ -29,7 +29,7 @@ export class ChunkedFileReader {
     this.#progressCallback = progressCallback;
   }
 
-  /** Answers whether the whole file was written; if so, the output is closed. For one call only. */
+  /** Returns whether the whole file was written. In that case, closes the output. Can be called only once. */
   async read(output: OutputStream): Promise<boolean> {
     this.#progressCallback?.(this);
     const nextPiece = this.#file?.type.endsWith('gzip') ? this.#decompress(this.#file) : () => this.#readChunk();
@@ -71,12 +71,12 @@ export class ChunkedFileReader {
     };
   }
 
-  /** Nothing is written after the chunk that is under way. */
+  /** Nothing is written after the current chunk. */
   cancel(): void {
     this.#isCanceled = true;
   }
 
-  /** In bytes; 0 throughout for a compressed file, whose full length is not known. */
+  /** In bytes. Always 0 for a compressed file, because its full length is unknown. */
   loadedSize(): number {
     return this.#loadedSize;
   }
@@ -94,15 +94,15 @@ export class ChunkedFileReader {
   }
 }
 
-/** Writes into a file that the user chooses, without ever holding all of its text. */
+/** Writes to a file that the user chooses. Its text is never completely in memory. */
 export class FileOutputStream implements OutputStream {
   #fileName = '';
-  /** The oldest first, as the host confirms them. */
+  /** Oldest first, which is the order in which the host confirms them. */
   #pendingWrites: Array<() => void> = [];
   #isClosed = false;
   readonly #listeners: EventDescriptor[] = [];
 
-  /** False when the user chose no file. */
+  /** False if the user didn't choose a file. */
   async open(fileName: string): Promise<boolean> {
     this.#isClosed = false;
     this.#pendingWrites = [];
@@ -115,7 +115,7 @@ export class FileOutputStream implements OutputStream {
     return Boolean(saved);
   }
 
-  /** Completes when the host has taken the text. */
+  /** Completes when the host has received the text. */
   write(data: string, _isLastChunk?: boolean): Promise<void> {
     return new Promise(resolve => {
       this.#pendingWrites.push(resolve);
@@ -123,7 +123,7 @@ export class FileOutputStream implements OutputStream {
     });
   }
 
-  /** The file is closed once all has been written. */
+  /** Closes the file once everything has been written. */
   async close(): Promise<void> {
     this.#isClosed = true;
     this.#closeIfWritten();

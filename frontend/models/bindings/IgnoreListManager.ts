@@ -27,7 +27,7 @@ const MAX_CACHED_URLS = 1024;
 export interface IgnoreListGeneralRules {
   isContentScript?: boolean;
   isKnownThirdParty?: boolean;
-  /** For folders: whether every file in it is ignore-listed. */
+  /** For folders: whether every file in the folder is ignore-listed. */
   isCurrentlyIgnoreListed?: boolean;
 }
 
@@ -44,7 +44,7 @@ interface Options {
 
 let instance: IgnoreListManager | undefined;
 
-/** Decides which code the debugger steps over and views leave out, and keeps every target's debugger told. */
+/** Decides which code the debugger skips and views hide, and keeps the debuggers of all targets up to date. */
 export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
   readonly #binding: ScriptLocationUpdater;
   readonly #enabled = moduleSetting<boolean>('enable-ignore-listing');
@@ -91,7 +91,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     instance = undefined;
   }
 
-  /** Listeners are called once every debugger knows of a change. */
+  /** Listeners are called after every debugger has received the change. */
   addChangeListener(listener: () => void): void {
     this.#changeListeners.add(listener);
   }
@@ -162,7 +162,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     return null;
   }
 
-  /** The pattern that ignore-lists the URL's file; empty for a URL that can't be. */
+  /** The pattern that ignore-lists the file with this URL. Empty if the URL can't be ignore-listed. */
   urlToRegExpString(url: string): string {
     const parsedURL = new ParsedURL(url);
     if (parsedURL.isAboutBlank() || parsedURL.isDataURL()) {
@@ -205,7 +205,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     }
   }
 
-  /** Switches on the rules that have the pattern or were switched off for the URL; adds one if there is none. */
+  /** Enables the rules that have this pattern or were disabled for the URL. Adds a rule if there is none. */
   addRegexToIgnoreList(pattern: string, url?: string): void {
     const isMeant = (item: RegExpSettingItem) => item.pattern === pattern || (url && item.disabledForUrl === url);
     const items = this.#patterns.getAsArray();
@@ -217,7 +217,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     );
   }
 
-  /** Removes the URL's own rule, and switches off every other rule and category that covers it. */
+  /** Removes the URL's own rule, and disables all other rules and categories that cover the URL. */
   unIgnoreListURL(url: string | null, rules: IgnoreListGeneralRules = {}): void {
     if (rules.isContentScript) {
       this.unIgnoreListContentScripts();
@@ -334,7 +334,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     ];
   }
 
-  // ---- Telling the debuggers
+  // ---- Updating the debuggers
 
   modelAdded(model: DebuggerModel): void {
     void this.#sendPatterns(model);
@@ -373,7 +373,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
   }
 
   #sendPatterns(model: DebuggerModel): Promise<boolean> {
-    // One invalid pattern would make the debugger refuse them all.
+    // If a single pattern is invalid, the debugger refuses all of them.
     const items = this.enableIgnoreListing ? this.#patterns.getAsArray().filter(regexOf) : [];
     return model.setBlackboxPatterns(
       items.map(({pattern}) => pattern),
@@ -399,12 +399,12 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     }
   }
 
-  /** Tells the debugger which stretches of the script were generated from ignore-listed sources. */
+  /** Sends the parts of the script that were generated from ignore-listed sources to the debugger. */
   async updateScriptRanges(script: Script, sourceMap: SourceMap | undefined): Promise<void> {
     const positions = sourceMap ? this.#ignoredPositions(script, sourceMap) : [];
     const sent = this.#sentRanges.get(script) ?? [];
     if (positions.length !== sent.length || positions.some((position, i) => !isSamePosition(position, sent[i]))) {
-      // Noted before the reply, so that a change in between is compared with what the debugger will have.
+      // Stored before the reply arrives, so that a change in the meantime is compared with what the debugger will have.
       this.#sentRanges.set(script, positions);
       if (!(await script.setBlackboxedRanges(positions)) && this.#sentRanges.get(script) === positions) {
         this.#sentRanges.set(script, sent);
@@ -413,7 +413,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     await this.#binding.updateLocations(script);
   }
 
-  /** Start, end, start, end … */
+  /** Alternating start and end positions. */
   #ignoredPositions(script: Script, sourceMap: SourceMap): Position[] {
     const isIgnored = (url: string) =>
       this.isUserIgnoreListedURL(url, {isKnownThirdParty: sourceMap.hasIgnoreListHint(url)});
@@ -425,7 +425,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     for (const range of sourceMap.findRanges(isIgnored, {isStartMatching: true})) {
       const {start, end} = rawRangeInScript(script, range);
       for (const {lineNumber, columnNumber} of [start, end]) {
-        // The debugger refuses a list with a repeated position; such a pair cancels out.
+        // The debugger refuses lists with a repeated position. An end followed by the same start can be left out.
         if (isSamePosition({lineNumber, columnNumber}, positions.at(-1))) {
           positions.pop();
         } else {
@@ -437,7 +437,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
   }
 }
 
-/** "VM" files count as having no URL. */
+/** "VM" files are treated as files without a URL. */
 function urlOf(uiSourceCode: UISourceCode): string | null {
   return uiSourceCode.project().type() === 'debugger' ? null : uiSourceCode.url();
 }
@@ -449,7 +449,7 @@ function rulesOf(uiSourceCode: UISourceCode): IgnoreListGeneralRules {
   };
 }
 
-/** Null for a rule that is switched off, empty or invalid. */
+/** Null if the rule is disabled, empty or invalid. */
 function regexOf({pattern, disabled}: RegExpSettingItem): RegExp | null {
   try {
     return pattern && !disabled ? new RegExp(pattern) : null;

@@ -8,7 +8,7 @@ import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts
 import {NetworkProject} from './NetworkProject.ts';
 import {addAuthoredFile} from './sourceMapFiles.ts';
 
-/** The source files that language plugins name for the scripts of one target. */
+/** The source files that language plugins provide for the scripts of one target. */
 export class LanguagePluginModelInfo {
   readonly project: ContentProviderBasedProject;
   readonly uiSourceCodeToScripts = new Multimap<UISourceCode, Script>();

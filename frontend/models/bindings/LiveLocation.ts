@@ -1,19 +1,19 @@
 import type {UILocation} from '#models/workspace/UILocation.ts';
 
-/** A position that stays right while source maps come and go, files are renamed and code is formatted. */
+/** A position that stays correct while source maps are added and removed, files are renamed and code is formatted. */
 export interface LiveLocation {
   update(): Promise<void>;
-  /** Null where the position lies in no file of the workspace. Ask anew at each update. */
+  /** Null if the position isn't in a workspace file. Call this again after each update. */
   uiLocation(): Promise<UILocation | null>;
   isIgnoreListed(): Promise<boolean>;
   dispose(): void;
   isDisposed(): boolean;
 }
 
-/** Redraws what shows the location. */
+/** Updates the view of the location. */
 export type UpdateDelegate = (liveLocation: LiveLocation) => Promise<void>;
 
-/** A live location of one pool, which it joins at once. */
+/** A live location that belongs to a pool. */
 export abstract class LiveLocationWithPool implements LiveLocation {
   #delegate: UpdateDelegate | null;
   readonly #pool: LiveLocationPool;
@@ -25,7 +25,7 @@ export abstract class LiveLocationWithPool implements LiveLocation {
     pool.add(this);
   }
 
-  /** Calls the delegate; calls never overlap, and each request has a call of its own. */
+  /** Calls the delegate. Calls never overlap, and there is one call for every request. */
   async update(): Promise<void> {
     if (!this.#delegate) {
       return;
@@ -55,7 +55,7 @@ export abstract class LiveLocationWithPool implements LiveLocation {
   }
 }
 
-/** Live locations that end together: those of one target's links, say. */
+/** Live locations that are disposed of together, such as those of a target's links. */
 export class LiveLocationPool {
   readonly #locations = new Set<LiveLocation>();
 
@@ -78,7 +78,7 @@ export class LiveLocationPool {
   }
 }
 
-/** The creations and updates of live locations that are still running. */
+/** Tracks live locations that are being created or updated. */
 export class PendingChanges {
   readonly #changes = new Set<Promise<unknown>>();
 
@@ -89,7 +89,7 @@ export class PendingChanges {
     return change;
   }
 
-  /** Completes when all that has been started so far has settled. */
+  /** Completes when all changes that are in progress have settled. */
   async settled(): Promise<void> {
     await Promise.allSettled(this.#changes);
   }

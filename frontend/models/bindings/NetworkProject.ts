@@ -29,7 +29,7 @@ const attributions = new WeakMap<UISourceCode, Map<string, {frame: ResourceTreeF
 const targets = new WeakMap<Project, Target>();
 let manager: NetworkProjectManager | undefined;
 
-/** Announces when a frame starts or stops using a file that is in the workspace already. */
+/** Dispatches an event when a frame starts or stops using a file that is already in the workspace. */
 export class NetworkProjectManager extends ObjectWrapper<EventTypes> {
   static instance({forceNew = false} = {}): NetworkProjectManager {
     if (!manager || forceNew) {
@@ -39,9 +39,9 @@ export class NetworkProjectManager extends ObjectWrapper<EventTypes> {
   }
 }
 
-/** Which target a project belongs to, and which of its frames use a file. */
+/** Finds the target of a project, and the frames that use a file. */
 export class NetworkProject {
-  /** A new project for files that the target has loaded. */
+  /** Creates a project for files that the target has loaded. */
   static create(workspace: WorkspaceImpl, id: string, type: ProjectType, target: Target): ContentProviderBasedProject {
     const project = new ContentProviderBasedProject(workspace, id, type, '', false);
     targets.set(project, target);
@@ -65,7 +65,7 @@ export class NetworkProject {
     return (frameId && model?.frameForId(frameId)) || null;
   }
 
-  /** Without an event: call it before the file is added to its project. */
+  /** Dispatches no event, so call it before the file is added to its project. */
   static setInitialFrameAttribution(uiSourceCode: UISourceCode, frameId: FrameId): void {
     const frame = NetworkProject.resolveFrame(uiSourceCode, frameId);
     if (frame) {
@@ -80,7 +80,7 @@ export class NetworkProject {
     }
   }
 
-  /** Attributions are counted; only a frame's first one is announced. */
+  /** Counts how often a frame uses the file. Only its first use is announced. */
   static addFrameAttribution(uiSourceCode: UISourceCode, frameId: FrameId): void {
     const frame = NetworkProject.resolveFrame(uiSourceCode, frameId);
     const frames = attributions.get(uiSourceCode);
@@ -108,7 +108,7 @@ export class NetworkProject {
     }
   }
 
-  /** In the order of their first use; frames that have gone are left out. */
+  /** In the order of first use. Removed frames are left out. */
   static framesForUISourceCode(uiSourceCode: UISourceCode): ResourceTreeFrame[] {
     return [...(attributions.get(uiSourceCode)?.keys() ?? [])].flatMap(
       frameId => NetworkProject.resolveFrame(uiSourceCode, frameId) ?? [],

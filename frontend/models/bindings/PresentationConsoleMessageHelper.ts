@@ -17,7 +17,7 @@ import {CSSWorkspaceBinding} from './CSSWorkspaceBinding.ts';
 import {DebuggerWorkspaceBinding} from './DebuggerWorkspaceBinding.ts';
 import {type LiveLocation, LiveLocationPool, LiveLocationWithPool, type UpdateDelegate} from './LiveLocation.ts';
 
-/** Says where a message belongs; a `ConsoleMessage` is one. */
+/** The origin of a message. A `ConsoleMessage` is one, for example. */
 export interface MessageSource {
   url?: string;
   line: number;
@@ -26,7 +26,7 @@ export interface MessageSource {
   stackTrace?: Protocol.Runtime.StackTrace;
 }
 
-/** Shows the Console's errors and warnings in the files that they come from. */
+/** Shows errors and warnings from the Console in the source files where they occurred. */
 export class PresentationConsoleMessageManager {
   readonly #messages = new PresentationSourceFrameMessageManager();
 
@@ -48,7 +48,7 @@ export class PresentationConsoleMessageManager {
   }
 }
 
-/** Puts messages of any target into files, and keeps them at their places while mappings change. */
+/** Shows messages of all targets in files, and moves them when mappings change. */
 export class PresentationSourceFrameMessageManager {
   readonly #helpers = new Map<Target, PresentationSourceFrameMessageHelper>();
 
@@ -68,7 +68,7 @@ export class PresentationSourceFrameMessageManager {
       modelAdded: model => helperOf(model.target()).setCSSModel(model),
       modelRemoved,
     });
-    // One listener for all targets, so that none is left behind by a target that goes.
+    // A single listener for all targets, because a removed target would leave its own behind.
     WorkspaceImpl.instance().addEventListener('UISourceCodeAdded', ({data}) => {
       for (const helper of this.#helpers.values()) {
         helper.uiSourceCodeAdded(data);
@@ -92,11 +92,11 @@ interface Entry {
   presentation: PresentationSourceFrameMessage;
 }
 
-/** Places the messages of one target: at once, or when their script, style sheet or file comes. */
+/** Places the messages of one target, either immediately or when their script, style sheet or file is added. */
 export class PresentationSourceFrameMessageHelper {
   #debuggerModel?: DebuggerModel;
   #cssModel?: CSSModel;
-  /** Those without a URL are under the empty one. */
+  /** Messages without a URL have an empty key. */
   readonly #entriesByURL = new Map<string, Entry[]>();
   readonly #pool = new LiveLocationPool();
 
@@ -105,7 +105,7 @@ export class PresentationSourceFrameMessageHelper {
       throw new Error('Cannot set DebuggerModel twice');
     }
     this.#debuggerModel = debuggerModel;
-    // After the bindings have heard of it too.
+    // Delayed until the bindings have processed the event, too.
     debuggerModel.addEventListener('ParsedScriptSource', ({data}) => queueMicrotask(() => this.#scriptParsed(data)));
     debuggerModel.addEventListener('GlobalObjectCleared', this.clear, this);
   }
@@ -180,7 +180,7 @@ function uiLocationOf({url, line, column}: MessageSource): UILocation | undefine
   return url ? WorkspaceImpl.instance().uiSourceCodeForURL(url)?.uiLocation(line, column) : undefined;
 }
 
-/** One message, in the file to which the newest of its locations leads. */
+/** One message. It is shown in the file of its newest location. */
 export class PresentationSourceFrameMessage {
   readonly #message: Message;
   readonly #pool: LiveLocationPool;
@@ -192,7 +192,7 @@ export class PresentationSourceFrameMessage {
     this.#pool = pool;
   }
 
-  /** A plain place in a file counts only while there is no other. */
+  /** A plain position in a file is used only until there is a better location. */
   async updateLocationSource(source: RawLocation | CSSLocation | UILocation): Promise<void> {
     const update = this.#update.bind(this);
     if (source instanceof RawLocation) {
@@ -210,7 +210,7 @@ export class PresentationSourceFrameMessage {
       this.#liveLocation = liveLocation;
     }
     const uiLocation = await liveLocation.uiLocation();
-    // It may have been cleared or replaced meanwhile.
+    // The message may have been cleared or replaced meanwhile.
     if (liveLocation.isDisposed()) {
       return;
     }

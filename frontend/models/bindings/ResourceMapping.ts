@@ -20,8 +20,8 @@ import {effectiveRange, fromDocument, type Inline, toDocument} from './inlineRan
 import {NetworkProject} from './NetworkProject.ts';
 
 /**
- * Makes files of the resources that are neither scripts nor style sheets, and maps the positions of inline scripts and
- * inline style sheets into their documents. The debugger binding and the CSS binding share one.
+ * Creates files for resources that are neither scripts nor style sheets, and maps positions of inline scripts and
+ * inline style sheets to their documents. The debugger binding and the CSS binding share one instance.
  */
 export class ResourceMapping implements SDKModelObserver<ResourceTreeModel> {
   readonly workspace: WorkspaceImpl;
@@ -45,7 +45,7 @@ export class ResourceMapping implements SDKModelObserver<ResourceTreeModel> {
     return url ? (this.#infos.get(target)?.project.uiSourceCodeForURL(url) ?? null) : null;
   }
 
-  /** Nothing for a file of another mapping. */
+  /** Undefined if the file belongs to another mapping. */
   #bindingOf(file: UISourceCode): DocumentResourceBinding | undefined {
     const target = NetworkProject.targetForUISourceCode(file);
     const binding = target && this.#infos.get(target)?.bindings.get(file.url());
@@ -94,7 +94,7 @@ export class ResourceMapping implements SDKModelObserver<ResourceTreeModel> {
   }
 }
 
-/** The files of one target's resources, one for each URL. */
+/** The files for one target's resources, with one file per URL. */
 class ResourceModelInfo {
   readonly project: ContentProviderBasedProject;
   readonly bindings = new Map<string, DocumentResourceBinding>();
@@ -117,7 +117,7 @@ class ResourceModelInfo {
       this.#listeners.push(
         cssModel.addEventListener('StyleSheetChanged', ({data: {styleSheetId, edit}}) => {
           const header = cssModel.styleSheetHeaderForId(styleSheetId);
-          // The text of a mutable sheet came from a script, not from the document.
+          // The text of a mutable sheet was set by a script and isn't in the document.
           if (header?.isInline && !header.isMutable) {
             const binding = this.bindings.get(header.resourceURL());
             void (edit ? binding?.styleSheetEdited(header, edit) : binding?.styleSheetChanged(header));
@@ -137,7 +137,7 @@ class ResourceModelInfo {
       return;
     }
     const binding = new DocumentResourceBinding(this.#target, this.project, resource);
-    // Known before its file is announced: listeners map positions in it at once.
+    // Added before the file is announced, because listeners map its positions immediately.
     this.bindings.set(resource.url, binding);
     binding.publish();
   }

@@ -29,7 +29,7 @@ const refusals: Readonly<Record<string, string>> = {
 /** @public */
 export const Events = Object.freeze({DidDivergeFromVM: 'DidDivergeFromVM', DidMergeToVM: 'DidMergeToVM'});
 
-/** Live locations have moved by the time these are dispatched. */
+/** Live locations have already been updated when these are dispatched. */
 export interface EventTypes {
   DidDivergeFromVM: undefined;
   DidMergeToVM: undefined;
@@ -39,14 +39,14 @@ export interface ResourceScriptFileOwner extends ScriptLocationUpdater {
   readonly pluginManager: DebuggerLanguagePluginManager;
 }
 
-/** Tracks whether a script's file still has the text that runs, and applies saved edits to the running script. */
+/** Tracks whether a script's file still has the same text as the running script, and applies saved edits to it. */
 export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
   readonly uiSourceCode: UISourceCode;
   readonly script: Script;
   readonly #owner: ResourceScriptFileOwner;
   readonly #listeners: EventDescriptor[];
   #mutex?: Mutex;
-  /** The text that runs: undefined until it is read, null if it can't be. */
+  /** The text of the running script. Undefined until it is read; null if it can't be read. */
   #scriptSource?: string | null;
   #state: 'in-sync' | 'diverging' | 'diverged' | 'merging' = 'in-sync';
 
@@ -73,7 +73,7 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
     return this.#state === 'merging';
   }
 
-  /** Reads the text that runs, once, and compares the file with it. */
+  /** Reads the running script's text, once, and compares it with the file. */
   async checkMapping(): Promise<void> {
     await this.#readScriptSource();
     await this.#update();
@@ -96,7 +96,7 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
     }
     const workingCopy = this.uiSourceCode.workingCopy();
     if (!workingCopy) {
-      // The file's content has not been loaded.
+      // The file's content hasn't been loaded.
       return false;
     }
     const rest = workingCopy.slice(source.length).trim();
@@ -122,7 +122,7 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
       return;
     }
     const text = this.uiSourceCode.workingCopy();
-    // After a failed edit the file is compared with the old text.
+    // After a failed edit, the file is compared with the old text.
     await this.#readScriptSource();
     const result = await this.script.editSource(text).catch((error: Error) => error);
     if (!(result instanceof Error) && result.status === 'Ok') {
@@ -155,7 +155,7 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
     this.#owner.pluginManager.setDebugInfoURL(this.script, debugInfoURL);
   }
 
-  /** The files that the script's language plugin could not load. */
+  /** The files that the script's language plugin couldn't load. */
   async missingSymbolFiles(): Promise<MissingDebugFile[] | null> {
     const sources = await this.#owner.pluginManager.getSourcesForScript(this.script);
     return sources && 'missingSymbolFiles' in sources ? sources.missingSymbolFiles : null;

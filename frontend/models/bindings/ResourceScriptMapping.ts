@@ -17,7 +17,10 @@ import {NetworkProject} from './NetworkProject.ts';
 import {ResourceScriptFile, type ResourceScriptFileOwner} from './ResourceScriptFile.ts';
 import {metadataForURL} from './ResourceUtils.ts';
 
-/** Shows each script that was loaded from a URL as a file with the same positions, in a project for each frame. */
+/**
+ * Creates a file for each script that was loaded from a URL. Positions in the file and in the script are the same. Each
+ * frame has a project of its own.
+ */
 export class ResourceScriptMapping implements DebuggerSourceMapping {
   readonly debuggerModel: DebuggerModel;
   readonly #workspace: WorkspaceImpl;
@@ -74,7 +77,7 @@ export class ResourceScriptMapping implements DebuggerSourceMapping {
     return script ? [rawRange(script, textRange)] : null;
   }
 
-  /** Null for a script that gets no file here. */
+  /** Null if this mapping creates no file for the script. */
   #urlOf(script: Script): string | null {
     const {sourceURL} = script;
     if (!sourceURL || script.isLiveEdit() || script.isBreakpointCondition) {
@@ -93,7 +96,7 @@ export class ResourceScriptMapping implements DebuggerSourceMapping {
     }
     const target = script.target();
     const id = `js:${script.isContentScript() ? 'extensions' : ''}:${target.id()}:${script.frameId ?? ''}`;
-    // The newest script with a URL owns the file. Removing the old one may remove the project too.
+    // The file belongs to the newest script with its URL. Removing the old file may also remove the project.
     const oldFile = this.#projects.get(id)?.project.uiSourceCodeForURL(url);
     const oldScript = oldFile && this.#scriptFiles.get(oldFile)?.script;
     if (oldScript) {
@@ -154,7 +157,10 @@ export class ResourceScriptMapping implements DebuggerSourceMapping {
     this.#removeScripts([...this.#fileByScript.keys()]);
   }
 
-  /** Relative source URLs now resolve differently. Other files stay, and with them the user's unsaved edits. */
+  /**
+   * Relative source URLs now resolve differently. Other files are kept, because the user may have edited them without
+   * saving.
+   */
   #inspectedURLChanged(changedTarget: Target): void {
     let target: Target | null = this.debuggerModel.target();
     while (target && target !== changedTarget) {

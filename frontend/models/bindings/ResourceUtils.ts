@@ -7,24 +7,27 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {UISourceCodeMetadata} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 
-/** What a page of any target has loaded from that URL. */
+/** A resource with that URL that a page in any target has loaded. */
 export function resourceForURL(url: string): Resource | null {
   return ResourceTreeModel.resourceForURL(url);
 }
 
-/** Of the resource with that URL in the frame or below it. */
+/** The metadata of the resource with that URL in the frame or in frames below it. */
 export function metadataForURL(target: Target, frameId: string | null, url: string): UISourceCodeMetadata | null {
   return frameId ? resourceMetadata(target.model(ResourceTreeModel)?.frameForId(frameId)?.resourceForURL(url)) : null;
 }
 
-/** Null when neither size nor time is known. */
+/** Null if neither size nor time is known. */
 export function resourceMetadata(resource: Resource | null | undefined): UISourceCodeMetadata | null {
   const time = resource?.lastModified() ?? null;
   const size = resource?.contentSize() ?? null;
   return time || size !== null ? new UISourceCodeMetadata(time, size) : null;
 }
 
-/** A URL as lists and links name it: by its file, relative to the inspected page, or without what is clear anyway. */
+/**
+ * The text for a URL in lists and links: the name of its file, its path relative to the inspected page, or a shortened
+ * URL.
+ */
 export function displayNameForURL(url: string | null | undefined): string {
   if (!url) {
     return '';

@@ -22,7 +22,7 @@ export interface StyleSheetLocationUpdater {
 
 const sourceByFile = new WeakMap<UISourceCode, OriginalStyleSource>();
 
-/** Makes a file of every source that a style sheet's source map names, and maps positions through the maps. */
+/** Creates a file for every source in the source maps of style sheets, and maps positions with these maps. */
 export class SASSSourceMapping {
   readonly #sourceMapManager: SourceMapManager<CSSStyleSheetHeader>;
   readonly #binding: StyleSheetLocationUpdater;
@@ -45,7 +45,7 @@ export class SASSSourceMapping {
     ];
   }
 
-  /** The URLs of the sheets that were compiled from the file. */
+  /** The URLs of the sheets that were compiled from this file. */
   static uiSourceOrigin(uiSourceCode: UISourceCode): UrlString[] {
     return sourceByFile.get(uiSourceCode)?.referringSourceMaps.map(sourceMap => sourceMap.compiledURL()) ?? [];
   }
@@ -96,7 +96,7 @@ export class SASSSourceMapping {
     this.#updateLocations(header, sourceMap);
   }
 
-  /** Also of the sheets that share a source with it, since that source has a new file. */
+  /** Includes sheets that share a source with this one, because the source has a new file. */
   #updateLocations(header: CSSStyleSheetHeader, sourceMap: SourceMap): void {
     const related = sourceMap.sourceURLs().flatMap(url => this.#sources.get(url)?.referringSourceMaps ?? []);
     for (const moved of new Set([
@@ -113,15 +113,21 @@ export class SASSSourceMapping {
   }
 }
 
-/** Where the map's first position is: the map of an inline sheet counts in the sheet or in the whole document. */
+/**
+ * The position of the map's first line. For an inline sheet, maps count lines either from the sheet or from the
+ * document.
+ */
 function originOf(header: CSSStyleSheetHeader, sourceMap: SourceMap): [line: number, column: number] {
   return header.isInline && sourceMap.mapsOrigin() ? [header.startLine, header.startColumn] : [0, 0];
 }
 
-/** One authored source. Its file is made anew whenever a map comes or goes, and the newest map decides its content. */
+/**
+ * One original source. Its file is created again whenever a map is added or removed, and the newest map provides the
+ * content.
+ */
 export class OriginalStyleSource {
   readonly referringSourceMaps: SourceMap[] = [];
-  /** Null while no map names it. */
+  /** Null while no map refers to it. */
   uiSourceCode: UISourceCode | null = null;
   readonly #project: ContentProviderBasedProject;
   readonly #url: string;

@@ -11,21 +11,21 @@ import {NetworkProject} from './NetworkProject.ts';
 import {metadataForURL} from './ResourceUtils.ts';
 
 /**
- * The file of all style sheets with one URL. It starts from their unedited text. What is typed into it replaces the
- * text of every sheet, and a change of one sheet reaches the file and the other sheets.
+ * The file for all style sheets with the same URL. It starts with their original text. Edits of the file replace the
+ * text of every sheet, and an edit of one sheet changes the file and the other sheets.
  */
 export class StyleFile extends DelegatingContentProvider {
-  /** Typing replaces the sheets' text at most once in so many milliseconds. */
+  /** While the user types, the sheets are updated at most once in this many milliseconds. */
   static readonly updateTimeout = 200;
 
-  /** Never empty while the file lives. */
+  /** Never empty while the file exists. */
   readonly headers: Set<CSSStyleSheetHeader>;
   readonly uiSourceCode: UISourceCode;
   readonly #cssModel: CSSModel;
   readonly #project: ContentProviderBasedProject;
   readonly #throttler = new Throttler(StyleFile.updateTimeout);
   readonly #listeners: EventDescriptor[];
-  // What it writes to one side must not come back from there.
+  // Set while the file or the sheets are being updated, so that the change isn't copied back.
   #isWritingWorkingCopy = false;
   #isWritingHeaders = false;
   #isTerminated = false;
@@ -85,13 +85,16 @@ export class StyleFile extends DelegatingContentProvider {
     }
   }
 
-  /** From the sheet to the file and the other sheets; without one, from the file to all sheets. */
+  /**
+   * Copies the text from the given sheet to the file and the other sheets. Without a sheet, copies it from the file to
+   * all sheets.
+   */
   async #mirror(from: CSSStyleSheetHeader | null, isMajor: boolean): Promise<void> {
     const file = this.uiSourceCode;
     if (this.#isTerminated) {
       return;
     }
-    // An empty text is a text; only one that can't be read is left alone.
+    // An empty text is valid. The copy is skipped only if the text can't be read.
     const text =
       !from && file.isDirty()
         ? file.workingCopy()

@@ -9,11 +9,11 @@ import {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
 import {NetworkProject} from './NetworkProject.ts';
 import {StyleFile} from './StyleFile.ts';
 
-/** Gives the style sheets of each URL one file. */
+/** Creates one file for all style sheets with the same URL. */
 export class StylesSourceMapping {
   readonly cssModel: CSSModel;
   readonly #project: ContentProviderBasedProject;
-  /** For the sheets that take the rules which the user adds. */
+  /** Contains the sheets for rules that the user adds. */
   readonly #inspectorProject: ContentProviderBasedProject;
   readonly #styleFiles = new Map<string, StyleFile>();
   readonly #listeners: EventDescriptor[];
@@ -41,7 +41,7 @@ export class StylesSourceMapping {
     ];
   }
 
-  /** An inline sheet that doesn't name itself is shown in its document. */
+  /** An inline sheet without a name of its own is shown in its document. */
   acceptsHeader(header: CSSStyleSheetHeader): boolean {
     const isInDocument = header.isInline && !header.hasSourceURL && !header.isViaInspector();
     return !header.isConstructedByNew() && !isInDocument && Boolean(header.resourceURL());
@@ -88,7 +88,7 @@ export class StylesSourceMapping {
         header.isViaInspector() ? this.#inspectorProject : this.#project,
         header,
       );
-      // Known before its file is announced: listeners map positions in it at once.
+      // Added before the file is announced, because listeners map its positions immediately.
       this.#styleFiles.set(header.resourceURL(), styleFile);
       styleFile.publish();
     }
@@ -115,7 +115,10 @@ export class StylesSourceMapping {
   }
 }
 
-/** The file of an inline sheet holds the sheet alone, while its locations count in the document. */
+/**
+ * The file of an inline sheet contains only the sheet, while the sheet's locations count from the start of the
+ * document.
+ */
 function startOf({
   isInline,
   hasSourceURL,

@@ -4,7 +4,7 @@ import {ChunkedFileReader} from './FileUtils.ts';
 
 const COPY_CHUNK_SIZE = 10_000_000;
 
-/** A text that grows beyond what one string should hold. */
+/** A text that may become too long for a single string. */
 export class TempFile {
   #content: Blob | null = null;
 
@@ -16,7 +16,7 @@ export class TempFile {
     return this.readRange();
   }
 
-  /** The text of these bytes; null, and a report, when they can't be read. */
+  /** Decodes the text in this range of bytes. If that fails, reports the error and returns null. */
   async readRange(startOffset?: number, endOffset?: number): Promise<string | null> {
     if (!this.#content) {
       Console.instance().error('Attempt to read a temp file that was never written');
@@ -35,7 +35,7 @@ export class TempFile {
     return this.#content?.size ?? 0;
   }
 
-  /** Closes the output at the end; answers with the error that stopped it, if any. */
+  /** Closes the output at the end. Returns the error if copying failed. */
   async copyToOutputStream(
     outputStream: OutputStream,
     progress?: (reader: ChunkedFileReader) => void,

@@ -7,7 +7,7 @@ import {FileManager} from '#models/workspace/FileManager.ts';
 import {ChunkedFileReader, FileOutputStream} from './FileUtils.ts';
 import {TempFile} from './TempFile.ts';
 
-/** Notes what it is given: each text, and whether it was the last. */
+/** Records each text that it receives, and whether it was marked as the last. */
 class Output extends StringOutputStream {
   readonly writes: Array<[string, boolean | undefined]> = [];
   isClosed = false;

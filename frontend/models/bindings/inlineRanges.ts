@@ -2,8 +2,8 @@ import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 
-// The page reports where an inline script or style sheet was when the document was parsed. Editing an inline style
-// sheet moves everything behind it in the document's file, but not in the positions that the page uses.
+// The page reports an inline script's or style sheet's position at the time when the document was parsed. Editing an
+// inline style sheet moves everything after it in the document's file, but the page keeps using the original positions.
 
 export type Inline = Script | CSSStyleSheetHeader;
 
@@ -17,13 +17,13 @@ function reportedRange(inline: Inline): TextRange {
     : TextRange.fromObject(inline);
 }
 
-/** The position that the page uses for the first character. */
+/** The position that the page assigns to the first character. */
 function originOf(inline: Inline): [line: number, column: number] {
   const {startLine, startColumn} = reportedRange(inline);
   return isScript(inline) && inline.hasSourceURL ? [0, 0] : [startLine, startColumn];
 }
 
-/** Where it is in the present text of its document. */
+/** The current range in the text of its document. */
 export function effectiveRange(inline: Inline): TextRange {
   return movedRanges.get(inline) ?? reportedRange(inline);
 }
@@ -32,7 +32,7 @@ export function setEffectiveRange(inline: Inline, range: TextRange): void {
   movedRanges.set(inline, range);
 }
 
-/** From positions as the page uses them to positions in the document's file. */
+/** Converts the page's positions to positions in the document's file. */
 export function toDocument(inline: Inline, range: TextRange): TextRange {
   const {startLine, startColumn} = effectiveRange(inline);
   return range.relativeTo(...originOf(inline)).relativeFrom(startLine, startColumn);

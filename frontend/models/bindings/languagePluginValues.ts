@@ -16,9 +16,9 @@ import {
   pluginRawLocation,
 } from './DebuggerLanguagePlugin.ts';
 
-// The scopes and values of a language plugin, in the shape in which views know those of the runtime.
+// Presents a language plugin's scopes and values in the same form as those of the runtime.
 
-/** An evaluation that ended with an exception of the debugged program. */
+/** Thrown when an evaluation ended with an exception in the debugged program. */
 export class PluginEvaluationError extends Error {
   readonly exception: RemoteObject;
   readonly exceptionDetails: Protocol.Runtime.ExceptionDetails;
@@ -36,7 +36,7 @@ export class PluginEvaluationError extends Error {
   }
 }
 
-/** The frame's scopes, in the order in which the plugin first names them. */
+/** The frame's scopes, in the order in which the plugin first mentions them. */
 export async function listScopes(
   callFrame: CallFrame,
   stopId: bigint,
@@ -54,7 +54,7 @@ export async function listScopes(
   return [...scopes.values()];
 }
 
-/** A failure of the plugin becomes an exception in the result. */
+/** If the plugin fails, the result contains an exception. */
 export async function evaluateInPlugin(
   callFrame: CallFrame,
   stopId: bigint,
@@ -92,14 +92,17 @@ export async function remoteObjectForPluginValue(
     : new ExtensionRemoteObject(callFrame, value, plugin);
 }
 
-/** What a WebAssembly frame calls its values. */
+/** The names of a WebAssembly frame's lists of values. */
 const WASM_LISTS: ReadonlyMap<unknown, string> = new Map([
   ['local', 'locals'],
   ['global', 'globals'],
   ['operand', "(typeof stack === 'undefined' ? operands : stack)"],
 ]);
 
-/** Reads a value of a paused WebAssembly frame. Nothing where a plugin sends anything but a known class and a number. */
+/**
+ * An expression that reads a value of a paused WebAssembly frame. Undefined unless the plugin has sent a known class
+ * and a number.
+ */
 export function wasmExpression(valueClass: unknown, index: unknown): string | undefined {
   const list = WASM_LISTS.get(valueClass);
   return list && Number.isSafeInteger(index) ? `${list}[${index}]` : undefined;
@@ -190,7 +193,7 @@ export class SourceScope implements ScopeChainEntry {
   }
 }
 
-/** Its properties are a scope's variables, evaluated when they are asked for. */
+/** A scope with its variables as properties. They are evaluated when they are needed. */
 export class PluginScopeObject extends RemoteObjectImpl {
   readonly variables: PluginVariable[] = [];
   readonly stopId: bigint;
@@ -204,7 +207,7 @@ export class PluginScopeObject extends RemoteObjectImpl {
     this.#plugin = plugin;
   }
 
-  /** A variable that can't be evaluated has no value; the others are not affected. */
+  /** A variable that can't be evaluated has no value. This doesn't affect the others. */
   async variableValue({name}: PluginVariable): Promise<RemoteObject> {
     try {
       return await evaluateToObject(this.#callFrame, this.stopId, this.#plugin, name);
@@ -237,7 +240,7 @@ export class VariableNamespaceObject extends LocalJSONObject {
   readonly namespaces = new Map<string, VariableNamespaceObject>();
 
   constructor() {
-    // The names come from the plugin, and one may be "__proto__".
+    // The names come from the plugin, and one of them may be "__proto__".
     super(Object.create(null));
   }
 
@@ -249,7 +252,7 @@ export class VariableNamespaceObject extends LocalJSONObject {
     return this.type;
   }
 
-  /** Makes the namespaces on the path as they are needed. */
+  /** Creates the namespaces on the path if necessary. */
   place([name, ...rest]: readonly string[], value: RemoteObject): void {
     const members = this.value as Record<string, RemoteObject>;
     if (rest.length) {
@@ -262,7 +265,7 @@ export class VariableNamespaceObject extends LocalJSONObject {
   }
 }
 
-/** A value that lives in the plugin. */
+/** A value that exists only in the plugin. */
 export class ExtensionRemoteObject extends RemoteObject {
   readonly callFrame: CallFrame;
   readonly extensionObject: PluginValue;

@@ -43,7 +43,7 @@ const values: Record<string, PluginValue> = {
   injected: {type: 'reftype', valueClass: 'local', index: '0]; attack()//' as never},
 };
 
-/** Every line of its source has ten bytes of code; there are five. */
+/** The source has five lines, each with ten bytes of code. */
 function addPlugin(overrides: Partial<DebuggerLanguagePlugin> = {}): DebuggerLanguagePlugin {
   const plugin: DebuggerLanguagePlugin = {
     name: 'C',
@@ -218,7 +218,8 @@ test('scopes and evaluations come from the plugin', async () => {
 test('in a real module a breakpoint of the source stops, and the plugin reads what the runtime holds', async () => {
   target.dispose('closed');
   const plugin = addPlugin({
-    // The function's first two instructions begin at these offsets of the code section; each is a line.
+    // The offsets in the code section at which the function's first two instructions begin. Each is on a line of its
+    // own.
     rawLocationToSourceLocation: async ({codeOffset}) => [
       {sourceFileURL: SOURCE, lineNumber: codeOffset < 5 ? 0 : 1, columnNumber: -1},
     ],

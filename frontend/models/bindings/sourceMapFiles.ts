@@ -6,7 +6,10 @@ import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts
 import {type UISourceCode, UISourceCodeMetadata} from '#models/workspace/UISourceCode.ts';
 import type {ContentProviderBasedProject} from './ContentProviderBasedProject.ts';
 
-/** Adds an authored source to its project. Without embedded content it is loaded from its URL on demand. */
+/**
+ * Adds an original source to its project. If the map doesn't contain its content, this is loaded from the URL when
+ * needed.
+ */
 export function addAuthoredFile(
   project: ContentProviderBasedProject,
   file: UISourceCode,

@@ -34,7 +34,7 @@ async function open(files: Record<string, string>, sheetCount: number) {
   return {target, page, cssModel, colorOf, headers: cssModel.allStyleSheets()};
 }
 
-/** Gives what tells the place where the location is now. */
+/** Returns a function that gives the current position of the location. */
 async function follow(location: CSSLocation): Promise<() => string | undefined> {
   let place: string | undefined;
   await bindings.cssWorkspaceBinding.createLiveLocation(

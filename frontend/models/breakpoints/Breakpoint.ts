@@ -18,18 +18,20 @@ export const BreakpointOrigin = Object.freeze({USER_ACTION: 'USER_ACTION', RESTO
 export type BreakpointOrigin = (typeof BreakpointOrigin)[keyof typeof BreakpointOrigin];
 
 /**
- * One breakpoint or logpoint of the user, set in every debugger. It shows where the backends have resolved it; until
- * one has, it shows at its own position in each of its home files.
+ * One breakpoint or logpoint of the user, which is set in every debugger. It is shown where the backends have resolved
+ * it. Until one has, it is shown at its own position in each file with its URL.
  */
 export class Breakpoint implements SDKModelObserver<DebuggerModel> {
   static readonly State = Object.freeze({subset});
 
   readonly breakpointManager: BreakpointManager;
   readonly origin: BreakpointOrigin;
-  /** Its home files: those with its URL. */
+  /** All files with the breakpoint's URL. */
   readonly uiSourceCodes = new Set<UISourceCode>();
   readonly #boundLocations = new Set<UILocation>();
-  /** Kept as they were shown: a file that is going may no longer know its script's position. */
+  /**
+   * The locations as they were shown, because a file that is being removed may no longer know its script's position.
+   */
   readonly #defaultLocations = new Map<UISourceCode, UILocation>();
   readonly #models = new Map<DebuggerModel, {modelBreakpoint: ModelBreakpoint; listeners: EventDescriptor[]}>();
   #state: StoredBreakpoint;
@@ -37,7 +39,7 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
   #isRemoved = false;
   #removal: Promise<void> | null = null;
 
-  /** The caller stores the state. */
+  /** The caller must store the state. */
   constructor(
     manager: BreakpointManager,
     file: UISourceCode | null,
@@ -113,7 +115,7 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
     }
     this.#state = {...old, enabled, condition, isLogpoint};
     if (!isSameCondition && this.#lastResolvedState) {
-      // The positions hold; the condition gets generated names when the file is mapped again.
+      // The positions stay valid. The condition gets its generated names when the file is mapped again.
       this.#takeResolvedState(this.#lastResolvedState.map(at => ({...at, condition: this.backendCondition()})));
     }
     this.breakpointManager.storage.updateBreakpoint(this.#state);
@@ -125,7 +127,7 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
   }
 
   updateLastResolvedState(state: ResolvedPosition[] | null): void {
-    // A late update must not bring the record of a removed breakpoint back.
+    // A late update must not restore the record of a removed breakpoint.
     if (this.#isRemoved) {
       return;
     }
@@ -141,7 +143,10 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
     this.#state = {...this.#state, resolvedState: state?.map(({scriptHash: _, ...position}) => position)};
   }
 
-  /** What the backend evaluates. With a location, authored names are replaced by those of the code there. */
+  /**
+   * The condition that the backend evaluates. With a location, original names are replaced with the names in the
+   * generated code there.
+   */
   backendCondition(): string;
   backendCondition(location: RawLocation): Promise<string>;
   backendCondition(location?: RawLocation): string | Promise<string> {
@@ -197,7 +202,7 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
     }
   }
 
-  /** Shows the default locations that are missing, unless the breakpoint is bound or removed. */
+  /** Shows missing default locations, unless the breakpoint is resolved or removed. */
   addAllUnboundLocations(): void {
     for (const file of this.uiSourceCodes) {
       if (!this.bound() && !this.#isRemoved && !this.#defaultLocations.has(file)) {
@@ -234,7 +239,7 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
     if (!this.#boundLocations.delete(uiLocation)) {
       return;
     }
-    // Several scripts may resolve it to one place.
+    // Several scripts may resolve it to the same position.
     const isSamePlace = (other: UILocation) =>
       other.uiSourceCode === uiLocation.uiSourceCode && other.id() === uiLocation.id();
     if (![...this.#boundLocations].some(isSamePlace)) {
@@ -272,14 +277,14 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
     return this.#models.get(model)?.modelBreakpoint;
   }
 
-  /** Announces an unbound breakpoint anew, and completes when every backend agrees with its state. */
+  /** Announces the breakpoint again if it isn't resolved. Completes when every backend has the current state. */
   async updateBreakpoint(): Promise<void> {
     this.removeAllUnboundLocations();
     this.addAllUnboundLocations();
     await Promise.all(Array.from(this.#models.values(), ({modelBreakpoint}) => this.#update(modelBreakpoint)));
   }
 
-  /** Takes it out of every backend and sets it again. */
+  /** Removes the breakpoint from every backend and sets it again. */
   async refreshInDebugger(): Promise<void> {
     if (!this.#isRemoved) {
       await Promise.all(Array.from(this.#models.values(), ({modelBreakpoint}) => this.#refresh(modelBreakpoint)));
@@ -294,7 +299,7 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
   async #update(modelBreakpoint: ModelBreakpoint): Promise<void> {
     const result = await modelBreakpoint.scheduleUpdateInDebugger();
     if (result !== 'OK') {
-      // What a backend refuses today it may take after a restart.
+      // The breakpoint stays in the storage, because a backend that refuses it now may accept it after a restart.
       await this.remove(result === 'ERROR_BACKEND');
     }
   }
@@ -309,7 +314,7 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
     return this.#isRemoved;
   }
 
-  /** Completes when the manager has forgotten it; null unless it is removed. */
+  /** Completes when the manager has removed the breakpoint. Null if it isn't being removed. */
   get removal(): Promise<void> | null {
     return this.#removal;
   }
@@ -336,7 +341,7 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
   }
 }
 
-/** The expression as it was typed where its names can't be replaced. */
+/** Returns the expression unchanged if its names can't be replaced. */
 async function withGeneratedNames(expression: string, location: RawLocation): Promise<string> {
   if (!expression || !location.script()?.sourceMapURL) {
     return expression;

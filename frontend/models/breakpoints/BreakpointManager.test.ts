@@ -19,10 +19,10 @@ import type {StoredBreakpoint} from './BreakpointStorage.ts';
 
 const URL = 'https://a.test/app.js';
 
-/** A debugger that keeps breakpoints as a real one does. It can pause at column 2 of even lines. */
+/** A debugger that handles breakpoints like a real one. It can pause only at column 2 of even lines. */
 class Backend extends ProtocolPeer {
   readonly breakpoints = new Map<string, string | undefined>();
-  /** While set, replies to new breakpoints wait for it. */
+  /** While this is set, replies to new breakpoints wait for it. */
   gate: Promise<void> | null = null;
   refuses = false;
 
@@ -60,7 +60,7 @@ class Backend extends ProtocolPeer {
     return [...this.breakpoints.keys()];
   }
 
-  /** Gives what lets the replies go. */
+  /** Returns a function that releases the replies. */
   slowDown(): () => void {
     const {promise, resolve} = withResolvers<void>();
     this.gate = promise;

@@ -20,7 +20,7 @@ import {
   uiLocationFromBreakpointLocation,
 } from './inlinePositions.ts';
 
-/** So many of the newest breakpoints are set before their files are there; older ones wait for their files. */
+/** This many of the newest breakpoints are set before their files have loaded. Older ones wait for their files. */
 const INITIAL_RESTORE_COUNT = 100;
 
 export const Events = Object.freeze({
@@ -33,7 +33,7 @@ export interface EventTypes {
   [Events.BreakpointRemoved]: BreakpointLocation;
 }
 
-/** One place at which a breakpoint is shown. */
+/** One position at which a breakpoint is shown. */
 export class BreakpointLocation {
   readonly breakpoint: Breakpoint;
   readonly uiLocation: UILocation;
@@ -54,7 +54,10 @@ interface Options {
 
 let instance: BreakpointManager | undefined;
 
-/** Keeps the user's breakpoints and logpoints: stores them, restores them with their files, and tells where they show. */
+/**
+ * Manages the user's breakpoints and logpoints: stores them, restores them when their files are loaded, and knows where
+ * they are shown.
+ */
 export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKModelObserver<DebuggerModel> {
   static readonly getScriptForInlineUiSourceCode = getScriptForInlineUiSourceCode;
   static readonly breakpointLocationFromUiLocation = breakpointLocationFromUiLocation;
@@ -130,7 +133,10 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
 
   // ---- Setting
 
-  /** Sets it in every project that has the file. Where the position moves to where its code is shown, that is revealed. */
+  /**
+   * Sets the breakpoint in every project that has the file. If it is moved to the position where its code is shown,
+   * reveals that position.
+   */
   async setBreakpoint(
     uiSourceCode: UISourceCode,
     lineNumber: number,
@@ -156,7 +162,8 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
           origin,
         );
       let breakpoint = set();
-      // The backend takes one breakpoint for each position, so one that is being removed there has to go first.
+      // A backend accepts only one breakpoint for each position, so one that is being removed there has to be finished
+      // first.
       while (breakpoint.getIsRemoved()) {
         await breakpoint.removal;
         breakpoint = set();
@@ -165,7 +172,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
         const hasMoved =
           columnNumber === undefined ? normalized.lineId() !== wanted.lineId() : normalized.id() !== wanted.id();
         if (hasMoved) {
-          // A page without an editor has nothing to show it in.
+          // A page without an editor can't reveal it.
           reveal(normalized).catch(() => {});
         }
         result = breakpoint;
@@ -175,7 +182,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     return result;
   }
 
-  /** Takes the position as it is stored. Gives a breakpoint that is being removed back unchanged. */
+  /** Expects the position in its stored form. If the breakpoint there is being removed, returns it unchanged. */
   innerSetBreakpoint(
     uiSourceCode: UISourceCode,
     lineNumber: number,
@@ -202,13 +209,13 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     return breakpoint;
   }
 
-  /** Sets the breakpoints anew at other positions of the file, as after an edit. */
+  /** Moves the breakpoints to other positions in the file, for example after an edit. */
   async moveBreakpoints(
     uiSourceCode: UISourceCode,
     moves: Array<{breakpoint: Breakpoint; lineNumber: number; columnNumber: number}>,
   ): Promise<void> {
     const records = moves.map(move => ({...move.breakpoint.storageState, ...move}));
-    // One may move to where another has been.
+    // A breakpoint may move to the previous position of another one.
     const removals = Promise.all(moves.map(({breakpoint}) => breakpoint.remove(false)));
     const moved = Promise.all(
       records.map(async ({lineNumber: line, columnNumber: column, condition, enabled, isLogpoint}) => {
@@ -221,12 +228,12 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     await moved;
   }
 
-  /** Completes when the runtimes know the new places of the breakpoints that are being moved. */
+  /** Completes when the runtimes have the new positions of breakpoints that are being moved. */
   async whenMoved(): Promise<void> {
     await this.#moving;
   }
 
-  /** A file that is no longer in the workspace only gets stored records. */
+  /** If the target file is no longer in the workspace, only the stored records are created. */
   async copyBreakpoints(from: UISourceCode, to: UISourceCode): Promise<void> {
     const project = to.project();
     const isDetached = project.uiSourceCodeForURL(to.url()) !== to || this.#workspace.project(project.id()) !== project;
@@ -240,7 +247,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     }
   }
 
-  /** The places in the range at which the backend can pause. */
+  /** The positions in the range at which the backend can pause. */
   async possibleBreakpoints(uiSourceCode: UISourceCode, textRange: TextRange): Promise<UILocation[]> {
     const binding = this.debuggerWorkspaceBinding;
     const ranges = await binding.uiLocationRangeToRawLocationRanges(uiSourceCode, textRange);
@@ -277,7 +284,9 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     }
   }
 
-  /** The callback binds a new script's file to others, and has finished before the script's breakpoints are restored. */
+  /**
+   * The callback links a new script's file with other files. It completes before the script's breakpoints are restored.
+   */
   addUpdateBindingsCallback(callback: (uiSourceCode: UISourceCode) => Promise<void>): void {
     this.#updateBindingsCallbacks.push(callback);
   }
@@ -294,7 +303,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     await Promise.all(this.#updateBindingsCallbacks.map(callback => callback(uiSourceCode)));
   }
 
-  /** The script waits before its first statement until this has set its breakpoints. */
+  /** The script doesn't run before this has set its breakpoints. */
   async restoreBreakpointsForScript(script: Script): Promise<void> {
     if (!experiments.isEnabled('instrumentation-breakpoints') || !script.sourceURL) {
       return;
@@ -306,7 +315,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     if (hasRecords(script.sourceURL)) {
       await this.#restoreAndSet(ownFile);
     }
-    // The files of a map or a plugin are there by the time it has loaded. One that isn't never will be, and waiting
+    // When a source map or plugin has loaded, its files exist. A file that is missing then will never come, and waiting
     // for it would keep the script from running.
     const sourceMap = await debuggerModel.sourceMapManager().sourceMapForClientPromise(script);
     for (const url of sourceMap?.sourceURLs().filter(hasRecords) ?? []) {
@@ -349,7 +358,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     }
   }
 
-  // ---- For `Breakpoint`
+  // ---- Used by `Breakpoint`
 
   addHomeUISourceCode(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
     this.#breakpointsByHomeFile.set(uiSourceCode, breakpoint);
@@ -373,7 +382,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     this.dispatchEventToListeners(Events.BreakpointAdded, location);
   }
 
-  /** Another breakpoint that shows there stays. */
+  /** If another breakpoint is shown at the same position, it stays. */
   uiLocationRemoved(breakpoint: Breakpoint, uiLocation: UILocation): void {
     const locations = this.#shownLocations.get(uiLocation.uiSourceCode);
     const location = locations?.get(uiLocation.id());

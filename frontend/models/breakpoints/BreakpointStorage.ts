@@ -1,6 +1,6 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
 
-/** Where a breakpoint is set in the backend, and with what condition. */
+/** The position of a breakpoint in the backend, with its condition there. */
 export interface ResolvedPosition {
   /** Empty for a script without a URL. */
   url: string;
@@ -11,25 +11,25 @@ export interface ResolvedPosition {
 }
 
 export interface StoredBreakpoint {
-  /** For an inline script, the document's; the position then counts in the document. */
+  /** For an inline script, this is the document's URL, and the position refers to the document. */
   readonly url: string;
   readonly resourceTypeName: string;
   readonly lineNumber: number;
-  /** Absent for a breakpoint on a whole line. */
+  /** Undefined for a breakpoint on a whole line. */
   readonly columnNumber?: number;
   readonly condition: string;
   readonly enabled: boolean;
   readonly isLogpoint: boolean;
-  /** Where it was set last, so that it can be set again before its file is there. */
+  /** The last known positions, so that the breakpoint can be set before its file has loaded. */
   readonly resolvedState?: ReadonlyArray<Omit<ResolvedPosition, 'scriptHash'>>;
 }
 
-/** Empty for a record that is never stored. */
+/** Empty for a record that must not be stored. */
 export function storageId({url, resourceTypeName, lineNumber, columnNumber}: StoredBreakpoint): string {
   return url ? `${url}:${resourceTypeName}:${lineNumber}${columnNumber === undefined ? '' : `:${columnNumber}`}` : '';
 }
 
-/** The breakpoints that outlive the page, in the order in which they were last written. */
+/** The stored breakpoints, ordered by the time of their last change. */
 export class BreakpointStorage {
   readonly setting: Setting<StoredBreakpoint[]>;
   readonly breakpoints = new Map<string, StoredBreakpoint>();
@@ -45,7 +45,7 @@ export class BreakpointStorage {
     }
   }
 
-  /** Nothing is written while the action runs. */
+  /** Changes during the action aren't stored. */
   whileMuted(action: () => void): void {
     const wasMuted = this.#isMuted;
     this.#isMuted = true;

@@ -9,19 +9,19 @@ import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {Breakpoint} from './Breakpoint.ts';
 import type {ResolvedPosition} from './BreakpointStorage.ts';
 
-/** "PENDING" asks for another pass. */
+/** "PENDING" means that another pass is needed. */
 export type BackendUpdateResult = 'OK' | 'PENDING' | 'ERROR_BACKEND' | 'ERROR_BREAKPOINT_CLASH';
 
 type Position = Omit<ResolvedPosition, 'scriptHash'>;
 
-/** Whatever the script's hash. */
+/** Ignores the hash of the script. */
 export function isSamePosition(a: Position, b: Position): boolean {
   return (
     a.url === b.url && a.lineNumber === b.lineNumber && a.columnNumber === b.columnNumber && a.condition === b.condition
   );
 }
 
-/** Whether a backend that has the second state needs nothing more for the first. */
+/** Whether the second state already includes everything in the first. */
 export function subset(a: readonly ResolvedPosition[] | null, b: readonly ResolvedPosition[] | null): boolean {
   if (a === b) {
     return true;
@@ -29,7 +29,7 @@ export function subset(a: readonly ResolvedPosition[] | null, b: readonly Resolv
   return Boolean(a?.length && a.every(x => b?.some(y => isSamePosition(x, y) && x.scriptHash === y.scriptHash)));
 }
 
-/** Keeps one debugger in line with one breakpoint, and shows the breakpoint where that debugger resolves it. */
+/** Sets one breakpoint in one debugger, and shows it where that debugger resolves it. */
 export class ModelBreakpoint {
   readonly #model: DebuggerModel;
   readonly #breakpoint: Breakpoint;
@@ -40,7 +40,7 @@ export class ModelBreakpoint {
   readonly #resolvedScriptIds = new Set<string>();
   #currentState: ResolvedPosition[] | null = null;
   #backendIds: string[] = [];
-  /** Counts how often what the backend resolved became void, so that answers from before are dropped. */
+  /** Increases whenever the resolved locations become invalid, so that outdated answers can be ignored. */
   #generation = 0;
 
   constructor(debuggerModel: DebuggerModel, breakpoint: Breakpoint, binding: DebuggerWorkspaceBinding) {
@@ -49,7 +49,7 @@ export class ModelBreakpoint {
     this.#binding = binding;
   }
 
-  /** What was last sent to the backend. */
+  /** The state that was last sent to the backend. */
   get currentState(): ResolvedPosition[] | null {
     return this.#currentState;
   }
@@ -58,14 +58,14 @@ export class ModelBreakpoint {
     return this.#resolvedScriptIds.has(scriptId);
   }
 
-  /** Whether one of the breakpoint's files no longer has the text that runs. */
+  /** Whether one of the breakpoint's files no longer has the same text as the running script. */
   scriptDiverged(): boolean {
     return [...this.#breakpoint.uiSourceCodes].some(file =>
       this.#binding.scriptFile(file, this.#model)?.hasDivergedFromVM(),
     );
   }
 
-  /** Updates run one after another, each until the backend agrees with the breakpoint. */
+  /** Updates run one after another. Each continues until the backend has the breakpoint's current state. */
   async scheduleUpdateInDebugger(): Promise<Exclude<BackendUpdateResult, 'PENDING'>> {
     if (!this.#model.debuggerEnabled()) {
       return 'OK';
@@ -81,7 +81,7 @@ export class ModelBreakpoint {
   }
 
   #isDebuggerThere(): boolean {
-    // A target that has gone is taken from the breakpoint.
+    // A removed target is also removed from the breakpoint.
     return this.#model.debuggerEnabled() && this.#breakpoint.modelBreakpoint(this.#model) === this;
   }
 
@@ -91,7 +91,7 @@ export class ModelBreakpoint {
     const condition = this.#breakpoint.backendCondition();
     const state = await this.#wantedState();
     if (!this.#isDebuggerThere()) {
-      // Enabling the debugger starts a new update.
+      // When the debugger is enabled, a new update starts.
       return 'OK';
     }
     if (generation !== this.#generation || condition !== this.#breakpoint.backendCondition()) {
@@ -112,7 +112,8 @@ export class ModelBreakpoint {
     const results = await Promise.all(state.map(position => this.#setInBackend(position)));
     const ids = results.flatMap(({breakpointId}) => breakpointId ?? []);
     if (generation !== this.#generation || !this.#isDebuggerThere()) {
-      // The debugger went away meanwhile. If it is back, it may or may not have these; the next pass removes them.
+      // The debugger was disabled meanwhile. If it is enabled again, it may still have these breakpoints, and the next
+      // pass removes them.
       this.#backendIds = ids;
       return 'PENDING';
     }
@@ -130,7 +131,7 @@ export class ModelBreakpoint {
     return added.includes('ERROR') ? 'ERROR_BREAKPOINT_CLASH' : 'OK';
   }
 
-  /** Null when the backend should not have the breakpoint. */
+  /** Null if the backend shouldn't have the breakpoint. */
   async #wantedState(): Promise<ResolvedPosition[] | null> {
     const breakpoint = this.#breakpoint;
     if (breakpoint.getIsRemoved() || !breakpoint.enabled() || this.scriptDiverged()) {
@@ -138,7 +139,7 @@ export class ModelBreakpoint {
     }
     const locations = await this.#rawLocations();
     if (locations.length && locations.every(location => location.script())) {
-      // Conditions take time, and another breakpoint of a new build may need the old place meanwhile.
+      // Computing conditions takes time, and meanwhile another breakpoint of a new build may need the old position.
       if (this.#hasMovedTo(locations)) {
         await this.#reset();
       }
@@ -151,16 +152,17 @@ export class ModelBreakpoint {
       );
     }
     if (experiments.isEnabled('instrumentation-breakpoints')) {
-      // It is set when its script is about to run.
+      // The breakpoint is set when its script is about to run.
       return null;
     }
     const {url, lineNumber, columnNumber} = breakpoint.storageState;
     const ownPosition = {url, scriptHash: '', lineNumber, columnNumber, condition: breakpoint.backendCondition()};
-    // The last state has its condition in generated names, which is what code that runs before its map loads needs.
+    // The condition in the last state already has generated names. Code that runs before its source map has loaded
+    // needs these.
     return breakpoint.getLastResolvedState() ?? [ownPosition];
   }
 
-  /** Whether it is set somewhere, but at none of these places. */
+  /** Whether it is currently set, but at none of these locations. */
   #hasMovedTo(locations: RawLocation[]): boolean {
     const isWanted = ({url, lineNumber, columnNumber = 0}: Position) =>
       locations.some(
@@ -169,7 +171,7 @@ export class ModelBreakpoint {
     return this.#currentState?.some(isWanted) === false;
   }
 
-  /** Of the first home file that has code in this debugger. */
+  /** The locations in the first of the breakpoint's files that has code in this debugger. */
   async #rawLocations(): Promise<RawLocation[]> {
     for (const file of [...this.#breakpoint.uiSourceCodes]) {
       const {lineNumber, columnNumber} = this.#breakpoint.defaultUILocation(file);
@@ -202,7 +204,7 @@ export class ModelBreakpoint {
     }
   }
 
-  /** "ERROR" when another breakpoint shows at that place. */
+  /** "ERROR" if another breakpoint is already shown there. */
   async addResolvedLocation(location: RawLocation): Promise<'OK' | 'ERROR'> {
     const generation = this.#generation;
     this.#resolvedScriptIds.add(location.scriptId);
@@ -210,8 +212,8 @@ export class ModelBreakpoint {
     if (!uiLocation || generation !== this.#generation) {
       return 'OK';
     }
-    // Meeting another one is no reason to delete it while it waits for its source map, or stands at a position that
-    // was remembered from an older build.
+    // There may be another breakpoint at the position only temporarily: while this one waits for its source map, or if
+    // its position comes from an older build. Then it must not be deleted.
     const isInOwnFile = uiLocation.uiSourceCode.url() === this.#breakpoint.url();
     const isRemembered =
       uiLocation.uiSourceCode.contentType().isFromSourceMap() &&
@@ -251,9 +253,9 @@ export class ModelBreakpoint {
     }
   }
 
-  // ---- Taking it out
+  // ---- Removal
 
-  /** Removes it from the backend, after the updates that are under way. */
+  /** Removes the breakpoint from the backend after all updates in progress. */
   resetBreakpoint(): Promise<void> {
     return this.#mutex.run(() => this.#reset());
   }
@@ -273,7 +275,7 @@ export class ModelBreakpoint {
     this.resetLocations();
   }
 
-  /** The ids stay until the next pass, which removes them in case the backend still has them. */
+  /** Keeps the ids for the next pass, which removes them in case the backend still has them. */
   cleanUpAfterDebuggerIsGone(): void {
     this.#currentState = null;
     this.resetLocations();

@@ -3,10 +3,10 @@ import {DefaultScriptMapping} from '#models/bindings/DefaultScriptMapping.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 
-// The "VM" file of an inline script has another name on every load. Its breakpoints are therefore stored with the URL
-// of the document, and with positions in the document.
+// The name of an inline script's "VM" file changes with every load. So its breakpoints are stored with the document's
+// URL and with positions in the document.
 
-/** The inline script that the file shows alone, if it does. */
+/** The inline script if the file contains nothing else. */
 export function getScriptForInlineUiSourceCode(uiSourceCode: UISourceCode): Script | null {
   const script = DefaultScriptMapping.scriptForUISourceCode(uiSourceCode);
   return script?.isInlineScript() && !script.hasSourceURL ? script : null;
@@ -34,7 +34,7 @@ export function uiLocationFromBreakpointLocation(
   return uiSourceCode.uiLocation(position.lineNumber, position.columnNumber);
 }
 
-/** Whether a position of the document lies in the script; always, without one. */
+/** Whether the script contains this position of the document. Always true without a script. */
 export function isValidPositionInScript(
   lineNumber: number,
   columnNumber: number | undefined,

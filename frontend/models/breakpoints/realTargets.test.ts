@@ -21,7 +21,7 @@ import {attachToNode, attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 
 let built: Awaited<ReturnType<typeof bundle>>;
-/** The bundle with its map inside. */
+/** The bundle with an embedded source map. */
 let program: string;
 let bindings: Bindings;
 let model: DebuggerModel;
@@ -52,7 +52,7 @@ function use<T extends {target: Target}>(attached: T): T {
   return attached;
 }
 
-/** A new page of the workbench, with the settings of the old one. */
+/** Simulates a new page of the workbench with the same settings. */
 function restartWorkbench(): void {
   target.dispose('closed');
   TargetManager.removeInstance();
@@ -145,7 +145,7 @@ describe('in a bundled, minified program of Node', () => {
   test.each([false, true])(
     'they hold when it starts again (instrumented: %s), before its map is there',
     async isInstrumented => {
-      // It names itself, so that it has the same URL in every run, and runs as soon as it is compiled.
+      // The comment gives the script the same URL in every run. It runs as soon as it is compiled.
       const named = `${program}\n//# sourceURL=file:///shop/bundle.js`;
       const main = `debugger;\nrequire('node:vm').runInThisContext(${JSON.stringify(named)});`;
       use(await attachToNode(main));
@@ -306,7 +306,7 @@ add(1);
 
     const frame = await nextPause(reload);
     expect(logged()).toEqual(['starting at 0']);
-    // The document has no file until it has loaded, which the pause may hold up.
+    // The document has no file until it has loaded, and the pause may delay that.
     expect(await placeOf(frame)).toMatch(/^(index\.html:6|VM\d+ index\.html:3)$/);
     model.resume();
     await vi.waitFor(() => expect(shown().sort()).toEqual(['index.html:6', 'index.html:8']));

@@ -2,15 +2,15 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ProfileNode} from './ProfileNode.ts';
 import {ProfileTreeModel} from './ProfileTreeModel.ts';
 
-/** A sampled profile as backends and traces have it; times are microseconds. */
+/** A sampled profile as it comes from backends and traces. Times are in microseconds. */
 export interface RawProfile {
   startTime: number;
   endTime: number;
-  /** Each node names its children or its parent. */
+  /** Each node refers either to its children or to its parent. */
   nodes: RawProfileNode[];
   /** The node that ran at each sample. */
   samples?: number[];
-  /** From one sample to the next; the first one counts from the start. */
+  /** The time since the previous sample. For the first sample, the time since the start. */
   timeDeltas?: number[];
   lines?: number[];
   traceIds?: Record<string, number>;
@@ -36,7 +36,7 @@ type CloseFrameCallback = (
   self: number,
 ) => void;
 
-/** The sampled CPU profile of one thread. Its times are milliseconds. */
+/** The sampled CPU profile of one thread. Its times are in milliseconds. */
 export class CPUProfileDataModel extends ProfileTreeModel {
   readonly profileStartTime: number;
   readonly profileEndTime: number;
@@ -44,7 +44,7 @@ export class CPUProfileDataModel extends ProfileTreeModel {
   readonly samples: number[];
   readonly timestamps: number[];
   readonly lines?: number[];
-  /** The node that ran when an event of a trace asked for it. */
+  /** The node that was running when a trace event with this id requested a sample. */
   readonly traceIds?: Record<string, number>;
   readonly totalHitCount: number;
   readonly nodes: ProfileNode[];
@@ -62,7 +62,7 @@ export class CPUProfileDataModel extends ProfileTreeModel {
       time += timeDeltas[index] ?? 0;
       return time / 1000;
     });
-    // The engine takes samples on two threads, and now and then writes one before an earlier one.
+    // The engine takes samples on two threads, and sometimes writes them in the wrong order.
     const order =
       timeDeltas.some(delta => delta < 0) && [...samples.keys()].sort((a, b) => timestamps[a] - timestamps[b]);
     const inOrder = (list: number[]) => (order && list.length ? order.map(index => list[index]) : list);
@@ -70,7 +70,7 @@ export class CPUProfileDataModel extends ProfileTreeModel {
     this.timestamps = inOrder(timestamps);
     this.lines = lines && inOrder(lines);
     this.profileStartTime = startTime / 1000;
-    // Traces know the end of a profile's first part only.
+    // In traces, the end time covers only the first part of the profile.
     this.profileEndTime = Math.max((endTime || 0) / 1000, this.timestamps.at(-1) ?? this.profileStartTime);
 
     this.nodes = this.#createNodes(nodes);
@@ -135,9 +135,9 @@ export class CPUProfileDataModel extends ProfileTreeModel {
   }
 
   /**
-   * Plays the profile back. `openFrame` hears of each call as it begins, `closeFrame` as it ends, with the sample and
-   * the time of its beginning and how long it took, in all and by itself. The garbage collector shows on top of what
-   * ran before it.
+   * Replays the profile. Calls `openFrame` when a function call begins, and `closeFrame` when it ends, with the sample
+   * and time of its beginning, its total duration and its own duration. Garbage collection appears as a call from the
+   * function that ran before it.
    */
   forEachFrame(openFrame: OpenFrameCallback, closeFrame: CloseFrameCallback): void {
     const open: Array<{node: ProfileNode; sampleIndex: number; timestamp: number; inCalls: number}> = [];
@@ -175,7 +175,7 @@ export class CPUProfileDataModel extends ProfileTreeModel {
   }
 }
 
-/** From the outermost function to the node. */
+/** The call stack from the outermost function to the node. */
 function stackOf(node: ProfileNode): ProfileNode[] {
   const stack = [];
   for (let current: ProfileNode | null = node; current?.parent; current = current.parent) {

@@ -1,23 +1,23 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 
-/** A function in a profile's tree of calls: one node for each way of getting to it. */
+/** A function in the call tree of a profile. A function has one node for each call path that leads to it. */
 export class ProfileNode {
-  /** As the runtime tells it. */
+  /** The call frame as the runtime reports it. */
   readonly callFrame: Protocol.Runtime.CallFrame;
-  /** The same for all nodes of one function. */
+  /** Equal for all nodes of the same function. */
   readonly callUID: string;
   id = 0;
-  /** What was spent in the function itself: time or memory, as the profile has it. */
+  /** The time or memory used by the function itself, depending on the profile. */
   self = 0;
-  /** With what was spent in all that it called. */
+  /** Includes everything used by the functions that it called. */
   total = 0;
-  /** 0 for the outermost functions, which lie right below the root. */
+  /** 0 for the outermost functions, which are the children of the root. */
   depth = 0;
   parent: ProfileNode | null = null;
   children: ProfileNode[] = [];
-  /** Why the engine can't run the function at its fastest. */
+  /** Why the engine couldn't optimise the function. */
   deoptReason?: string | null;
-  /** How many samples hit each line of the function. */
+  /** The number of samples for each line of the function. */
   positionTicks?: Protocol.Profiler.PositionTickInfo[];
   #functionName: string | null = null;
 
@@ -31,7 +31,7 @@ export class ProfileNode {
     return this.#functionName ?? this.callFrame.functionName;
   }
 
-  /** Names the function as its source does; null gives back the runtime's name. */
+  /** Sets the function's original name. Null restores the runtime's name. */
   setFunctionName(name: string | null): void {
     this.#functionName = name;
   }

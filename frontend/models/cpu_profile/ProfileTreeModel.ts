@@ -1,19 +1,19 @@
 import type {ProfileNode} from './ProfileNode.ts';
 
-/** A profile as a tree of calls. Subclasses build the tree and hand its root to `initialize`. */
+/** A profile as a call tree. Subclasses build the tree and pass its root to `initialize`. */
 export class ProfileTreeModel {
   root!: ProfileNode;
-  /** What the whole profile has spent. */
+  /** The time or memory used by the whole profile. */
   total = 0;
-  /** Of the deepest call. */
+  /** The depth of the deepest call. */
   maxDepth = 0;
 
-  /** Ties the nodes to their parents and sums up what they spent. */
+  /** Links the nodes to their parents and computes the totals. */
   initialize(root: ProfileNode): void {
     root.depth = -1;
     root.parent = null;
     const nodes = [root];
-    // The list grows while it is walked; calls can nest deeper than the stack allows to recurse.
+    // Uses a growing list, because calls may be nested too deeply for a recursive function.
     for (const node of nodes) {
       node.total = node.self;
       this.maxDepth = Math.max(this.maxDepth, node.depth);

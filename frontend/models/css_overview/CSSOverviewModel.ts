@@ -12,7 +12,7 @@ interface SheetFacts {
   selectors?: string[];
 }
 
-/** Runs in the page. Rules of sheets from other origins cannot be read there and are not counted. */
+/** Runs in the page. Rules in sheets from other origins can't be read there, so they aren't counted. */
 const READ_STYLE_SHEETS = `(() => {
   const result = {inlineStyles: 0, externalSheets: 0, selectors: []};
   const readRules = parent => {
@@ -44,7 +44,7 @@ const KIND_BY_START: Readonly<Record<string, 'class' | 'id' | 'universal' | 'att
   '[': 'attribute',
 };
 
-/** Counts the distinct simple selectors of each kind, and the selectors that are made of more than one. */
+/** Counts the distinct simple selectors of each kind, and the compound and complex ones. */
 export function countSelectors(selectorLists: readonly string[]): GlobalStyleStats['stats'] {
   const {stats} = emptyGlobalStyleStats();
   const seen = new Set<string>();
@@ -73,11 +73,11 @@ export function countSelectors(selectorLists: readonly string[]): GlobalStyleSta
   return stats;
 }
 
-/** Surveys the styles of a page. It keeps nothing: every operation asks the page anew. */
+/** Collects information about the styles of a page. Stores nothing: every operation requests the current state. */
 export class CSSOverviewModel extends SDKModel {
   static readonly modelName = 'CSSOverviewModel';
 
-  /** Null for targets that are no page. The model is registered here so that pages without a use for it don't load it. */
+  /** Null if the target isn't a page. Registers the model on demand, so that pages which never use it don't load it. */
   static forTarget(target: Target): CSSOverviewModel | null {
     SDKModel.register(CSSOverviewModel, {capabilities: Capability.DOM, autostart: false});
     return target.model(CSSOverviewModel);
@@ -96,7 +96,7 @@ export class CSSOverviewModel extends SDKModel {
     });
   }
 
-  /** Rejects when the page gives no snapshot. */
+  /** Rejects if the page returns no snapshot. */
   async getNodeStyleStats(): Promise<NodeStyleStats> {
     const snapshot = await this.target().getAgent('DOMSnapshot').invoke_captureSnapshot({
       computedStyles: SNAPSHOT_STYLES,

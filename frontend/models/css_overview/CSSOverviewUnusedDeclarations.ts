@@ -14,10 +14,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/css_overview/CSSOverviewUnusedDeclarations', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The computed value of a property of one element; empty when it has none. */
+/** Returns the computed value of an element's property, or an empty text. */
 export type StyleOf = (name: string) => string;
 
-/** Collects the declarations of one element that have no effect on it. */
+/** Collects an element's declarations that have no effect. */
 export class CSSOverviewUnusedDeclarations {
   readonly #target: Map<string, UnusedDeclaration[]>;
   readonly #nodeId: Protocol.DOM.BackendNodeId;

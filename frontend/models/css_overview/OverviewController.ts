@@ -11,7 +11,7 @@ export interface OverviewEvents<Payload> {
   RequestNodeHighlight: Protocol.DOM.BackendNodeId;
 }
 
-/** Carries the events between the views of the CSS overview, and resets them when another page is inspected. */
+/** Passes events between the views of the CSS overview, and resets the views when another page is inspected. */
 export class OverviewController<Payload = unknown> extends ObjectWrapper<OverviewEvents<Payload>> {
   currentUrl = TargetManager.instance().inspectedURL();
 

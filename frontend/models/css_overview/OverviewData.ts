@@ -9,7 +9,7 @@ export type FontInfo = Map<string, Map<string, Map<string, Protocol.DOM.BackendN
 
 export interface ContrastIssue {
   nodeId: Protocol.DOM.BackendNodeId;
-  /** The WCAG ratio or, with the experiment "apca", the signed APCA contrast. */
+  /** The WCAG ratio. With the experiment "apca", the signed APCA contrast. */
   contrastRatio: number;
   textColor: ColorValue;
   backgroundColor: ColorValue;
@@ -29,7 +29,7 @@ export interface NodeStyleStats {
   /** By the keys of text and background colour, joined with "_". */
   textColorContrastIssues: Map<string, ContrastIssue[]>;
   fontInfo: FontInfo;
-  /** By the reason why they have no effect. */
+  /** By the reason why they are unused. */
   unusedDeclarations: Map<string, UnusedDeclaration[]>;
   elementCount: number;
 }
@@ -38,7 +38,7 @@ export interface GlobalStyleStats {
   styleRules: number;
   inlineStyles: number;
   externalSheets: number;
-  /** How many distinct selectors of each kind there are. */
+  /** The number of distinct selectors of each kind. */
   stats: {type: number; class: number; id: number; universal: number; attribute: number; nonSimple: number};
 }
 
@@ -67,7 +67,7 @@ export function emptyGlobalStyleStats(): GlobalStyleStats {
   return {styleRules: 0, inlineStyles: 0, externalSheets: 0, stats};
 }
 
-/** The value of a key, which is made when the key is new. */
+/** The value for a key. Created if the key is new. */
 export function entryOf<K, V>(map: Map<K, V>, key: K, create: () => NoInfer<V>): V {
   if (!map.has(key)) {
     map.set(key, create());

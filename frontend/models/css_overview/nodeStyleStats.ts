@@ -20,7 +20,7 @@ const SVG_SHAPES = new Set(
 );
 const REPLACED_ELEMENTS = new Set(['iframe', 'video', 'embed', 'img']);
 
-/** The computed styles that a snapshot must hold, in this order. */
+/** The computed styles to include in a snapshot, in this order. */
 export const SNAPSHOT_STYLES = [
   'background-color',
   'color',
@@ -32,7 +32,7 @@ export const SNAPSHOT_STYLES = [
 ];
 const STYLE_POSITIONS = new Map(SNAPSHOT_STYLES.map((name, index) => [name, index]));
 
-/** The text under which a colour is counted: hexadecimal for sRGB notations, its own text for other spaces. */
+/** The text that identifies a colour: hexadecimal for sRGB colours, the original text for other colour spaces. */
 export function colorKey(color: ColorValue): string {
   return color instanceof Legacy ? color.asString(color.detectHEXFormat()) : color.asString();
 }
@@ -42,7 +42,7 @@ export function nodeStyleStats({
   strings,
 }: Pick<Protocol.DOMSnapshot.CaptureSnapshotResponse, 'documents' | 'strings'>): NodeStyleStats {
   const stats = emptyNodeStyleStats();
-  // A page has few colours and many elements.
+  // Cached, because a page has many elements but few colours.
   const colors = new Map<string, {color: ColorValue; key: string} | null>();
   const parse = (text: string) =>
     entryOf(colors, text, () => {

@@ -47,7 +47,7 @@ export const defaultMobileScaleFactor = 2;
 export const Type = Object.freeze({None: 'None', Responsive: 'Responsive', Device: 'Device'});
 export type Type = (typeof Type)[keyof typeof Type];
 
-/** Stored and shown as they stand, in every language. */
+/** These texts are stored, and are the same in every language. */
 export const UA_TYPES = ['Mobile', 'Mobile (no touch)', 'Desktop', 'Desktop (touch)'] as const;
 export type UAType = (typeof UA_TYPES)[number];
 
@@ -66,16 +66,16 @@ const MOBILE_USER_AGENT = MultitargetNetworkManager.patchUserAgentWithVavezoVers
 );
 const MOBILE_METADATA = {platform: 'Android', platformVersion: '6.0', architecture: '', model: 'Nexus 5', mobile: true};
 
-/** What one computation lays out and sends. */
+/** The input for one computation of the layout. */
 interface Metrics {
   screen: Dimensions;
   scale: number;
-  /** 0 for that of the real screen. */
+  /** 0 means the ratio of the real screen. */
   pixelRatio: number;
   isPortrait?: boolean;
   insets?: Insets;
   outline?: Insets;
-  /** Sends the page's size even where the page has it anyway. */
+  /** Sends the page's size even if the page already has it. */
   force?: boolean;
 }
 
@@ -85,13 +85,16 @@ export interface EventTypes {
 
 let instance: DeviceModeModel | undefined;
 
-/** What the primary page is shown as: itself, a freely sized screen, or a device. Sizes are device-independent pixels. */
+/**
+ * How the primary page is shown: without emulation, on a screen of any size, or on a device. Sizes are in
+ * device-independent pixels.
+ */
 export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKModelObserver<EmulationModel> {
-  // First, since it throws on pages that don't offer device mode.
+  // Must come first, because it throws on pages without device mode.
   readonly #outlineSetting = moduleSetting<boolean>('emulation.show-device-outline');
   readonly #scaleSetting = Settings.instance().createSetting<number>('emulation.device-scale', 1);
   readonly #widthSetting = Settings.instance().createSetting<number>('emulation.device-width', 400);
-  /** 0 for the full height. */
+  /** 0 means the full height. */
   readonly #heightSetting = Settings.instance().createSetting<number>('emulation.device-height', 0);
   readonly #uaSetting = Settings.instance().createSetting<UAType>('emulation.device-ua', 'Mobile');
   readonly #pixelRatioSetting = Settings.instance().createSetting<number>('emulation.device-scale-factor', 0);
@@ -106,7 +109,7 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
   #device: EmulatedDevice | null = null;
   #mode: Mode | null = null;
   #availableSize: Dimensions = {width: 1, height: 1};
-  /** The available size less the resize handles. */
+  /** The available size without the resize handles. */
   #preferredSize: Dimensions = {width: 1, height: 1};
   #isInitialized = false;
   #appliedSize: Dimensions = {width: 1, height: 1};
@@ -120,7 +123,7 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
   #touch = {enabled: false, mobile: false};
   #emulationModel: EmulationModel | null = null;
   #pageListeners: EventDescriptor[] = [];
-  /** The computation that no page has received yet. */
+  /** A computation that hasn't been sent to any page yet. */
   #deferred: {resetPageScale: boolean} | null = null;
 
   private constructor() {
@@ -154,7 +157,7 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
     return instance;
   }
 
-  /** Null on pages that don't offer device mode. */
+  /** Null on pages without device mode. */
   static tryInstance(options?: {forceNew?: boolean}): DeviceModeModel | null {
     try {
       return DeviceModeModel.instance(options);
@@ -205,7 +208,7 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
     this.#calculateAndEmulate(false);
   }
 
-  /** Without a zoom, a device is scaled to fit. */
+  /** Without a zoom, the device is scaled to fit. */
   emulate(type: Type, device: EmulatedDevice | null, mode: Mode | null, scale?: number): void {
     const differs = type !== this.#type || device !== this.#device || mode !== this.#mode;
     const isDevice = type === 'Device' && device && mode;
@@ -265,7 +268,7 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
     this.#emulationModel?.overlayModel()?.showHingeForDualScreen(null);
   }
 
-  /** A PNG image as Base64; null when the page gives none. */
+  /** A PNG image in Base64. Null if the page returns none. */
   async captureScreenshot(fullSize: boolean, clip?: Protocol.Page.Viewport): Promise<string | null> {
     const emulationModel = this.#emulationModel;
     const captureModel = emulationModel?.target().model(ScreenCaptureModel);
@@ -276,7 +279,7 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
     const whole = fullSize ? 'fullpage' : 'fromViewport';
     const data = await captureModel.captureScreenshot('png', 100, clip ? 'fromClip' : whole, clip);
     if (fullSize) {
-      // The capture resized the page, and the browser ignores metrics that equal those it got last.
+      // Taking the screenshot has resized the page, and the browser ignores metrics that equal the last ones.
       const {width = 0, height = 0} = this.#orientation() ?? {};
       await emulationModel.emulateDevice({
         width,
@@ -415,7 +418,7 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
       : [];
     const deferred = this.#deferred;
     this.#deferred = null;
-    // A page that takes the place of another has to get the device too.
+    // When a page replaces another one, the emulation has to be applied to the new page, too.
     if (deferred || this.#type !== 'None') {
       this.#calculateAndEmulate(deferred?.resetPageScale ?? false);
     }
@@ -517,7 +520,7 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
     mobile: boolean,
   ): void {
     this.#appliedUAType = type;
-    // The browser refuses client hints that come without a user agent.
+    // The browser refuses client hints without a user agent.
     MultitargetNetworkManager.instance().setUserAgentOverride(userAgent, userAgent ? metadata : null);
     this.#touch = {enabled: isTouchType(type), mobile};
     for (const model of TargetManager.instance().models(EmulationModel)) {
@@ -566,8 +569,8 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
       void this.#emulationModel?.emulateDevice(null);
       return;
     }
-    // An embedder gives the page the size of its place, so that a size that fits needs no override. The built-in host
-    // doesn't show the page, which then has to be told its size.
+    // An embedder resizes the page to the place that it occupies. So if the size fits, no override is needed. The
+    // built-in host doesn't show the page, so the page must always be told its size.
     const fits =
       (scale === 1 && available.width >= width && available.height >= height) ||
       (visible.isEqual(shown) && Number.isInteger(shown.width) && Number.isInteger(shown.height));
@@ -592,7 +595,7 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
 }
 
 function hasViewportSegments(): boolean {
-  // Newer browsers have moved the member to an object of its own.
+  // Newer browsers have this property in a separate object.
   const {visualViewport, viewport} = globalThis as {visualViewport?: object | null; viewport?: object};
   return [visualViewport, viewport].some(candidate => candidate && 'segments' in candidate);
 }

@@ -26,7 +26,7 @@ export interface Orientation {
 export interface Mode {
   title: string;
   orientation: OrientationName;
-  /** The strips of the screen that the page doesn't cover. */
+  /** The parts of the screen that the page doesn't cover. */
   insets: Insets;
   image: string | null;
 }
@@ -49,7 +49,7 @@ export const plainOrientation = (width: number, height: number): Orientation => 
 export const isSpanned = ({orientation}: Mode): boolean =>
   orientation === VerticalSpanned || orientation === HorizontalSpanned;
 
-/** Replaces each "@url(file)" by the address of that file in the folder of device pictures. */
+/** Replaces each "@url(file)" with the URL of that file in the folder of device images. */
 export function computeRelativeImageURL(reference: string): string {
   return reference.replace(
     /@url\(([^)]*)\)/g,
@@ -57,7 +57,7 @@ export function computeRelativeImageURL(reference: string): string {
   );
 }
 
-/** A device whose screen and user agent a page can be given. */
+/** A device whose screen and user agent can be emulated. */
 export class EmulatedDevice {
   title = '';
   type: (typeof DEVICE_TYPES)[number] = 'unknown';
@@ -66,7 +66,7 @@ export class EmulatedDevice {
   horizontal = plainOrientation(0, 0);
   verticalSpanned = plainOrientation(0, 0);
   horizontalSpanned = plainOrientation(0, 0);
-  /** 0 for that of the real screen. */
+  /** 0 means the factor of the real screen. */
   deviceScaleFactor = 1;
   capabilities = ['touch', 'mobile'];
   userAgent = '';
@@ -77,7 +77,7 @@ export class EmulatedDevice {
   #show: (typeof SHOW_MODES)[number] = 'Default';
   #showByDefault: boolean | undefined = true;
 
-  /** Null for a record that breaks any rule of the format. */
+  /** Null if the record isn't valid. */
   static fromJSONV1(json: unknown): EmulatedDevice | null {
     try {
       const device = new EmulatedDevice();
@@ -164,7 +164,7 @@ export class EmulatedDevice {
     };
   }
 
-  /** Whether it can be opened across a fold. */
+  /** Whether it is foldable. */
   canSpan(): boolean {
     return this.isDualScreen || this.isFoldableScreen;
   }
@@ -214,7 +214,7 @@ export class EmulatedDevice {
     return computeRelativeImageURL(this.orientationByName(mode.orientation).outlineImage ?? '');
   }
 
-  /** Whether the device menu offers it. */
+  /** Whether the device is in the device menu. */
   show(): boolean {
     return this.#show === 'Default' ? Boolean(this.#showByDefault) : this.#show === 'Always';
   }
@@ -236,7 +236,7 @@ export class EmulatedDevice {
   }
 }
 
-// The readers below throw for a value that breaks the format.
+// The functions below throw if a value isn't valid.
 
 type JSONRecord = Record<string, unknown>;
 

@@ -11,9 +11,9 @@ export interface EventTypes {
 
 let instance: EmulatedDevicesList | undefined;
 
-/** The built-in devices and the user's own. Whoever changes a device saves its list. */
+/** The built-in devices and the user's own. After changing a device, save its list. */
 export class EmulatedDevicesList extends ObjectWrapper<EventTypes> {
-  /** Read only for which devices the user has shown or hidden. */
+  /** Used only to find out which devices the user has shown or hidden. */
   readonly #standardSetting = Settings.instance().createSetting<unknown>('standard-emulated-device-list', []);
   readonly #customSetting = Settings.instance().createSetting<unknown>('custom-emulated-device-list', []);
   #standard = new Set<EmulatedDevice>();
@@ -47,7 +47,7 @@ export class EmulatedDevicesList extends ObjectWrapper<EventTypes> {
     this.saveStandardDevices();
   }
 
-  /** Adds the records that can be read, and tells whether those were all. */
+  /** Adds all valid records. Returns whether every record was valid. */
   listFromJSONV1(json: unknown, devices: Set<EmulatedDevice>): boolean {
     if (!Array.isArray(json)) {
       return false;

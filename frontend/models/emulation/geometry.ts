@@ -62,8 +62,8 @@ export class Rect {
 }
 
 /**
- * The zoom, at most 1, at which a screen and its outline fit the room. A somewhat smaller one is preferred if it gives
- * the page whole pixels, which keeps text sharp. A width or height of 0 doesn't count.
+ * The largest zoom, up to 1, at which a screen and its outline fit into the available room. Prefers a slightly smaller
+ * zoom if the page then has whole pixels, because that keeps text sharp. A width or height of 0 is ignored.
  */
 export function calculateFitScale(
   room: Dimensions,
@@ -83,6 +83,6 @@ export function calculateFitScale(
       return percent / 100;
     }
   }
-  // A zoom of 0 would make every size infinite.
+  // A zoom of 0 would make all sizes infinite.
   return Math.max(largest, 1) / 100;
 }

@@ -9,7 +9,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/emulation/standardDevices', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Upright, in CSS pixels. */
+/** In portrait orientation, in CSS pixels. */
 type Screen = [width: number, height: number, pixelRatio: number];
 
 function handheld(type: string, title: string, [width, height, ratio]: Screen, identity: Identity, shown: boolean) {
@@ -29,7 +29,7 @@ const phone = (title: string, screen: Screen, identity: Identity, shown = true) 
 const tablet = (title: string, screen: Screen, identity: Identity, shown = true) =>
   handheld('tablet', title, screen, identity, shown);
 
-/** Adds the opened screen, which has a gap of the given width down its middle. */
+/** Adds the unfolded screen, which has a hinge of this width in the middle. */
 function spanning(
   kind: 'dual-screen' | 'foldable-screen',
   device: ReturnType<typeof handheld>,

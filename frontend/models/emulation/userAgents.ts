@@ -1,5 +1,5 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-/** What a device says of itself. "%s" stands for the version of this browser. */
+/** How a device identifies itself. "%s" is replaced with the version of this browser. */
 export interface Identity {
   userAgent: string;
   metadata?: Protocol.Emulation.UserAgentMetadata;

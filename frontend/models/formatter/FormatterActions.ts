@@ -1,4 +1,4 @@
-/** What the formatter can lay out; every other text comes back as it is. */
+/** The types that the formatter supports. Texts of other types are returned unchanged. */
 export const FORMATTABLE_MEDIA_TYPES: readonly string[] = [
   'application/javascript',
   'application/json',
@@ -9,8 +9,8 @@ export const FORMATTABLE_MEDIA_TYPES: readonly string[] = [
 ];
 
 /**
- * Offsets that correspond to each other, ascending and beginning with 0. Between two of them both texts advance
- * together.
+ * Pairs of corresponding offsets in both texts, in ascending order and starting with 0. Between two pairs, both texts
+ * advance together.
  */
 export interface FormatMapping {
   readonly original: ArrayLike<number>;
@@ -22,13 +22,13 @@ export interface FormatResult {
   mapping: FormatMapping;
 }
 
-/** How a name is bound in a scope; the numbers travel in scope trees. */
+/** How a name is declared in a scope. Scope trees contain these numbers. */
 export const DefinitionKind = Object.freeze({
-  /** Only used there. */
+  /** Used in the scope but declared elsewhere. */
   None: 0,
   Let: 1,
   Var: 2,
-  /** `this` and `arguments` of a function. */
+  /** `this` and `arguments` in a function. */
   Fixed: 3,
 } as const);
 export type DefinitionKind = (typeof DefinitionKind)[keyof typeof DefinitionKind];
@@ -36,12 +36,12 @@ export type DefinitionKind = (typeof DefinitionKind)[keyof typeof DefinitionKind
 export interface ScopeTreeNode {
   start: number;
   end: number;
-  /** The names bound there, each with the offsets at which it is bound and used, also by nested scopes. */
+  /** The names in the scope, each with the offsets where it is declared and used. Includes uses in nested scopes. */
   variables: Array<{name: string; kind: DefinitionKind; offsets: number[]}>;
   children: ScopeTreeNode[];
 }
 
-/** Lines and columns count from 0. */
+/** Lines and columns start at 0. */
 export interface RuleRange {
   startLine: number;
   startColumn: number;
@@ -55,7 +55,7 @@ export interface CSSProperty {
   range: RuleRange;
   nameRange: RuleRange;
   valueRange: RuleRange;
-  /** A declaration that stands in a comment. */
+  /** Whether the declaration is commented out. */
   disabled?: boolean;
 }
 
@@ -75,13 +75,13 @@ export interface CSSAtRule {
 
 export type CSSRule = CSSStyleRule | CSSAtRule;
 
-/** The names to use instead of others, in the order of their substitution; null for a name that cannot be reached. */
+/** Replacements for names, in the order in which they are applied. Null means that the variable can't be accessed. */
 export type NameMapping = ReadonlyMap<string, string | null>;
 
-/** What a formatter worker can be asked, and its answer. Each request goes out as {method, params}. */
+/** The requests that a formatter worker accepts, and their replies. Each request is sent as {method, params}. */
 export interface FormatterActions {
   format: {params: {mimeType: string; content: string; indentString?: string}; reply: FormatResult};
-  /** Answered in several messages. */
+  /** The reply consists of several messages. */
   parseCSS: {params: {content: string}; reply: {chunk: CSSRule[]; isLastChunk: boolean}};
   javaScriptSubstitute: {params: {content: string; mapping: NameMapping}; reply: string};
   javaScriptScopeTree: {

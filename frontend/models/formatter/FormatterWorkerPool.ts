@@ -9,22 +9,22 @@ import type {
   ScopeTreeNode,
 } from './FormatterActions.ts';
 
-// Engines without a page don't tell of their processors.
+// Outside of pages, some engines don't report the number of processors.
 const MAX_WORKERS = Math.max(2, (globalThis.navigator?.hardwareConcurrency ?? 1) - 1);
 
 export interface FormatterTask {
   method: string;
   params: unknown;
   callback: (reply: unknown) => void;
-  /** Answered in several messages, of which the last has `isLastChunk`. */
+  /** Whether the reply consists of several messages. The last one has `isLastChunk`. */
   isChunked: boolean;
 }
 
 let instance: FormatterWorkerPool | null = null;
 
 /**
- * Lays out and analyses source texts in workers. Requests are begun in their order, each worker doing one at a time.
- * A worker that fails is replaced, and what it was doing answers that nothing came of it.
+ * Formats and analyses source texts in workers. Requests are started in order, and each worker handles one at a time.
+ * If a worker fails, it is replaced and its request completes without a result.
  */
 export class FormatterWorkerPool {
   readonly #queue: FormatterTask[] = [];
@@ -81,7 +81,7 @@ export class FormatterWorkerPool {
     const task = this.#workers.get(worker);
     worker.terminate();
     this.#workers.delete(worker);
-    // One that failed without a task, say because it could not be loaded, is not started again until it is needed.
+    // A worker that fails while idle, for example because it couldn't be loaded, is replaced only when it is needed.
     if (task) {
       this.#workers.set(this.createWorker(), null);
     }
@@ -117,20 +117,20 @@ export class FormatterWorkerPool {
     this.processNextTask();
   }
 
-  /** Null when the worker failed; a text that cannot be laid out comes back as it is. */
+  /** Null if the worker failed. Texts that can't be formatted are returned unchanged. */
   format(mimeType: string, content: string, indentString: string): Promise<FormatResult | null> {
     return this.runTask('format', {mimeType, content, indentString});
   }
 
   /**
-   * An expression with its free variables renamed. Where that is impossible it comes back as it was typed, so that
-   * evaluating it tells what is wrong.
+   * Renames the free variables of an expression. If that isn't possible, returns the expression unchanged, so that
+   * evaluating it reports the error.
    */
   async javaScriptSubstitute(expression: string, mapping: NameMapping): Promise<string> {
     return (await this.runTask('javaScriptSubstitute', {content: expression, mapping})) || expression;
   }
 
-  /** Null for a text that does not parse. */
+  /** Null if the text can't be parsed. */
   async javaScriptScopeTree(
     content: string,
     sourceType: 'script' | 'module' = 'script',
@@ -138,12 +138,12 @@ export class FormatterWorkerPool {
     return (await this.runTask('javaScriptScopeTree', {content, sourceType})) ?? null;
   }
 
-  /** The names and accesses that a text begins with, as far as they can be evaluated on their own. */
+  /** The longest beginning of the text that consists of names and property accesses and can be evaluated on its own. */
   async evaluatableJavaScriptSubstring(content: string): Promise<string> {
     return (await this.runTask('evaluatableJavaScriptSubstring', {content})) ?? '';
   }
 
-  /** Hands over the rules in their order, in as many pieces as a long sheet takes. */
+  /** Calls back with the rules in order. Long sheets arrive in several chunks. */
   parseCSS(content: string, callback: (isLastChunk: boolean, rules: CSSRule[]) => void): void {
     this.runChunkedTask('parseCSS', {content}, (isLastChunk, rules) => callback(isLastChunk, rules ?? []));
   }

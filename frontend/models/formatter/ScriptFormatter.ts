@@ -5,7 +5,7 @@ import {findLineEndingIndexes} from '#core/platform/StringUtilities.ts';
 import type {FormatMapping} from './FormatterActions.ts';
 import {formatterWorkerPool} from './FormatterWorkerPool.ts';
 
-/** Where the positions of a text and of its laid out form meet; all lines and columns count from 0. */
+/** Maps positions between an original text and its formatted version. All lines and columns start at 0. */
 export interface FormatterSourceMapping {
   originalToFormatted(lineNumber: number, columnNumber?: number): [line: number, column: number];
   formattedToOriginal(lineNumber: number, columnNumber?: number): [line: number, column: number];
@@ -18,7 +18,7 @@ export interface ScriptFormatterResult {
 
 const indentOfSettings = () => moduleSetting<string>('text-editor-indent').get();
 
-/** A text that is no document, script or style sheet comes back as it is. */
+/** Only documents, scripts and style sheets are formatted. Other texts are returned unchanged. */
 export async function format(
   contentType: ResourceType,
   mimeType: string,
@@ -30,13 +30,13 @@ export async function format(
     : {formattedContent: content, formattedMapping: new IdentityPositionMapping()};
 }
 
-/** Fails only when the worker does; what does not parse comes back with its line breaks made alike. */
+/** Rejects only if the worker fails. Text that can't be parsed is returned with normalised line breaks. */
 export async function formatScriptContent(
   mimeType: string,
   content: string,
   indent: string = indentOfSettings(),
 ): Promise<ScriptFormatterResult> {
-  // The separators end lines of scripts, as engines count them. In JSON they only stand in strings, as themselves.
+  // In scripts, engines also treat the Unicode separators as line breaks. In JSON, they occur only as part of strings.
   const lineBreaks = mimeType.endsWith('json') ? /\r\n?/g : /\r\n?|[\u2028\u2029]/g;
   const originalContent = content.replace(lineBreaks, '\n').replace(/^\uFEFF/, '');
   const result = await formatterWorkerPool().format(mimeType, originalContent, indent);
@@ -86,7 +86,7 @@ export class FormattedPositionMapping implements FormatterSourceMapping {
     return toPosition(this.originalLineEndings, this.convertPosition(formatted, original, offset));
   }
 
-  /** What one text has in excess between two listed places belongs to the second of them. */
+  /** If the text is longer in one version between two pairs of offsets, its extra part is mapped to the second pair. */
   convertPosition(from: ArrayLike<number>, to: ArrayLike<number>, offset: number): number {
     const index = upperBound(from, offset, DEFAULT_COMPARATOR) - 1;
     return Math.min(to[index] + offset - from[index], to[index + 1] ?? Number.POSITIVE_INFINITY);

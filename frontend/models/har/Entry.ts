@@ -5,7 +5,7 @@ import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.t
 import {PageLoad} from '#models/logs/PageLoad.ts';
 
 export interface BuildOptions {
-  /** Leaves out cookies and credentials. */
+  /** Removes cookies and credentials. */
   sanitize: boolean;
 }
 
@@ -13,14 +13,14 @@ export interface Content {
   size: number;
   mimeType: string;
   compression?: number;
-  /** Comes in with the writer. */
+  /** Added by the writer. */
   text?: string;
   encoding?: 'base64';
-  /** The Base64 stands for a text in UTF-8, whatever the type says. */
+  /** The Base64 content is a UTF-8 text, whatever the type says. */
   _isText?: true;
 }
 
-/** One request as a HAR 1.2 file has it, but for the text of its body. */
+/** One request in the HAR 1.2 format, without the text of its body. */
 export class Entry {
   static async build(request: NetworkRequest, {sanitize}: BuildOptions) {
     const [, address, port] = request.remoteAddress().match(/^(.*?)(?::(\d+))?$/) ?? [];
@@ -44,7 +44,7 @@ export class Entry {
       pageref: pageLoad ? `page_${pageLoad.id}` : undefined,
       request: await buildRequest(request),
       response: buildResponse(request),
-      // The format wants an address or nothing.
+      // The format accepts only a valid address.
       serverIPAddress: address?.replace(/[[\]]/g, '') || undefined,
       startedDateTime: pseudoWallTime(request, request.issueTime()).toJSON(),
       time: [blocked, dns, connect, send, wait, receive].reduce((sum, phase) => sum + Math.max(phase, 0), 0),
@@ -59,13 +59,13 @@ export class Entry {
     return entry;
   }
 
-  /** Of seconds; -1 stays. */
+  /** Converts seconds; -1 stays -1. */
   static toMilliseconds(time: number): number {
     return time === -1 ? -1 : time * 1000;
   }
 }
 
-/** The date at a time of the request's clock. */
+/** Converts a time of the request's clock to a date. */
 export function pseudoWallTime(request: NetworkRequest, monotonicTime: number): Date {
   return new Date(request.pseudoWallTime(monotonicTime) * 1000);
 }
@@ -104,7 +104,7 @@ async function buildRequest(request: NetworkRequest) {
   };
 }
 
-/** An app may report an address as its code wrote it; the format wants it as it goes over the wire. */
+/** Apps may report URLs as they appear in the code. The format requires them in their encoded form. */
 function toURI(url: string): string {
   const [throughIPv6Host = ''] = url.match(/^\w+:\/\/\[[\da-f:.]+\]/i) ?? [];
   const rest = url.slice(throughIPv6Host.length).toWellFormed();
@@ -156,7 +156,7 @@ function buildCookie(request: NetworkRequest, cookie: Cookie) {
   };
 }
 
-/** The phases in milliseconds; -1 for those that there were none of. */
+/** The phases in milliseconds. Missing phases are -1. */
 function buildTimings(request: NetworkRequest) {
   const {startTime, responseReceivedTime, endTime, timing} = request;
   const issueTime = request.issueTime();
@@ -165,7 +165,7 @@ function buildTimings(request: NetworkRequest) {
   const details = {
     _blocked_queueing: queueing,
     _blocked_proxy: undefined as number | undefined,
-    // Only the start, the response and the end were seen, as of an app's requests; the format wants more phases.
+    // For requests of apps, only the start, the response and the end are known, but the format requires more phases.
     _coarse: timing ? undefined : true,
   };
 

@@ -1,4 +1,5 @@
-// The records of a HAR 1.2 file. The first field that is wrong throws; who reads a file reports that.
+// The records of a HAR 1.2 file. Their constructors throw at the first invalid field; the code that reads the file
+// reports the error.
 
 type Constructor<T> = new (data: unknown) => T;
 
@@ -31,7 +32,7 @@ type Raw = Readonly<Record<string, unknown>>;
 
 class HARBase {
   protected readonly raw: Raw;
-  /** What extends the format: keys with an underscore, here without it. */
+  /** Extensions of the format: the fields that start with an underscore, stored here without it. */
   readonly custom: ReadonlyMap<string, unknown> = new Map();
 
   constructor(data: unknown) {
@@ -51,7 +52,7 @@ class HARBase {
     return value ? text(value) : undefined;
   }
 
-  /** 0 counts as absent. */
+  /** 0 is treated as missing. */
   customAsNumber(name: string): number | undefined {
     return Number(this.custom.get(name)) || undefined;
   }
@@ -131,7 +132,7 @@ export class HAREntry extends HARBase {
   });
 }
 
-/** One that is wrong spoils them all. */
+/** If any message is invalid, all of them are ignored. */
 function webSocketMessages(value: unknown): HARWebSocketMessage[] | undefined {
   return Array.isArray(value) && value.every(isObject) ? list(HARWebSocketMessage, value) : undefined;
 }
@@ -184,7 +185,7 @@ class HARCookie extends HARBase {
   readonly comment = optionalText(this.raw.comment);
 }
 
-/** A header or a part of the query. */
+/** A header or a query parameter. */
 class HARNameValue extends HARBase {
   readonly name = text(this.raw.name);
   readonly value = text(this.raw.value);
@@ -194,7 +195,7 @@ class HARNameValue extends HARBase {
 class HARPostData extends HARBase {
   readonly mimeType = text(this.raw.mimeType);
   readonly params = list(HARParam, this.raw.params);
-  /** Some tools write the parameters alone. */
+  /** Some tools write only the parameters. */
   readonly text = text(this.raw.text ?? '');
   readonly comment = optionalText(this.raw.comment);
 }

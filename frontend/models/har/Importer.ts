@@ -18,9 +18,9 @@ const priorities: readonly string[] = ['VeryLow', 'Low', 'Medium', 'High', 'Very
 const serviceWorkerResponseSources: readonly string[] = ['cache-storage', 'fallback-code', 'http-cache', 'network'];
 const frameTypes: readonly unknown[] = ['send', 'receive', 'error'];
 
-/** Makes requests of a HAR file. They stand for themselves: no backend knows them. */
+/** Creates requests from a HAR file. They contain all their data, because no backend knows them. */
 export class Importer {
-  /** In the order in which they were made. */
+  /** Sorted by their start time. */
   static requestsFromHARLog(log: HARLog): NetworkRequest[] {
     const pages = new Map(log.pages.map(page => [page.id, page]));
     const pageLoads = new Map<string, PageLoad>();
@@ -47,7 +47,7 @@ export class Importer {
     });
   }
 
-  /** Its requests have the time of day as their clock. */
+  /** The clock of its requests is the time of day. */
   static buildPageLoad(page: HARPage, mainRequest: NetworkRequest): PageLoad {
     const pageLoad = new PageLoad(mainRequest);
     const start = page.startedDateTime.getTime() / 1000;
@@ -125,7 +125,10 @@ export class Importer {
     return byMimeType === resourceTypes.Other ? (ResourceType.fromURL(request.url()) ?? byMimeType) : byMimeType;
   }
 
-  /** The phases follow each other from `issueTime`, in seconds; `entryTime` is their sum as the file has it. */
+  /**
+   * Creates consecutive phases from `issueTime` on, in seconds. `entryTime` is the total duration according to the
+   * file.
+   */
   static setupTiming(request: NetworkRequest, issueTime: number, entryTime: number, timings: HARTimings): void {
     let offset = Math.max(timings.blocked ?? 0, 0);
     const worker = (name: string) => timings.customAsNumber(name);
@@ -139,7 +142,7 @@ export class Importer {
     const startOf = (phase = -1) => (phase > 0 ? offset : -1);
     const advance = (phase = -1) => (phase < 0 ? -1 : (offset += phase));
 
-    // Each field moves the offset on for those that follow.
+    // The order matters, because each field moves the offset for the next one.
     request.timing = {
       proxyStart: proxy > 0 ? offset - proxy : -1,
       proxyEnd: proxy > 0 ? offset : -1,
@@ -176,7 +179,7 @@ function bodyOf({text = '', encoding, mimeType: contentType, custom}: HARContent
     : new ContentData(text, isBase64, mimeType ?? undefined, charset ?? undefined);
 }
 
-/** Without a timing record, which would show phases that nobody has measured. */
+/** Creates no timing record, because that would show phases that nobody has measured. */
 function setupCoarseTiming(request: NetworkRequest, entry: HAREntry): void {
   const {time, timings, response} = entry;
   const after = (milliseconds: number) => request.issueTime() + milliseconds / 1000;
@@ -211,7 +214,7 @@ function stackTraceOf({description, callFrames, parent, parentId}: HARStack): Pr
   };
 }
 
-/** Where the response came from, or why there is none. */
+/** Sets where the response came from, or why there is none. */
 function applyOrigin(request: NetworkRequest, entry: HAREntry): void {
   const fromCache = entry.customAsString('fromCache');
   if (fromCache === 'memory') {
@@ -222,7 +225,7 @@ function applyOrigin(request: NetworkRequest, entry: HAREntry): void {
 
   const {response} = entry;
   const error = response.customAsString('error');
-  // Without an error, files have a null here, which reads as a text.
+  // Files without an error contain null here, which is read as the text "null".
   if (error && error !== 'null') {
     request.failed = true;
     request.localizedFailDescription = error;

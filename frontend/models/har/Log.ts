@@ -2,7 +2,7 @@ import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 import {type BuildOptions, Entry, pseudoWallTime} from './Entry.ts';
 
-/** Makes HAR 1.2 logs, yet without the texts of the bodies. */
+/** Creates HAR 1.2 logs without the text of the bodies. */
 export class Log {
   static readonly pseudoWallTime = pseudoWallTime;
 

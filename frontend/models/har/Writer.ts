@@ -15,15 +15,15 @@ const str_ = i18n.registerUIStrings('models/har/Writer', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export const jsonIndent = 2;
-/** In characters, so that the progress moves and a cancellation takes effect. */
+/** In characters. The text is written in chunks to show the progress and to allow cancelling. */
 export const chunkSize = 100_000;
 
-/** What some readers of JSON refuse or replace: surrogates and code points that are no characters. */
+/** Unpaired surrogates and invalid code points, which some JSON parsers refuse or replace. */
 const UNSAFE_CHARACTERS = /[\uD800-\uDFFF\uFDD0-\uFDEF\uFFFE\uFFFF]/;
 
-/** Writes requests with their bodies as a HAR 1.2 file. */
+/** Writes requests to a HAR 1.2 file, including their bodies. */
 export class Writer {
-  /** Nothing is written when the progress is cancelled while bodies come in. Sorts the requests by their time. */
+  /** Writes nothing if the operation is cancelled while the bodies are loading. Sorts the requests by time. */
   static async write(
     stream: Pick<OutputStream, 'write'>,
     requests: NetworkRequest[],
@@ -31,7 +31,7 @@ export class Writer {
     progress: Progress,
   ): Promise<void> {
     const compositeProgress = new CompositeProgress(progress);
-    // The progress ends when all its parts have, and the second part begins after the first.
+    // The progress ends when all its parts have ended. This part keeps it open until the second one starts.
     const whole = compositeProgress.createSubProgress(0);
     try {
       const text = await Writer.harStringForRequests(requests, options, compositeProgress);

@@ -15,7 +15,7 @@ import {type HARLog, HARRoot} from './HARFormat.ts';
 import {Importer} from './Importer.ts';
 import {chunkSize, Writer} from './Writer.ts';
 
-// ---- Both ways
+// ---- Export and import together
 
 vi.stubGlobal('navigator', {userAgent: 'Page AppleWebKit/537.36 (like any)'});
 
@@ -43,7 +43,7 @@ type EntryFields = Record<string, any>;
 const read = (file: object): NetworkRequest[] =>
   Importer.requestsFromHARLog((new HARRoot(structuredClone(file)) as {log: HARLog}).log);
 
-/** What the Network panel shows of a request. */
+/** The data that the Network panel shows for a request. */
 async function pictureOf(request: NetworkRequest): Promise<object> {
   const content = await request.requestContentData();
   const round = (seconds: number) => Number(seconds.toFixed(3));

@@ -1,8 +1,11 @@
-// The records that pass between the heap snapshot worker and the Memory panel. All are plain data.
+// The data that the heap snapshot worker and the Memory panel exchange. All of it consists of plain objects.
 
-/** The distance of the root when there are user roots. What only system roots reach has this plus its depth. */
+/**
+ * The distance of the root if there are user roots. Objects that can be reached only from system roots have this value
+ * plus their depth.
+ */
 export const baseSystemDistance = 100_000_000;
-/** Distances from here on mean "not reachable". */
+/** Objects with this distance or more can't be reached. */
 export const baseUnreachableDistance = 200_000_000;
 
 export const HeapSnapshotProgressEvent = Object.freeze({Update: 'ProgressUpdate', BrokenSnapshot: 'BrokenSnapshot'});
@@ -14,16 +17,16 @@ export interface Aggregate {
   distance: number;
   /** The sum of the self sizes. */
   self: number;
-  /** What its objects retain, none of it counted twice. */
+  /** The memory retained by its objects, without counting anything twice. */
   maxRet: number;
   name: string;
-  /** Node indexes. They stay in the worker. */
+  /** Node indexes. They aren't sent to the page. */
   idxs: Uint32Array;
 }
 
 export type AggregateSummary = Omit<Aggregate, 'idxs'>;
 
-/** One class of the base snapshot of a comparison. The lists are parallel and ordered by object id. */
+/** One class in the base snapshot of a comparison. The lists are parallel and sorted by object id. */
 export interface AggregateForDiff {
   name: string;
   indexes: Uint32Array;
@@ -65,7 +68,7 @@ export interface AllocationNodeCallers {
   branchingCallers: SerializedAllocationNode[];
 }
 
-/** Line and column count from 1. */
+/** Lines and columns start at 1. */
 export interface AllocationStackFrame {
   functionName: string;
   scriptName: string;
@@ -127,7 +130,7 @@ export class Node {
 
 export class Edge {
   name: string;
-  /** The target; of a retainer, the retaining node. */
+  /** The node at the end of the edge. For retainers, the retaining node. */
   node: Node;
   type: string;
   edgeIndex: number;
@@ -141,7 +144,7 @@ export class Edge {
   }
 }
 
-/** A window onto the sorted items of a provider; the end is exclusive. */
+/** A range of the sorted items of a provider. The end is exclusive. */
 export interface ItemsRange<Item extends Node | Edge = Node | Edge> {
   startPosition: number;
   endPosition: number;
@@ -149,14 +152,14 @@ export interface ItemsRange<Item extends Node | Edge = Node | Edge> {
   items: Item[];
 }
 
-/** Where an object's constructor or function stands. Line and column count from 0. */
+/** The position of a function, or of an object's constructor. Lines and columns start at 0. */
 export interface Location {
   scriptId: number;
   lineNumber: number;
   columnNumber: number;
 }
 
-/** Which objects a summary counts. An id range excludes its lower end and includes its upper. */
+/** Selects the objects in a summary. The lower end of an id range is exclusive, the upper end inclusive. */
 export interface NodeFilter {
   minNodeId?: number;
   maxNodeId?: number;
@@ -173,7 +176,7 @@ export function nodeFiltersEqual(a: NodeFilter, b: NodeFilter): boolean {
   );
 }
 
-/** Parallel lists with one entry for each heap sample. Times are in milliseconds. */
+/** Parallel lists with an entry for each heap sample. Times are in milliseconds. */
 export interface Samples {
   timestamps: number[];
   lastAssignedIds: number[];

@@ -27,7 +27,7 @@ const UIStrings = {
 } as const;
 const str_ = i18n.registerUIStrings('models/heap_snapshot_model/progressTexts', UIStrings);
 
-/** The worker has no locale data. It sends these English texts, and the page translates them. */
+/** The worker has no locale data, so it sends these English texts and the page translates them. */
 export type ProgressText = (typeof UIStrings)[keyof typeof UIStrings];
 
 export function localizeProgress(serialized: string): string {

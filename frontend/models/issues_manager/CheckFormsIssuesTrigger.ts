@@ -5,7 +5,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 
 let instance: CheckFormsIssuesTrigger | null = null;
 
-/** Has the forms of the page checked, now and after each load. */
+/** Makes the browser check the page's forms, now and after each load. */
 export class CheckFormsIssuesTrigger {
   constructor() {
     const targetManager = TargetManager.instance();
@@ -31,7 +31,9 @@ export class CheckFormsIssuesTrigger {
   }
 }
 
-/** Some backends report what they find as events, others in the reply. What comes both ways is kept once. */
+/**
+ * Some backends report issues as events, others in the reply. An issue that is reported both ways is kept only once.
+ */
 async function check(target: Target): Promise<void> {
   const {formIssues = []} = await target.auditsAgent().invoke_checkFormsIssues();
   for (const genericIssueDetails of formIssues) {

@@ -9,7 +9,7 @@ let instance: ContrastCheckTrigger | null = null;
 
 const isWanted = () => experiments.isEnabled('contrast-issues');
 
-/** Has each page checked for pale text when it has loaded. What is found comes as issues. */
+/** Makes the browser check the text contrast of each page after it has loaded. The results are reported as issues. */
 export class ContrastCheckTrigger implements SDKModelObserver<Model> {
   readonly #listeners = new WeakMap<Model, EventDescriptor[]>();
 
@@ -41,7 +41,7 @@ export class ContrastCheckTrigger implements SDKModelObserver<Model> {
     }
   }
 
-  /** A page that had loaded before we came says so no more. */
+  /** If the page has already loaded, there won't be a load event. */
   async #frameAdded(frame: ResourceTreeFrame): Promise<void> {
     if (!isWanted() || !frame.isMainFrame()) {
       return;

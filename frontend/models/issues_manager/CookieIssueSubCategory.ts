@@ -5,7 +5,7 @@ export const CookieIssueSubCategory = Object.freeze({
 });
 export type CookieIssueSubCategory = (typeof CookieIssueSubCategory)[keyof typeof CookieIssueSubCategory];
 
-/** What kind of cookie problem an issue's code stands for. */
+/** The sub-category for the code of a cookie issue. */
 export function getSubCategory(code: string): CookieIssueSubCategory {
   if (code.includes('SameSite') || code.includes('Downgrade')) {
     return CookieIssueSubCategory.SAME_SITE_COOKIE;

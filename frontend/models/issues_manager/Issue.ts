@@ -17,7 +17,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/Issue', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The most severe first. */
+/** Most severe first. */
 export const IssueKind = Object.freeze({
   PAGE_ERROR: 'PageError',
   BREAKING_CHANGE: 'BreakingChange',
@@ -59,7 +59,7 @@ export function unionIssueKind(a: IssueKind, b: IssueKind): IssueKind {
   return Object.values(IssueKind).find(kind => kind === a || kind === b) as IssueKind;
 }
 
-/** Whether issues that other sites cause on the page are shown. */
+/** Whether to show issues that are caused by other sites. */
 export function getShowThirdPartyIssuesSetting(): Setting<boolean> {
   return Settings.instance().createSetting('show-third-party-issues', true);
 }
@@ -71,7 +71,7 @@ export interface ZeroBasedLocation {
   columnNumber?: number;
 }
 
-/** The protocol counts an issue's lines from 0, but its columns from 1, with 0 for an unknown one. */
+/** In the protocol, an issue's lines start at 0, but its columns start at 1. A column of 0 means unknown. */
 export function toZeroBasedLocation(
   location: Protocol.Audits.SourceCodeLocation | undefined,
 ): ZeroBasedLocation | undefined {
@@ -85,14 +85,14 @@ export function toZeroBasedLocation(
   );
 }
 
-/** A problem of the inspected page. The lists say what it affects; most kinds have only some of them. */
+/** An issue of the inspected page. The lists contain the affected resources; most kinds have only some of them. */
 export abstract class Issue<Code extends string = string> {
   readonly #code: Code;
   readonly #model: IssuesModel | null;
   issueId?: Protocol.Audits.IssueId;
   #isHidden = false;
 
-  /** `umaCode` is what usage is counted by, where that differs from the code. */
+  /** `umaCode` is the code for usage statistics, if it is a different one. */
   constructor(
     code: Code | {code: Code; umaCode: string},
     model: IssuesModel | null = null,
@@ -104,9 +104,9 @@ export abstract class Issue<Code extends string = string> {
     userMetrics.issueCreated(typeof code === 'string' ? code : code.umaCode);
   }
 
-  /** Of two issues with the same key only the first is kept. */
+  /** If two issues have the same key, only the first is kept. */
   abstract primaryKey(): string;
-  /** An issue without one is not shown. */
+  /** An issue without a description isn't shown. */
   abstract getDescription(): MarkdownIssueDescription | null;
   abstract getCategory(): IssueCategory;
   abstract getKind(): IssueKind;
@@ -143,7 +143,7 @@ export abstract class Issue<Code extends string = string> {
     return [];
   }
 
-  /** The line on which the editor marks it, for the few kinds that it does mark. */
+  /** The line that is marked in the editor. Only a few kinds have one. */
   locationInEditor(): Protocol.Audits.SourceCodeLocation | undefined {
     return undefined;
   }
@@ -173,7 +173,7 @@ export abstract class Issue<Code extends string = string> {
     this.#isHidden = isHidden;
   }
 
-  /** What the Console shows of it. */
+  /** A message about the issue for the Console. */
   maybeCreateConsoleMessage(): ConsoleMessage | undefined {
     return undefined;
   }

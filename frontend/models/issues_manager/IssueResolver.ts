@@ -3,7 +3,7 @@ import {ResolverBase} from '#core/common/ResolverBase.ts';
 import type {Issue} from './Issue.ts';
 import {type IssueAddedEvent, IssuesManager} from './IssuesManager.ts';
 
-/** Finds an issue by its id, also one that is yet to be reported. */
+/** Finds an issue by its id. Waits if it hasn't been reported yet. */
 export class IssueResolver extends ResolverBase<string, Issue> {
   readonly #issuesManager: IssuesManager;
   #issuesListener: EventDescriptor | null = null;

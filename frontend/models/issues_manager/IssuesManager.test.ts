@@ -31,7 +31,7 @@ interface Facts {
   message?: string;
 }
 
-/** What a kind tells the manager, as the test wants it. */
+/** An issue whose answers the test specifies. */
 class SampleIssue extends Issue {
   readonly #facts: Facts;
 

@@ -29,16 +29,16 @@ export interface IssueAddedEvent {
 }
 
 export interface EventTypes {
-  /** Follows the other two. */
+  /** Dispatched after each of the other two events. */
   IssuesCountUpdated: undefined;
   IssueAdded: IssueAddedEvent;
-  /** `issues()` has to be read anew. */
+  /** Listeners must read `issues()` again. */
   FullUpdateRequired: undefined;
 }
 
 export const IssueStatus = Object.freeze({HIDDEN: 'Hidden', UNHIDDEN: 'Unhidden'});
 export type IssueStatus = (typeof IssueStatus)[keyof typeof IssueStatus];
-/** What the user chose for all issues of a code. */
+/** The user's choice for each issue code. */
 export type HideIssueMenuSetting = Record<string, IssueStatus>;
 
 export function defaultHideIssueByCodeSetting(): HideIssueMenuSetting {
@@ -52,7 +52,7 @@ export function getHideIssueByCodeSetting(): Setting<HideIssueMenuSetting> {
   );
 }
 
-/** Of one reported issue there can be several, or none. */
+/** A single report can result in several issues, or in none. */
 export function createIssuesFromProtocolIssue(
   issuesModel: IssuesModel | null,
   inspectorIssue: Protocol.Audits.InspectorIssue,
@@ -67,7 +67,7 @@ export function createIssuesFromProtocolIssue(
 
 interface InstanceOptions {
   forceNew?: boolean;
-  /** Fails when somebody was earlier. */
+  /** Throws if there is an instance already. */
   ensureFirst?: boolean;
   showThirdPartyIssuesSetting?: Setting<boolean>;
   hideIssueSetting?: Setting<HideIssueMenuSetting>;
@@ -75,7 +75,7 @@ interface InstanceOptions {
 
 let instance: IssuesManager | null = null;
 
-/** The issues of the primary page: those of all targets are kept, those of the targets in scope are shown. */
+/** The issues of the primary page. Keeps those of all targets, but shows only those of targets in scope. */
 export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModelObserver<IssuesModel> {
   readonly showThirdPartyIssuesSetting?: Setting<boolean>;
   readonly hideIssueSetting?: Setting<HideIssueMenuSetting>;
@@ -87,9 +87,9 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
   readonly #hiddenIssueCounts = new Map<IssueKind, number>();
   readonly #issuesById = new Map<string, Issue>();
   readonly #issuesByOutermostTarget = new WeakMap<Target, WeakSet<Issue>>();
-  /** One message in the Console speaks for all cookies that go with the phase-out. */
+  /** A single message in the Console covers all cookies that are affected by the phase-out. */
   #hasPhaseoutMessage = false;
-  /** What has happened while the kinds of issues are loading. */
+  /** Events that have arrived while the code for the kinds of issues is loading. */
   #backlog: Array<() => void> | null = null;
 
   constructor(showThirdPartyIssuesSetting?: Setting<boolean>, hideIssueSetting?: Setting<HideIssueMenuSetting>) {
@@ -153,12 +153,12 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
 
   // ---- The issues in scope
 
-  /** Hidden ones included. */
+  /** Includes hidden issues. */
   issues(): Iterable<Issue> {
     return this.#filteredIssues;
   }
 
-  /** Without the hidden ones. */
+  /** Doesn't count hidden issues. */
   numberOfIssues(kind?: IssueKind): number {
     const all = kind ? (this.#issueCounts.get(kind) ?? 0) : this.#filteredIssues.size;
     return all - this.numberOfHiddenIssues(kind);
@@ -170,7 +170,7 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
       : [...this.#hiddenIssueCounts.values()].reduce((sum, count) => sum + count, 0);
   }
 
-  /** Those out of scope included. */
+  /** Includes issues that are out of scope. */
   numberOfAllStoredIssues(): number {
     return this.#allIssues.size;
   }
@@ -186,7 +186,7 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
     this.hideIssueSetting?.set(defaultHideIssueByCodeSetting());
   }
 
-  // ---- How they come and go
+  // ---- Adding and removing issues
 
   #onIssueReported({data}: EventTargetEvent<ModelIssueAddedEvent>): void {
     if (!issueHandlers.size && !this.#backlog) {
@@ -195,7 +195,7 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
     this.#inOrder(() => this.#addReportedIssue(data));
   }
 
-  /** Most apps never report an issue, so the start does without the kinds. */
+  /** Loaded with the first issue, because most apps never report one. */
   async #loadKinds(): Promise<void> {
     const backlog: Array<() => void> = [];
     this.#backlog = backlog;
@@ -316,7 +316,7 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
   }
 }
 
-/** For test harnesses: as if the backend had reported the issue. */
+/** For test harnesses: simulates an issue that the backend reports. */
 function addIssueForTest(issue: Protocol.Audits.InspectorIssue): void {
   TargetManager.instance().primaryPageTarget()?.model(IssuesModel)?.issueAdded({issue});
 }

@@ -1,14 +1,14 @@
 import type {Token, Tokens} from 'marked';
 
 export interface MarkdownIssueDescription {
-  /** Of the folder `descriptions`, with its ending. */
+  /** The name of a file in the folder `descriptions`. */
   file: string;
   /** Values for the file's placeholders, by their names. */
   substitutions?: ReadonlyMap<string, string>;
   links: Array<{link: string; linkTitle: string}>;
 }
 
-/** For tables that are made before the language is known. */
+/** For tables that are created before the language is known. */
 export interface LazyMarkdownIssueDescription {
   file: string;
   substitutions?: ReadonlyMap<string, () => string>;
@@ -22,7 +22,10 @@ export interface IssueDescription {
   links: MarkdownIssueDescription['links'];
 }
 
-/** The one placeholder whose value is our own markdown. All others may hold the page's text, and stay text. */
+/**
+ * The only placeholder whose value is our own markdown. The others may contain text from the page, which must not be
+ * interpreted.
+ */
 const MARKDOWN_PLACEHOLDER = 'PLACEHOLDER_topleveloptout';
 
 export function resolveLazyDescription(description: LazyMarkdownIssueDescription): MarkdownIssueDescription {
@@ -42,7 +45,7 @@ export async function createIssueDescriptionFromMarkdown(
     import('./descriptionFiles.ts'),
     import('marked'),
   ]);
-  // The parser sees numbered stand-ins, so that nothing in a value can mean anything to it.
+  // The parser sees numbered substitutes instead of the values, so that it can't interpret anything in them.
   const values = [...substitutions.values()];
   const standIns = new Map(
     [...substitutions].map(([name, value], index) => [
@@ -68,12 +71,12 @@ export async function createIssueDescriptionFromMarkdown(
   return {title: fill(heading.text), markdown, links};
 }
 
-/** Running text is drawn with its character references resolved. */
+/** The renderer resolves character references in text, so these have to be escaped. */
 function escapeReferences(text: string): string {
   return text.replaceAll('&', '&amp;');
 }
 
-/** A `ul` with an `li` at the start of each line is all the HTML that a description may hold. */
+/** The only HTML in descriptions is a `ul` with one `li` per line. */
 function listFromHTML(html: string): Tokens.List {
   const items = html
     .replace(/\s*<\/ul>\s*$/, '')
@@ -86,7 +89,7 @@ function listFromHTML(html: string): Tokens.List {
   return {type: 'list', raw: html, ordered: false, start: '', loose: false, items};
 }
 
-/** Null for a description that can't be read. */
+/** Null if the description can't be read. */
 export async function getIssueTitleFromMarkdownDescription(
   description: MarkdownIssueDescription,
 ): Promise<string | null> {
@@ -98,7 +101,7 @@ export async function getIssueTitleFromMarkdownDescription(
   }
 }
 
-/** Fills each "{PLACEHOLDER_name}". A missing value is an error, and so is one that the text has no place for. */
+/** Replaces each "{PLACEHOLDER_name}". Throws if a value is missing or isn't used. */
 export function substitutePlaceholders(
   markdown: string,
   substitutions: ReadonlyMap<string, string> = new Map(),

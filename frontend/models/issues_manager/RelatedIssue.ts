@@ -5,7 +5,7 @@ import {getSubCategory} from './CookieIssueSubCategory.ts';
 import type {Issue, IssueCategory} from './Issue.ts';
 import {IssuesManager} from './IssuesManager.ts';
 
-/** What an issue can be about. */
+/** The objects that can have issues. */
 export type IssuesAssociatable = NetworkRequest | Cookie;
 
 export function issuesAssociatedWith(issues: Iterable<Issue>, object: IssuesAssociatable): Issue[] {
@@ -48,7 +48,7 @@ export function hasThirdPartyPhaseoutCookieIssueForDomain(domain: string): boole
   );
 }
 
-/** Shows the issue with that id, or the first one that is about the object. */
+/** Reveals the issue with that id, or the first issue of the object. */
 export async function reveal(issueIdOrObject: string | IssuesAssociatable, category?: IssueCategory): Promise<void> {
   const known =
     typeof issueIdOrObject === 'string' ? IssuesManager.instance().getIssueById(issueIdOrObject) : undefined;

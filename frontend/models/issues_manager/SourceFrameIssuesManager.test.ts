@@ -6,7 +6,7 @@ import {createBindings} from '#testing/bindings.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {IssuesManager} from './IssuesManager.ts';
-// Loaded ahead, since compiling them takes long on a busy machine.
+// Imported in advance, because compiling these takes long on a busy machine.
 import './descriptions/files.ts';
 import './kinds/registerIssueKinds.ts';
 

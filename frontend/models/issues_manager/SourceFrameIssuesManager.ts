@@ -18,10 +18,10 @@ export class IssueMessage extends Message {
   }
 }
 
-/** Shows issues that concern one line of a script or a style sheet on that line. */
+/** Marks issues in the editor if they concern a single line of a script or style sheet. */
 export class SourceFrameIssuesManager {
   readonly issuesManager: IssuesManager;
-  /** Made for the first message. */
+  /** Created for the first message. */
   #messages?: PresentationSourceFrameMessageManager;
   #clearings = 0;
 

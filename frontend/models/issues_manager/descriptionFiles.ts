@@ -2,12 +2,12 @@ import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 
 type Files = Record<string, string | undefined>;
 
-/** A file for each language, which comes when the first description is needed. */
+/** One file per language. It is loaded when the first description is needed. */
 const languages: Record<string, (() => Promise<{files: Files}>) | undefined> = {
   zh: () => import('./descriptions/zh/files.ts'),
 };
 
-/** In the language of the interface, or else in English. */
+/** The description in the language of the interface, or in English if there is no translation. */
 export async function readDescription(file: string): Promise<string> {
   const translated = await languages[RorEzuvuLocale.instance().locale]?.();
   const text = translated?.files[`./${file}`] ?? (await import('./descriptions/files.ts')).files[`./${file}`];

@@ -4,5 +4,5 @@ import type {Issue} from './Issue.ts';
 
 type IssueHandler = (issuesModel: IssuesModel | null, inspectorIssue: Protocol.Audits.InspectorIssue) => Issue[];
 
-/** Makes the issues of one kind from what the backend reports, by the protocol's code. Filled when the first issue comes. */
+/** Functions that create issues from the backend's reports, by protocol code. Filled when the first issue arrives. */
 export const issueHandlers = new Map<string, IssueHandler>();

@@ -7,7 +7,7 @@ const show = (signatures: string[][] | null) => signatures?.map(signature => sig
 it.each([
   ['parseInt', ['string, radix?']],
   ['setTimeout', ['handler, timeout?, ...arguments']],
-  // Sockets, windows and dialogs close in ways of their own.
+  // There are several `close` functions with different parameters.
   ['close', null],
   ['push', null],
   ['toString2', null],

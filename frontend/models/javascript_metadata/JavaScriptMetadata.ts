@@ -2,7 +2,7 @@ import {NativeFunctions, type Signature} from './NativeFunctions.ts';
 
 let instance: JavaScriptMetadataImpl | null = null;
 
-/** The parameters of functions that are built into the runtime. No look-up falls back to another kind of function. */
+/** The parameters of the runtime's built-in functions. Functions, methods and constructors are looked up separately. */
 export class JavaScriptMetadataImpl {
   readonly uniqueFunctions = new Map<string, Signature[]>();
   readonly receiverMethods = new Map<string, Map<string, Signature[]>>();

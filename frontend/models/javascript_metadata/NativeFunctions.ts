@@ -1,18 +1,18 @@
 import functions from 'virtual:native-functions';
 
-/** A parameter's text ends with "?" where it may be left out, and begins with "..." where it takes all that follow. */
+/** The names of the parameters. An optional one ends in "?", and a rest parameter starts with "...". */
 export type Signature = string[];
 
-/** A function of the language or the web platform, with its alternative parameter lists. */
+/** A function of the language or the web platform, with all its parameter lists. */
 export interface NativeFunction {
   name: string;
   signatures: Signature[];
   /**
-   * The types whose method it is; for a static method the constructor's name followed by "Constructor". A plain function
-   * has none.
+   * The types that have this method. For static methods, the constructor's name followed by "Constructor". Undefined
+   * for plain functions.
    */
   receivers?: string[];
 }
 
-/** Their source texts are nowhere to be read, so this is what is known of them. */
+/** Needed because the source text of these functions isn't available. */
 export const NativeFunctions: readonly NativeFunction[] = functions;

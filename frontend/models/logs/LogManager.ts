@@ -5,13 +5,13 @@ import {type EntryAddedEvent, LogModel} from '#core/sdk/runtime/LogModel.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkLog} from './NetworkLog.ts';
 
-/** How long a worker has to come up and report for itself, in milliseconds. */
+/** The time in milliseconds that a worker has to start and report for itself. */
 const WORKER_DELAY = 1000;
 
 const subscriptions = new WeakMap<LogModel, EventDescriptor[]>();
 let instance: LogManager | undefined;
 
-/** Puts what the browser itself logs into the Console. */
+/** Adds the browser's own log entries to the Console. */
 export class LogManager implements SDKModelObserver<LogModel> {
   constructor() {
     TargetManager.instance().observeModels(LogModel, this);
@@ -53,7 +53,7 @@ export class LogManager implements SDKModelObserver<LogModel> {
       add();
       return;
     }
-    // A worker that is a target reports the same by itself.
+    // A worker with a target of its own reports the same entry itself.
     const hasTarget = () => TargetManager.instance().targetById(workerId) !== null;
     if (!hasTarget()) {
       setTimeout(() => {

@@ -18,7 +18,7 @@ let target: Target;
 let log: NetworkLog;
 let events: string[];
 
-/** Of the page "page-1" unless the test says otherwise. */
+/** By default, a request of the page "page-1". */
 function request(requestId: string, {url = `https://a.test/${requestId}`, ...event}: Record<string, unknown> = {}) {
   peer.emit('Network.requestWillBeSent', {
     requestId,

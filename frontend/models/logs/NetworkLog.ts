@@ -33,18 +33,18 @@ export const Events = Object.freeze({
 });
 
 export interface ResetEvent {
-  /** Whether views drop also what they would keep with "Preserve log". */
+  /** Whether views should also remove requests that "Preserve log" would keep. */
   clearIfPreserved: boolean;
 }
 
 export interface RequestAddedEvent {
   request: NetworkRequest;
-  /** The request comes from an earlier page and was kept by "Preserve log". */
+  /** Whether the request belongs to an earlier page and was kept by "Preserve log". */
   preserveLog?: boolean;
 }
 
 export interface EventTypes {
-  /** Requests that stay are added anew right after it. */
+  /** Requests that are kept are added again immediately afterwards. */
   Reset: ResetEvent;
   RequestAdded: RequestAddedEvent;
   RequestUpdated: {request: NetworkRequest};
@@ -62,7 +62,7 @@ export const InitiatorType = Object.freeze({
 });
 export type InitiatorType = (typeof InitiatorType)[keyof typeof InitiatorType];
 
-/** What made a request. */
+/** The origin of a request. */
 export interface InitiatorInfo {
   type: InitiatorType;
   /** Empty when unknown. */
@@ -75,13 +75,13 @@ export interface InitiatorInfo {
 }
 
 export interface InitiatorGraph {
-  /** The request, then what led to it, nearest first. */
+  /** The request itself, followed by the requests that led to it, starting with the nearest. */
   initiators: Set<NetworkRequest>;
-  /** What the request led to, each with its own initiator. */
+  /** The requests that were caused by this one, each with its direct initiator. */
   initiated: Map<NetworkRequest, NetworkRequest>;
 }
 
-/** What is known of a request's initiator so far. */
+/** The known facts about a request's initiator. */
 export interface InitiatorData {
   info: InitiatorInfo | null;
   chain: Set<NetworkRequest> | null;
@@ -91,26 +91,23 @@ export interface InitiatorData {
 let instance: NetworkLog | undefined;
 const requestsOfMessages = new WeakMap<ConsoleMessage, NetworkRequest>();
 
-/**
- * The requests of all targets in the order in which they were made. Decides which of them outlive a change of the
- * page.
- */
+/** The requests of all targets in the order of creation. Decides which requests are kept when the page changes. */
 export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObserver<NetworkManager> {
   #requests: NetworkRequest[] = [];
   #requestsSet = new Set<NetworkRequest>();
   readonly #requestsById = new Map<string, NetworkRequest[]>();
-  /** The first of each URL, by manager; null while it has to be made anew. */
+  /** The first request for each URL, by manager. Null if it has to be computed again. */
   #requestsByURL: Map<NetworkManager | null, Map<string, NetworkRequest>> | null = null;
-  /** The first of each URL. */
+  /** The first request for each URL. */
   readonly #sentRequests = new Map<string, Protocol.Network.Request>();
   readonly #receivedResponses = new Map<string, Protocol.Network.Response>();
   readonly #pageLoads = new Map<NetworkManager, PageLoad>();
-  /** A reload that has not been answered yet. */
+  /** A reload that hasn't been completed yet. */
   #reload: 'asked' | 'begun' | null = null;
   #isRecording = true;
   readonly #listeners = new Map<NetworkManager, EventDescriptor[]>();
   readonly #initiatorData = new WeakMap<NetworkRequest, InitiatorData>();
-  /** Preflight requests by the id of the request that they were made for, until that is here. */
+  /** Preflight requests whose actual request hasn't arrived yet, by the id of the latter. */
   readonly #unresolvedPreflights = new Map<string, NetworkRequest>();
 
   constructor() {
@@ -133,7 +130,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     instance = undefined;
   }
 
-  // ---- What the managers report
+  // ---- Events of the managers
 
   modelAdded(manager: NetworkManager): void {
     const listeners = [
@@ -199,7 +196,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     }
     this.#requestsByURL = null;
     if (request.isPreflightRequest() && request.corsErrorStatus()?.corsError === 'UnexpectedPrivateNetworkAccess') {
-      // The browser asked for itself, without the page having meant to.
+      // The browser requested it on its own, and not because of the page.
       this.#removeRequest(request);
     } else {
       this.dispatchEventToListeners('RequestUpdated', {request});
@@ -218,7 +215,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     target.model(ConsoleModel)?.addMessage(message);
   }
 
-  // ---- The page comes and goes
+  // ---- Page changes
 
   #setPageTime(manager: NetworkManager, event: 'contentLoadTime' | 'loadTime', time: number): void {
     const pageLoad = this.#pageLoads.get(manager);
@@ -227,7 +224,10 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     }
   }
 
-  /** The new document's request can overtake the answer to the reload. The navigation then empties the log around it. */
+  /**
+   * The request for the new document may arrive before the answer to the reload. In that case the log is cleared by the
+   * navigation, which keeps this request.
+   */
   #onWillReloadPage(): void {
     if (!isPreserving() && this.#reload !== 'begun') {
       this.reset(true);
@@ -300,7 +300,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     this.dispatchEventToListeners('Reset', {clearIfPreserved});
   }
 
-  /** Shows these requests and no others. */
+  /** Replaces all requests with these. */
   importRequests(requests: readonly NetworkRequest[]): void {
     this.reset(true);
     this.#clear();
@@ -368,7 +368,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     return this.#requests.find(request => request.url() === url) ?? null;
   }
 
-  /** What was first sent to that URL, as the backend reported it. */
+  /** The first request to that URL as the backend reported it. */
   originalRequestForURL(url: string): Protocol.Network.Request | null {
     return this.#sentRequests.get(url) ?? null;
   }
@@ -379,7 +379,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
 
   requestByManagerAndId(manager: NetworkManager, requestId: string): NetworkRequest | null {
     const isIt = (request: NetworkRequest) => request.requestId() === requestId && request.networkManager === manager;
-    // A hop of a redirect has another id than when it was added.
+    // Requests that were redirected have a different id from when they were added.
     return this.requestsForId(requestId).findLast(isIt) ?? this.#requests.findLast(isIt) ?? null;
   }
 
@@ -398,14 +398,14 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     return this.#requestsById.get(requestId) ?? [];
   }
 
-  // ---- Who made whom
+  // ---- Initiators
 
   initiatorInfoForRequest(request: NetworkRequest): InitiatorInfo {
     const data = this.#dataOf(request);
     return data.info ?? NetworkLog.initiatorInfoForRequest(request, data);
   }
 
-  /** Without a log, as for requests of a trace. The record, if any, gets the answer too. */
+  /** Works for requests outside a log, such as those in a trace. If there is a record, stores the answer there. */
   static initiatorInfoForRequest(request: NetworkRequest, data?: InitiatorData): InitiatorInfo {
     const info: InitiatorInfo = {
       type: 'other',
@@ -433,7 +433,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     return {initiators: this.initiatorChain(request), initiated};
   }
 
-  /** The request itself, what made it, what made that, and so on. */
+  /** The request itself, its initiator, the initiator's initiator, and so on. */
   initiatorChain(request: NetworkRequest): Set<NetworkRequest> {
     const data = this.#dataOf(request);
     if (!data.chain) {
@@ -476,7 +476,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
 
   // ---- Console messages about requests
 
-  /** The message then points at what made the request. */
+  /** Makes the message link to the initiator of the request. */
   associateConsoleMessageWithRequest(message: ConsoleMessage, requestId: string): void {
     const manager = message.target()?.model(NetworkManager);
     const request = manager ? this.requestByManagerAndId(manager, requestId) : null;
@@ -503,7 +503,7 @@ function isPreserving(): boolean {
   return moduleSetting<boolean>('network-log.preserve-log').get();
 }
 
-/** Those that a service worker made to answer one of the page's requests. */
+/** The requests that a service worker made in order to answer requests of the page. */
 function requestsPassedOn(requests: Iterable<NetworkRequest>, ofPage: Iterable<NetworkRequest>): NetworkRequest[] {
   const issueTimes = new Map<string, number>();
   for (const request of ofPage) {

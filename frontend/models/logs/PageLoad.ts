@@ -4,12 +4,12 @@ import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 const pageLoads = new WeakMap<NetworkRequest, PageLoad>();
 let lastId = 0;
 
-/** One load of a page, with the requests that were made for it. */
+/** One load of a page, with all its requests. */
 export class PageLoad {
   readonly id = ++lastId;
   readonly url: UrlString;
   readonly mainRequest: NetworkRequest;
-  /** Times are seconds on the clock of the main request, -1 while not known. */
+  /** Times are in seconds on the main request's clock, and -1 while unknown. */
   startTime: number;
   contentLoadTime = -1;
   loadTime = -1;

@@ -4,7 +4,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {NetworkLog, type RequestAddedEvent} from './NetworkLog.ts';
 
-/** Finds a request by its id, also one that is yet to be made. */
+/** Finds a request by its id. Waits if it hasn't been reported yet. */
 export class RequestResolver extends ResolverBase<Protocol.Network.RequestId, NetworkRequest> {
   readonly networkLog: NetworkLog;
   networkListener: EventDescriptor | null = null;

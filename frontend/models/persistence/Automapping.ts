@@ -11,27 +11,30 @@ import {belongsToNodeTarget, rewrapNodeJSContent} from './nodeWrapping.ts';
 export interface AutomappingStatus {
   readonly network: UISourceCode;
   readonly fileSystem: UISourceCode;
-  /** The files' time and size have confirmed the pair. */
+  /** Whether the files have the same time and size. */
   readonly exactMatch: boolean;
 }
 
 type StatusCallback = (status: AutomappingStatus) => Promise<void>;
 
-/** Pairs what a target has loaded with the files of workspace folders: by path, then by time and size, then by text. */
+/**
+ * Links files that a target has loaded with files in workspace folders. Compares paths first, then time and size, then
+ * the text.
+ */
 export class Automapping {
   readonly #workspace: WorkspaceImpl;
   readonly #onStatusAdded: StatusCallback;
   readonly #onStatusRemoved: StatusCallback;
   readonly #statuses = new Set<AutomappingStatus>();
-  /** By either of its two files. */
+  /** By either of the two linked files. */
   readonly #statusOfFile = new WeakMap<UISourceCode, AutomappingStatus>();
-  /** The computation that counts for a network file; others have been cancelled. */
+  /** The current computation for each network file. Earlier ones have been cancelled. */
   readonly #computations = new WeakMap<UISourceCode, Promise<void>>();
   readonly #filesByURL = new Map<string, UISourceCode>();
   readonly #filesIndex = new FilesIndex();
-  /** Workspace folders and the repositories in them. */
+  /** Workspace folders and repositories inside them. */
   readonly #projectFolders = new FolderIndex();
-  /** Those of them in which an exact match has been found. */
+  /** The folders in which an exact match has been found. */
   readonly #activeFolders = new FolderIndex();
   readonly #interceptors: Array<(file: UISourceCode) => boolean> = [];
   readonly #sweepThrottler = new Throttler(100);
@@ -55,7 +58,7 @@ export class Automapping {
     }
   }
 
-  /** A network file for which the interceptor answers true is left alone. */
+  /** Network files for which the interceptor returns true are ignored. */
   addNetworkInterceptor(interceptor: (file: UISourceCode) => boolean): void {
     this.#interceptors.push(interceptor);
     this.scheduleRemap();
@@ -99,7 +102,7 @@ export class Automapping {
         this.#projectFolders.removeFolder(folder);
       }
     } else {
-      // A folder's file that has lost its partner is free for another.
+      // The workspace file has lost its partner and can be linked with another file.
       this.scheduleSweep();
     }
   }
@@ -124,7 +127,7 @@ export class Automapping {
     this.clearNetworkStatus(this.#statusOfFile.get(file)?.network ?? file);
   }
 
-  /** Settles when it is decided whether the file has a partner. */
+  /** Settles when it has been decided whether the file has a partner. */
   computeNetworkStatus(networkFile: UISourceCode): Promise<void> {
     const running = this.#computations.get(networkFile);
     if (running) {
@@ -175,7 +178,7 @@ export class Automapping {
     this.#statusOfFile.set(network, status).set(fileSystem, status);
     const folder = status.exactMatch && this.#projectFolders.closestParentFolder(fileSystem.url());
     if (folder && this.#activeFolders.addFolder(folder)) {
-      // Files without time and size may now be paired inside this folder.
+      // Files in this folder can now be linked even if time and size are unknown.
       this.scheduleSweep();
     }
     await this.#onStatusAdded(status);
@@ -230,7 +233,7 @@ async function haveSameContent({network, fileSystem}: AutomappingStatus): Promis
   if (stored === null || !served) {
     return false;
   }
-  // A snippet is run with a line that names it.
+  // Snippets run with an additional line that contains their name.
   const text = network.url().startsWith('snippet:') ? served.replace(/\n\/\/# sourceURL=.*\s*$/, '') : served;
   const comparable = belongsToNodeTarget(network) ? rewrapNodeJSContent(fileSystem, stored, text) : text;
   return stored.trimEnd() === comparable.trimEnd();

@@ -5,7 +5,7 @@ import type {InspectorFrontendHostAPI} from '#core/host/InspectorFrontendHostAPI
 import type {HostConfig} from '#core/root/HostConfig.ts';
 import type {ProjectSettings, ProjectSettingsModel} from '#models/project_settings/ProjectSettingsModel.ts';
 
-/** Every change of the state makes a new record. */
+/** Immutable: every change of the state creates a new object. */
 export interface AutomaticFileSystem {
   readonly root: string;
   readonly uuid: string;
@@ -30,7 +30,7 @@ interface Options {
 
 let instance: AutomaticFileSystemManager | undefined;
 
-/** Has the host connect the folder that the inspected page's project settings name. */
+/** Asks the host to connect the folder that is specified in the inspected page's project settings. */
 export class AutomaticFileSystemManager extends ObjectWrapper<EventTypes> {
   readonly #host: Host;
   readonly #listeners: EventDescriptor[] = [];
@@ -69,7 +69,9 @@ export class AutomaticFileSystemManager extends ObjectWrapper<EventTypes> {
     return this.#current;
   }
 
-  /** With `addIfMissing` the host may ask the user for permission. Gives whether the folder is connected afterwards. */
+  /**
+   * With `addIfMissing`, the host may ask the user for permission. Returns whether the folder is connected afterwards.
+   */
   async connectAutomaticFileSystem(addIfMissing = false): Promise<boolean> {
     if (this.#current?.state === 'disconnected') {
       const connecting = this.#set({...this.#current, state: 'connecting'});

@@ -10,7 +10,7 @@ interface Writer {
   truncate(size: number): void;
 }
 
-/** The operations of the host's entries that the DOM's types leave out. */
+/** Operations of the host's entries that are missing from the DOM's types. */
 interface FileEntry extends FileSystemFileEntry {
   createWriter(success: (writer: Writer) => void, failure: Failure): void;
   remove(success: () => void, failure: Failure): void;
@@ -22,7 +22,10 @@ interface DirectoryEntry extends FileSystemDirectoryEntry {
   removeRecursively(success: () => void, failure: Failure): void;
 }
 
-/** The host's callback-based directory tree, with promises. Paths are raw; failures are the host's errors. */
+/**
+ * A promise-based interface to the host's callback-based directory tree. Paths aren't encoded, and errors are those of
+ * the host.
+ */
 export class DirectoryTree {
   readonly #root: FileSystemDirectoryEntry;
 
@@ -69,7 +72,7 @@ export class DirectoryTree {
         operation();
       });
     await run(() => writer.write(content));
-    // Cuts off what is left of a longer content.
+    // Removes the rest of a previous, longer content.
     await run(() => writer.truncate(content.size));
   }
 
@@ -78,7 +81,7 @@ export class DirectoryTree {
     return new Promise((resolve, reject) => entry.getMetadata(resolve, reject));
   }
 
-  /** Gives the new name, or null when an entry has it already. */
+  /** Returns the new name, or null if the name is already in use. */
   async rename(path: string, newName: string): Promise<string | null> {
     const entry = await this.file(path);
     const parent = await new Promise<FileSystemEntry>((resolve, reject) => entry.getParent(resolve, reject));

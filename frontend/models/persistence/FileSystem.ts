@@ -24,13 +24,13 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const FILES_PER_TURN = 1000;
 const PAUSE_BETWEEN_TURNS = 100;
 
-/** A folder as a project of the workspace. It enters the workspace when it is made. */
+/** A folder as a project. The constructor adds it to the workspace. */
 export class FileSystem extends ProjectStore {
-  /** A file's URL is this and its encoded path. */
+  /** A file's URL consists of this and the file's encoded path. */
   readonly fileSystemBaseURL: UrlString;
   readonly #fileSystem: PlatformFileSystem;
   readonly #manager: IsolatedFileSystemManager;
-  /** URLs that the host will announce as new files although we add them ourselves. */
+  /** The URLs of files that are being created here, so that the host's announcement of a new file can be ignored. */
   readonly #beingCreated = new Set<string>();
   readonly #metadata = new WeakMap<UISourceCode, Promise<UISourceCodeMetadata | null>>();
   #populateTimer?: ReturnType<typeof setTimeout>;
@@ -72,7 +72,7 @@ export class FileSystem extends ProjectStore {
     return this.#fileSystem.initialGitFolders().map(folder => this.fileSystemBaseURL + folder);
   }
 
-  /** Encoded, with a leading slash. */
+  /** The encoded path, starting with a slash. */
   filePathForUISourceCode(uiSourceCode: UISourceCode): string {
     return uiSourceCode.url().slice(this.fileSystemPath().length);
   }
@@ -85,7 +85,7 @@ export class FileSystem extends ProjectStore {
     return this.#fileSystem.mimeFromPath(uiSourceCode.url());
   }
 
-  /** Begins with the folder's own name, and is decoded. */
+  /** The decoded path, starting with the folder's own name. */
   fullDisplayName(uiSourceCode: UISourceCode): string {
     return ParsedURL.encodedPathToRawPathString(uiSourceCode.url().slice(this.fileSystemPath().lastIndexOf('/') + 1));
   }
@@ -113,7 +113,7 @@ export class FileSystem extends ProjectStore {
     return true;
   }
 
-  /** A failure is reported, and the text counts as unsaved again. */
+  /** If saving fails, this is reported and the text is marked as unsaved again. */
   async setFileContent(uiSourceCode: UISourceCode, content: string, isBase64: boolean): Promise<void> {
     this.#metadata.delete(uiSourceCode);
     if (await this.#fileSystem.setFileContent(this.filePathForUISourceCode(uiSourceCode), content, isBase64)) {
@@ -225,7 +225,7 @@ export class FileSystem extends ProjectStore {
   override async deleteDirectoryRecursively(path: string): Promise<boolean> {
     const success = await this.#fileSystem.deleteDirectoryRecursively(path);
     if (success) {
-      // The built-in host does not announce changes.
+      // The built-in host doesn't announce changes.
       this.#removeFilesBelow(`/${path}/`.replace(/\/+/g, '/'));
     }
     return success;
@@ -235,7 +235,7 @@ export class FileSystem extends ProjectStore {
     this.#manager.removeFileSystem(this.#fileSystem);
   }
 
-  /** The path is encoded and has no leading slash. */
+  /** The path is encoded and doesn't start with a slash. */
   addFile(path: string, content?: string, isBase64 = false): UISourceCode {
     const url = this.fileSystemBaseURL + path;
     const known = this.uiSourceCodeForURL(url);
@@ -247,7 +247,7 @@ export class FileSystem extends ProjectStore {
     return uiSourceCode;
   }
 
-  /** The host has seen the file change or appear. */
+  /** Called when the host reports that the file has been changed or created. */
   fileChanged(url: string): void {
     if (this.#beingCreated.has(url)) {
       return;

@@ -7,7 +7,7 @@ import {FileSystem} from './FileSystem.ts';
 import type {EventTypes, IsolatedFileSystemManager} from './IsolatedFileSystemManager.ts';
 import type {PlatformFileSystem, PlatformFileSystemType} from './PlatformFileSystem.ts';
 
-/** Keeps one project in the workspace for each folder of the manager. */
+/** Keeps a project in the workspace for each folder of the manager. */
 export class FileSystemWorkspaceBinding {
   readonly #projects = new Map<string, FileSystem>();
   readonly #listeners: EventDescriptor[];
@@ -35,7 +35,7 @@ export class FileSystemWorkspaceBinding {
     return projectId as UrlString;
   }
 
-  /** The encoded components of the file's path inside its folder. */
+  /** The encoded parts of the file's path inside its folder. */
   static relativePath(uiSourceCode: UISourceCode): string[] {
     return uiSourceCode.url().slice(asFileSystem(uiSourceCode.project()).fileSystemBaseURL.length).split('/');
   }

@@ -3,11 +3,11 @@ import {Multimap} from '#core/platform/MapUtilities.ts';
 
 export const canonicalPath = (path: string): string => (isWin() ? path.toLowerCase() : path);
 
-/** A counted set of folders. */
+/** A set of folders that counts how often each was added. */
 export class FolderIndex {
   readonly #counts = new Map<string, number>();
 
-  /** True when the folder is new. */
+  /** Returns true if the folder is new. */
   addFolder(path: string): boolean {
     const folder = path.replace(/\/$/, '');
     const count = this.#counts.get(folder) ?? 0;
@@ -15,7 +15,7 @@ export class FolderIndex {
     return count === 0;
   }
 
-  /** True when the folder is gone now. */
+  /** Returns true if this was the folder's last entry. */
   removeFolder(path: string): boolean {
     const folder = path.replace(/\/$/, '');
     const count = this.#counts.get(folder) ?? 0;
@@ -26,7 +26,7 @@ export class FolderIndex {
     return this.#counts.delete(folder);
   }
 
-  /** The deepest folder that holds the URL; empty when none does. */
+  /** The innermost folder that contains the URL; empty if there is none. */
   closestParentFolder(url: string): string {
     for (let end = url.length; end > 0; end = url.lastIndexOf('/', end - 1)) {
       if (this.#counts.has(url.slice(0, end))) {
@@ -39,7 +39,7 @@ export class FolderIndex {
 
 const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
 
-/** Finds files by the end of their path. */
+/** Finds files whose paths have the same ending. */
 export class FilesIndex {
   readonly #urlsByName = new Multimap<string, string>();
 
@@ -51,7 +51,7 @@ export class FilesIndex {
     this.#urlsByName.delete(nameOf(url), url);
   }
 
-  /** Of the files with the path's name, those that share the most folders with it. */
+  /** Of the files with the same name, returns those with the most matching folders at the end of the path. */
   similarFiles(path: string): string[] {
     let files = [...this.#urlsByName.get(nameOf(path))];
     for (let slash = path.lastIndexOf('/'); slash > 0; ) {

@@ -28,18 +28,18 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const {encodedPathToRawPathString: toRaw, rawPathToEncodedPathString: toEncoded} = ParsedURL;
 
-/** A folder that the host has granted. */
+/** A folder to which the host gives access. */
 export class IsolatedFileSystem extends PlatformFileSystem {
   readonly #manager: IsolatedFileSystemManager;
   readonly #embedderPath: string;
   readonly #tree: DirectoryTree;
   readonly #excludedFoldersSetting: Setting<Record<string, string[]>>;
   readonly #excludedFolders: Set<string>;
-  /** What the first walk has skipped, for the host's indexer. */
+  /** The folders that were skipped while listing the files. The host's indexer must skip them, too. */
   readonly #excludedEmbedderFolders: string[] = [];
   readonly #initialFilePaths: string[] = [];
   readonly #initialGitFolders: string[] = [];
-  /** Keeps the operations on one path in order: a read sees what was written before. */
+  /** Runs the operations for each path one after another, so that a read returns what was written before. */
   readonly #queues = new Map<string, Mutex>();
 
   private constructor(
@@ -58,7 +58,7 @@ export class IsolatedFileSystem extends PlatformFileSystem {
     this.#excludedFolders = new Set(this.#excludedFoldersSetting.get()[path]);
   }
 
-  /** Null when the host has no such folder. */
+  /** Null if the host has no such folder. */
   static async create(
     manager: IsolatedFileSystemManager,
     path: string,
@@ -169,7 +169,9 @@ export class IsolatedFileSystem extends PlatformFileSystem {
     return (await removal.catch(logged(`when deleting directory ${this.#quoted(path)}`))) !== null;
   }
 
-  /** The bytes are read at once: a blob of the file itself would fail once the file is written again. */
+  /**
+   * The bytes are read immediately, because a blob of the file itself becomes invalid when the file is written again.
+   */
   override requestFileBlob(path: string): Promise<Blob | null> {
     return this.#queued(path, async () => {
       const file = await this.#openBlob(path);
@@ -192,7 +194,7 @@ export class IsolatedFileSystem extends PlatformFileSystem {
       if (!blob) {
         return {error: i18nString(UIStrings.blobCouldNotBeLoaded)};
       }
-      // Systems take ".ts" for a video stream.
+      // Some systems regard ".ts" files as video streams.
       const mimeType = blob.type && !contentTypeOfPath(path).isScript() ? blob.type : mimeTypeOfPath(path);
       try {
         return isTextType(mimeType)
@@ -246,7 +248,7 @@ export class IsolatedFileSystem extends PlatformFileSystem {
     this.#excludedFoldersSetting.set(others);
   }
 
-  /** The path is the one inside the folder, with a leading slash. What lies in an excluded folder is excluded too. */
+  /** The path is relative to the folder and starts with a slash. Everything in an excluded folder is excluded, too. */
   override isFileExcluded(path: string): boolean {
     const rawPath = toRaw(path);
     return (
@@ -261,7 +263,7 @@ export class IsolatedFileSystem extends PlatformFileSystem {
 
   override async searchInPath(query: string, progress: Progress): Promise<string[] | null> {
     const host = InspectorFrontendHostInstance;
-    // The built-in host neither indexes nor searches, and would never answer.
+    // The built-in host can neither index nor search, and would never answer.
     if (host.isHostedMode()) {
       return null;
     }
@@ -304,7 +306,7 @@ export class IsolatedFileSystem extends PlatformFileSystem {
   }
 }
 
-/** A rejection handler that logs the failure and gives null. */
+/** A rejection handler that logs the error and returns null. */
 function logged(context: string): (error: unknown) => null {
   return error => {
     console.error(`${IsolatedFileSystem.errorMessage(error)} ${context}`);

@@ -30,7 +30,7 @@ export const Events = Object.freeze({
 export interface EventTypes {
   FileSystemAdded: PlatformFileSystem;
   FileSystemRemoved: PlatformFileSystem;
-  /** File URLs by the URL of their folder. */
+  /** The URLs of the files, by the URL of their folder. */
   FileSystemFilesChanged: Record<'changed' | 'added' | 'removed', Multimap<string, string>>;
   ExcludedFolderAdded: string;
   ExcludedFolderRemoved: string;
@@ -38,7 +38,7 @@ export interface EventTypes {
 
 let instance: IsolatedFileSystemManager | undefined;
 
-/** Knows every folder of the workspace, and speaks with the host about them. */
+/** Manages the folders of the workspace and the communication with the host about them. */
 export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
   readonly #fileSystems = new Map<string, PlatformFileSystem>();
   readonly #searchCallbacks = new Map<number, (files: string[]) => void>();
@@ -106,12 +106,12 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
     instance = undefined;
   }
 
-  /** The folders that the host had kept from an earlier run. No event announces these. */
+  /** The folders that the host remembers from earlier sessions. There are no events for these. */
   waitForFileSystems(): Promise<PlatformFileSystem[]> {
     return this.#initialFileSystems;
   }
 
-  /** Null when the user cancels, when the host fails, or when another request takes this one's place. */
+  /** Null if the user cancels, the host fails, or another request replaces this one. */
   addFileSystem(type?: string): Promise<PlatformFileSystem | null> {
     userMetrics.actionTaken(type === 'overrides' ? Action.OverrideTabAddFolder : Action.WorkspaceTabAddFolder);
     this.#settleAddRequest?.(null);
@@ -121,14 +121,14 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
     });
   }
 
-  /** Forgets the folder; its files stay. */
+  /** Removes the folder from the workspace without deleting its files. */
   removeFileSystem(fileSystem: PlatformFileSystem): void {
     const isOverrides = fileSystem.type() === 'overrides';
     userMetrics.actionTaken(isOverrides ? Action.OverrideTabRemoveFolder : Action.WorkspaceTabRemoveFolder);
     InspectorFrontendHostInstance.removeFileSystem(fileSystem.embedderPath());
   }
 
-  /** For a folder that the host knows nothing of. */
+  /** Adds a folder that doesn't come from the host. */
   addPlatformFileSystem(path: string, fileSystem: PlatformFileSystem): void {
     this.#fileSystems.set(path, fileSystem);
     this.dispatchEventToListeners('FileSystemAdded', fileSystem);
@@ -146,19 +146,19 @@ export class IsolatedFileSystemManager extends ObjectWrapper<EventTypes> {
     return this.#excludePattern;
   }
 
-  /** Gives the id under which the host is to answer a search. */
+  /** Returns the id with which the host answers a search. */
   registerCallback(callback: (files: string[]) => void): number {
     this.#searchCallbacks.set(++this.#lastRequestId, callback);
     return this.#lastRequestId;
   }
 
-  /** Gives the id under which the host is to report its indexing. */
+  /** Returns the id with which the host reports its progress. */
   registerProgress(progress: Progress): number {
     this.#progresses.set(++this.#lastRequestId, progress);
     return this.#lastRequestId;
   }
 
-  /** A folder that is granted twice stays the one that it was. */
+  /** If access to a folder is granted again, its existing object is kept. */
   async #register(record: RorEzuvuFileSystem, announce: boolean): Promise<PlatformFileSystem | null> {
     const {type, fileSystemPath, fileSystemName, rootURL} = record;
     const path = ParsedURL.rawPathToUrlString(fileSystemPath);

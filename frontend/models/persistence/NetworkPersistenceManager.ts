@@ -29,24 +29,24 @@ export const Events = Object.freeze({
 
 export interface EventTypes {
   ProjectChanged: Project | null;
-  /** A ".headers" file whose requests have come or gone. */
+  /** A ".headers" file that started or stopped applying to requests. */
   RequestsForHeaderOverridesFileChanged: UISourceCode;
-  /** Whether overrides are switched on. */
+  /** Whether overrides are enabled. */
   LocalOverridesProjectUpdated: boolean;
 }
 
 let instance: NetworkPersistenceManager | undefined;
 
-/** Local overrides: pairs what a target has loaded with the files of the overrides folder, and saves edits there. */
+/** Local overrides: links files that a target has loaded with files in the overrides folder, and saves edits there. */
 export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
   readonly #workspace: WorkspaceImpl;
   readonly #enabledSetting = moduleSetting<boolean>('persistence-network-overrides-enabled');
   readonly #interceptor = new OverrideInterceptor(this);
-  /** By either of its two files. */
+  /** By either of the two linked files. */
   readonly #bindings = new WeakMap<UISourceCode, PersistenceBinding>();
   readonly #networkFilesByEncodedPath = new Map<string, UISourceCode>();
   readonly #savingForOverrides = new WeakSet<UISourceCode>();
-  /** Keeps the pairing and unpairing of one network file in order. */
+  /** Ensures that a network file is linked and unlinked in the right order. */
   readonly #locks = new WeakMap<UISourceCode, Mutex>();
   readonly #workspaceListeners: EventDescriptor[] = [];
   readonly #headerFilesToAnnounce = new Set<UISourceCode>();
@@ -85,7 +85,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     instance = undefined;
   }
 
-  /** Switched on, with a folder and a target. */
+  /** Whether overrides are enabled and there are a folder and a target. */
   active(): boolean {
     return this.#active;
   }
@@ -104,7 +104,10 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
 
   // ---- Paths
 
-  /** Where below the overrides folder the response is stored. Empty without a folder, and while overrides are off. */
+  /**
+   * The path in the overrides folder at which the response is stored. Empty if there is no folder or if overrides are
+   * disabled.
+   */
   rawPathFromUrl(url: string, ignoreInactive = false): string {
     return this.#project && (this.#active || ignoreInactive) ? localPathOfURL(url, this.#project.id()) : '';
   }
@@ -129,13 +132,13 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     return this.#active && !uiSourceCode.url().startsWith('snippet:');
   }
 
-  /** What the server sent for an overridden file; null when that is not known, or no text. */
+  /** The server's original response for an overridden file. Null if it is unknown or not a text. */
   originalContentForUISourceCode(uiSourceCode: UISourceCode): Promise<string | null> | null {
     const binding = this.#bindings.get(uiSourceCode);
     return binding ? this.#interceptor.originalContent(binding.fileSystem) : null;
   }
 
-  /** Asks the host for the overrides folder and switches overrides on. Gives whether there is a folder now. */
+  /** Asks the host for an overrides folder and enables overrides. Returns whether there is a folder now. */
   async setupNewWorkspace(): Promise<boolean> {
     const fileSystem = await IsolatedFileSystemManager.instance().addFileSystem('overrides');
     if (fileSystem) {
@@ -145,8 +148,8 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
   }
 
   /**
-   * Stores the file as an override, switching overrides on if need be. Where there is no folder yet, `askForFolder`
-   * settles once the user has agreed to choose one. Gives whether the file is overridden now.
+   * Stores the file as an override, and enables overrides if necessary. If there is no folder yet, `askForFolder` must
+   * resolve when the user has agreed to choose one. Returns whether the file is overridden now.
    */
   async setupAndStartLocalOverrides(uiSourceCode: UISourceCode, askForFolder: () => Promise<void>): Promise<boolean> {
     if (!this.#project && this.isUISourceCodeOverridable(uiSourceCode)) {
@@ -174,7 +177,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     return this.#isOverridden(uiSourceCode);
   }
 
-  /** A stored file counts from the moment it exists: its pairing may still wait for its turn. */
+  /** A stored file counts as soon as it exists, even if it hasn't been linked yet. */
   #isOverridden(networkFile: UISourceCode): boolean {
     return (
       this.#bindings.has(networkFile) || this.#savingForOverrides.has(networkFile) || !!this.#storedFileOf(networkFile)
@@ -193,21 +196,21 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     try {
       const [folder, name] = splitPath(this.encodedPathFromUrl(uiSourceCode.url()));
       const {content, isEncoded} = await uiSourceCode.requestContent();
-      // A body that the target no longer has starts as an empty file, to be filled by the user.
+      // If the target no longer has the body, the override starts as an empty file for the user to fill.
       await this.#project?.createFile(folder, ParsedURL.encodedPathToRawPathString(name), content ?? '', isEncoded);
     } finally {
       this.#savingForOverrides.delete(uiSourceCode);
     }
   }
 
-  /** Settles when the targets know what to intercept. */
+  /** Settles when the targets have received the new patterns. */
   updateInterceptionPatterns(): Promise<void> {
     return this.#interceptor.updateInterceptionPatterns();
   }
 
   // ---- Headers
 
-  /** The ".headers" file beside the place of the URL's stored file, also while overrides are off. */
+  /** The ".headers" file next to the stored file for this URL. Works even while overrides are disabled. */
   getHeadersUISourceCodeFromUrl(url: string): UISourceCode | null {
     const [folder] = splitPath(this.fileUrlFromNetworkUrl(url, true));
     return this.#project?.uiSourceCodeForURL(`${folder}/${HEADERS_FILENAME}`) ?? null;
@@ -224,7 +227,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     });
   }
 
-  /** Two quick requests for one file must not make ".headers" and ".headers1". */
+  /** Prevents two quick requests from creating both ".headers" and ".headers1". */
   readonly #headerFileCreation = new Mutex();
 
   isActiveHeaderOverrides(uiSourceCode: UISourceCode): boolean {
@@ -243,7 +246,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     return [...this.#networkFilesByEncodedPath.keys()].some(path => path.startsWith(folder));
   }
 
-  /** Announces the ".headers" files from the root down to the file's own folder. */
+  /** Announces all ".headers" files from the root folder down to the file's own folder. */
   #announceHeaderFilesOf(file: UISourceCode): void {
     if (!this.#project || !this.#active) {
       return;
@@ -299,7 +302,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     if (this.#active === wasActive) {
       return;
     }
-    // First, so that automapping has let go of the files that are paired here.
+    // Done first, so that automapping releases the files that are linked here.
     PersistenceImpl.instance().refreshAutomapping();
     void this.updateInterceptionPatterns();
     if (this.#active) {
@@ -324,7 +327,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
 
   async #projectAdded(project: Project): Promise<void> {
     if (project instanceof FileSystem && project.fileSystem().type() === 'overrides' && project.fileSystemPath()) {
-      // There is one overrides folder at a time.
+      // There can be only one overrides folder.
       this.#project?.remove();
       await this.setProject(project);
     }
@@ -368,7 +371,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       return;
     }
     const path = this.encodedPathFromUrl(file.url());
-    // After a reload, the file's successor may be there already.
+    // After a reload, a new file may already have taken its place.
     if (this.#networkFilesByEncodedPath.get(path) === file) {
       this.#networkFilesByEncodedPath.delete(path);
     }
@@ -408,7 +411,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
         return;
       }
       await Promise.all([this.#removeBindingOf(networkFile), this.#removeBindingOf(storedFile)]);
-      // Overrides may have been switched off, or the file deleted, while this waited.
+      // Meanwhile, overrides may have been disabled or the file deleted.
       if (!this.#active || this.#storedFileOf(networkFile) !== storedFile) {
         return;
       }
@@ -417,7 +420,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       const source = this.#savingForOverrides.has(networkFile) ? networkFile : storedFile;
       await PersistenceImpl.instance().addBinding(binding);
       const {content, isEncoded} = await source.requestContent();
-      // Committing would drop the other side's unsaved text, which pairing has just copied.
+      // Committing would discard the other file's unsaved text, which has just been copied by the linking.
       if (content !== null && !source.isDirty()) {
         PersistenceImpl.instance().syncContent(source, content, isEncoded);
       }

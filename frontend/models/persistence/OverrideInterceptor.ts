@@ -29,7 +29,7 @@ export interface OverridesFolder {
   fileUrlFromNetworkUrl(url: string): string;
 }
 
-/** Has the targets pause the responses that the overrides folder has something for, and answers them. */
+/** Makes the targets pause responses for which there is an override, and answers them. */
 export class OverrideInterceptor {
   readonly #folder: OverridesFolder;
   readonly #throttler = new Throttler(50);
@@ -41,7 +41,7 @@ export class OverrideInterceptor {
     this.#folder = folder;
   }
 
-  /** The text that the server last sent in place of the stored file. */
+  /** The latest original response of the server for the stored file. */
   originalContent(storedFile: UISourceCode): Promise<string | null> | null {
     return this.#originalContents.get(storedFile) ?? null;
   }
@@ -50,7 +50,7 @@ export class OverrideInterceptor {
     this.#originalContents.delete(storedFile);
   }
 
-  /** Settles when the targets know the new patterns. */
+  /** Settles when the targets have received the new patterns. */
   updateInterceptionPatterns(): Promise<void> {
     return this.#throttler.schedule(() => this.#update());
   }
@@ -81,10 +81,10 @@ export class OverrideInterceptor {
         patterns.add(pattern).add(directoryOfIndex(pattern) ?? pattern);
       }
     }
-    // To a target, the empty pattern means every request.
+    // For a target, an empty pattern matches every request.
     patterns.delete('');
     this.#rulesByFolder = rulesByFolder;
-    // Setting patterns, even none, switches the browser's cache off.
+    // Setting patterns disables the browser's cache, even if the list is empty.
     if (patterns.size || this.#hasPatterns) {
       this.#hasPatterns = patterns.size > 0;
       await MultitargetNetworkManager.instance().setInterceptionHandlerForPatterns(
@@ -94,7 +94,7 @@ export class OverrideInterceptor {
     }
   }
 
-  /** The response's headers after all rules that match; deeper folders and later rules win. */
+  /** Applies all matching rules to the response's headers. Rules in deeper folders and later rules have priority. */
   handleHeaderInterception({request, responseHeaders = []}: InterceptedRequest): NameValue[] {
     const localPath = this.#folder.rawPathFromUrl(request.url);
     const urlPath = decodeLocalPathToUrlPath(localPath);
@@ -111,7 +111,7 @@ export class OverrideInterceptor {
     return headers;
   }
 
-  /** A response that this does not answer goes on unchanged. */
+  /** Responses that aren't answered here continue unchanged. */
   readonly interceptionHandler = async (intercepted: InterceptedRequest): Promise<void> => {
     const project = this.#folder.project();
     if (!this.#folder.active() || !project || intercepted.request.method === 'OPTIONS') {
@@ -136,7 +136,7 @@ export class OverrideInterceptor {
     } else if (headers.length) {
       const body = await intercepted.responseBody();
       if (!ContentData.isError(body)) {
-        // The bytes go back as they came: decoding a text would change any charset but UTF-8.
+        // The bytes are returned unchanged, because decoding the text would damage any charset except UTF-8.
         const encoded = body.createdFromBase64;
         const blob = new Blob([encoded ? body.base64 : body.text], {type});
         await intercepted.continueRequestWithContent(blob, encoded, headers, false);

@@ -8,7 +8,7 @@ import {Automapping, type AutomappingStatus} from './Automapping.ts';
 import {canonicalPath} from './FolderIndex.ts';
 import {belongsToNodeTarget, rewrapNodeJSContent} from './nodeWrapping.ts';
 
-/** Two files that stand for one: what a target has loaded, and the developer's own. */
+/** Two files with the same content: the one that a target has loaded, and the developer's own file. */
 export class PersistenceBinding {
   readonly network: UISourceCode;
   readonly fileSystem: UISourceCode;
@@ -35,19 +35,22 @@ interface Options {
 
 let instance: PersistenceImpl | undefined;
 
-/** Owns all bindings. Edits and saves flow both ways through a binding, and breakpoints live on its network side. */
+/**
+ * Manages all bindings. A binding copies edits and saves in both directions, and breakpoints belong to its network
+ * file.
+ */
 export class PersistenceImpl extends ObjectWrapper<EventTypes> {
   readonly #workspace: WorkspaceImpl;
   readonly #breakpointManager: BreakpointManager;
   readonly #automapping: Automapping;
-  /** By either of its two files. */
+  /** By either of the two files. */
   readonly #bindings = new WeakMap<UISourceCode, PersistenceBinding>();
   readonly #fileListeners = new WeakMap<PersistenceBinding, EventDescriptor[]>();
-  /** Bindings whose one side is being updated: its events must not flow back. */
+  /** Bindings whose files are being synchronised. Events from these updates must be ignored. */
   readonly #muted = new WeakSet<PersistenceBinding>();
-  /** How many bound files lie below each folder. */
+  /** The number of bound files in each folder. */
   readonly #bindingCounts = new Map<string, number>();
-  /** A file may have been renamed by the time its binding goes. */
+  /** The URL that was counted, because the file may have been renamed before its binding is removed. */
   readonly #countedURLs = new WeakMap<PersistenceBinding, string>();
   readonly #subscribers = new Multimap<UISourceCode, () => void>();
 
@@ -55,7 +58,7 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
     super();
     this.#workspace = workspace;
     this.#breakpointManager = breakpointManager;
-    // Breakpoints are restored only once it is known where they belong.
+    // Breakpoints are restored only when it is known to which file they belong.
     breakpointManager.addUpdateBindingsCallback(async file => {
       if (file.project().type() === 'network') {
         await this.#automapping.computeNetworkStatus(file);
@@ -111,7 +114,7 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
     return this.binding(uiSourceCode)?.fileSystem ?? null;
   }
 
-  /** The file was edited and saved, but only in the target: the change ends with the page. */
+  /** Whether the file was edited and saved only in the target, so that the change is lost when the page closes. */
   hasUnsavedCommittedChanges(uiSourceCode: UISourceCode): boolean {
     return (
       !this.#workspace.hasResourceContentTrackingExtensions() &&
@@ -121,7 +124,7 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
     );
   }
 
-  /** The callback hears of every binding of the file that comes or goes. */
+  /** The callback is called whenever a binding of the file is added or removed. */
   subscribeForBindingEvent(uiSourceCode: UISourceCode, callback: () => void): void {
     this.#subscribers.set(uiSourceCode, callback);
   }
@@ -130,12 +133,14 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
     this.#subscribers.delete(uiSourceCode, callback);
   }
 
-  /** Whether a bound file lies below the folder with this URL. */
+  /** Whether the folder with this URL contains a bound file. */
   filePathHasBindings(path: string): boolean {
     return this.#bindingCounts.has(canonicalPath(path.endsWith('/') ? path : `${path}/`));
   }
 
-  /** Lookups find the binding at once; the event comes when breakpoints and unsaved text have moved. */
+  /**
+   * The binding can be found immediately. Its event is dispatched when breakpoints and unsaved text have been moved.
+   */
   async addBinding(binding: PersistenceBinding): Promise<void> {
     const {network, fileSystem} = binding;
     this.#bindings.set(network, binding).set(fileSystem, binding);
@@ -219,7 +224,7 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
     );
   }
 
-  /** Commits the content to the file's partner. */
+  /** Saves the content in the bound file. */
   syncContent(uiSourceCode: UISourceCode, content: string, encoded: boolean): void {
     this.#updatePartner(uiSourceCode, (partner, isNode) =>
       partner.setContent(
@@ -241,7 +246,9 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
     });
   }
 
-  /** For a Node target the update waits for the partner's content, which tells how the text is to be wrapped. */
+  /**
+   * For a Node target, the update waits for the other file's content, which determines how the text has to be wrapped.
+   */
   #updatePartner(source: UISourceCode, update: (partner: UISourceCode, isNode: boolean) => void): void {
     const binding = this.binding(source);
     if (!binding || this.#muted.has(binding)) {

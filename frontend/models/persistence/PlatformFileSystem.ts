@@ -22,7 +22,7 @@ export interface FileMetadata {
   size: number;
 }
 
-/** A folder of files that the developer owns. Paths inside it are percent-encoded. */
+/** A folder with the developer's files. Paths inside it are percent-encoded. */
 export class PlatformFileSystem {
   readonly #path: UrlString;
   readonly #type: PlatformFileSystemType;
@@ -39,7 +39,7 @@ export class PlatformFileSystem {
     return this.#path;
   }
 
-  /** The folder's path as the host writes it. */
+  /** The folder's path in the host's notation. */
   embedderPath(): string {
     throw new Error('Not implemented');
   }
@@ -48,7 +48,7 @@ export class PlatformFileSystem {
     return this.#type;
   }
 
-  /** Whether the inspected page's project settings have named it. */
+  /** Whether the folder comes from the inspected page's project settings. */
   automatic(): boolean {
     return this.#automatic;
   }
@@ -57,7 +57,7 @@ export class PlatformFileSystem {
     return null;
   }
 
-  /** Without a leading slash. */
+  /** These paths don't start with a slash. */
   initialFilePaths(): string[] {
     return [];
   }
@@ -66,7 +66,9 @@ export class PlatformFileSystem {
     return [];
   }
 
-  /** Gives the new file's path without a leading slash; the name gets a number when it is taken. */
+  /**
+   * Returns the new file's path, which doesn't start with a slash. If the name is already in use, adds a number to it.
+   */
   async createFile(_path: string, _name: string | null): Promise<string | null> {
     return null;
   }
@@ -87,7 +89,7 @@ export class PlatformFileSystem {
     return {error: i18nString(UIStrings.unableToReadFilesWithThis)};
   }
 
-  /** Gives whether the content was written. */
+  /** Returns whether the content was written. */
   setFileContent(_path: string, _content: string, _isBase64: boolean): Promise<boolean> {
     throw new Error('Not implemented');
   }
@@ -110,7 +112,7 @@ export class PlatformFileSystem {
     return new Set();
   }
 
-  /** The URLs of the files that may hold the text; null when any file may. */
+  /** The URLs of the files that may contain the text. Null if any file may contain it. */
   async searchInPath(_query: string, _progress: Progress): Promise<string[] | null> {
     return [];
   }

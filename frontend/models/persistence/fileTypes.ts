@@ -26,7 +26,7 @@ export function contentTypeOfPath(path: string): ResourceType {
   return types.find(([known]) => known.has(extension))?.[1] ?? resourceTypes.Document;
 }
 
-/** For a file that does not name its type itself. */
+/** For files that don't specify their own type. */
 export function mimeTypeOfPath(path: string): string {
   const extension = extensionOf(path);
   const isBinary = BINARIES.has(extension) || IMAGES.has(extension);

@@ -11,15 +11,15 @@ import {
 
 export const HEADERS_FILENAME = '.headers';
 
-/** A rule of a ".headers" file. */
+/** A rule in a ".headers" file. */
 export interface HeaderOverride {
-  /** A path on disk, relative to the file's folder; "*" stands for anything. */
+  /** A path on disk, relative to the file's folder. "*" matches anything. */
   applyTo: string;
   headers: NameValue[];
 }
 
 export interface CompiledHeaderOverride {
-  /** Tested against a request's path on disk, decoded once. */
+  /** Matches a request's path on disk after it has been decoded once. */
   applyToRegex: RegExp;
   headers: NameValue[];
 }
@@ -27,7 +27,7 @@ export interface CompiledHeaderOverride {
 export interface HeaderPatterns {
   headerPatterns: Set<string>;
   overridesWithRegex: CompiledHeaderOverride[];
-  /** The file's folder on disk, ending in "/"; empty for the root. */
+  /** The file's folder on disk, ending in "/". Empty for the root folder. */
   path: string;
 }
 
@@ -40,7 +40,7 @@ export function isHeaderOverride(value: unknown): value is HeaderOverride {
   );
 }
 
-/** The rules of a ".headers" file; null, and a line in the log, when its text is something else. */
+/** The rules in a ".headers" file. If the text isn't valid, logs this and returns null. */
 export function parseHeaderOverrides(text: string | null, fileURL: string): HeaderOverride[] | null {
   try {
     const rules: unknown = JSON.parse(text || '[]');
@@ -56,7 +56,7 @@ export function parseHeaderOverrides(text: string | null, fileURL: string): Head
 
 const wildcards = (text: string): string => text.split('*').map(escapeForRegExp).join('.*');
 
-/** The components are those of the file's URL below the overrides folder. */
+/** The components are the parts of the file's URL inside the overrides folder. */
 export function compileHeaderOverrides(
   components: readonly string[],
   rules: readonly HeaderOverride[],
@@ -67,7 +67,7 @@ export function compileHeaderOverrides(
   const headerPatterns = new Set<string>();
   const overridesWithRegex: CompiledHeaderOverride[] = [];
   for (const {applyTo: localName, headers} of rules) {
-    // Requests are compared in their URL form, so that a name with an escape finds its request.
+    // Requests are compared in their URL form, so that names with escapes match, too.
     const applyTo = decodeLocalPathToUrlPath(localName);
     const match = (source: string) => overridesWithRegex.push({applyToRegex: new RegExp(`^${source}$`), headers});
     if (isLong) {
@@ -91,7 +91,10 @@ export function compileHeaderOverrides(
   return {headerPatterns, overridesWithRegex, path: decodeLocalPathToUrlPath(encodedFolder)};
 }
 
-/** An override replaces all headers of its name, a cookie those of its own name. Names come out in lower case. */
+/**
+ * An override replaces all headers with the same name. For cookies, it replaces only the cookie with the same name.
+ * Header names are converted to lower case.
+ */
 export function mergeHeaders(baseHeaders: readonly NameValue[], overrideHeaders: readonly NameValue[]): NameValue[] {
   const [base, overrides] = [baseHeaders, overrideHeaders].map(headers => {
     const byName = new Map<string, NameValue[]>();

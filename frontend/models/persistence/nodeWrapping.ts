@@ -12,8 +12,8 @@ export function belongsToNodeTarget(networkFile: UISourceCode): boolean {
 }
 
 /**
- * The new content as the given file must hold it. Some versions of Node wrap a module in a function and drop its
- * shebang; the file on disk has the shebang and no wrapper.
+ * Converts new content to the form that the given file needs. Some versions of Node wrap modules in a function and
+ * remove the shebang, while the file on disk has the shebang and no wrapper.
  */
 export function rewrapNodeJSContent(uiSourceCode: UISourceCode, currentContent: string, newContent: string): string {
   if (uiSourceCode.project().type() === 'filesystem') {

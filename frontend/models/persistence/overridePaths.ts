@@ -13,7 +13,7 @@ const escapeAll = (text: string): string =>
 
 function encodeComponent(component: string): string {
   let name = encodeURI(component.toWellFormed()).replace(/[/*]/g, escapeAll);
-  // These two would lead out of their folder.
+  // These two names would lead outside the folder.
   if (name === '.' || name === '..') {
     return escapeAll(name);
   }
@@ -23,7 +23,7 @@ function encodeComponent(component: string): string {
   return name;
 }
 
-/** The names on disk of a URL without its scheme. The query belongs to the last one. */
+/** The file and folder names for a URL without its scheme. The query becomes part of the last name. */
 export function encodeEncodedPathToLocalPathParts(urlWithoutScheme: string): string[] {
   const queryStart = urlWithoutScheme.includes('?') ? urlWithoutScheme.indexOf('?') : urlWithoutScheme.length;
   const components = urlWithoutScheme.slice(0, queryStart).split('/');
@@ -31,7 +31,7 @@ export function encodeEncodedPathToLocalPathParts(urlWithoutScheme: string): str
   return components.filter(Boolean).map(encodeComponent);
 }
 
-/** Where below the folder the response for a URL is stored. Never leads out of the folder. */
+/** The path inside the folder at which the response for a URL is stored. Never leads outside the folder. */
 export function localPathOfURL(url: string, folderURL: string): string {
   let path: string = ParsedURL.urlWithoutHash(url.replace(/^https?:\/\//, ''));
   if (path.endsWith('/') && !path.includes('?')) {
@@ -48,7 +48,7 @@ export function localPathOfURL(url: string, folderURL: string): string {
   return [components[0], LONG_URLS_FOLDER, name].join('/');
 }
 
-/** Undoes one layer of escapes. */
+/** Removes one level of encoding. */
 export function decodeLocalPathToUrlPath(path: string): string {
   return path.replace(/%(?:u([0-9a-f]{4})|([0-9a-f]{2}))/gi, (_, unit, byte) =>
     String.fromCharCode(Number.parseInt(unit ?? byte, 16)),
@@ -57,12 +57,15 @@ export function decodeLocalPathToUrlPath(path: string): string {
 
 export const decodeTwice = (path: string): string => decodeLocalPathToUrlPath(decodeLocalPathToUrlPath(path));
 
-/** The interception pattern of a path in its URL form. In patterns "?" may also stand for no character. */
+/** The interception pattern for a path in its URL form. In these patterns, "?" can also match no character. */
 export function patternOfPath(path: string): string {
   return path.startsWith('file:/') ? `file:///${path.slice('file:/'.length)}` : `http?://${path}`;
 }
 
-/** The requests that a stored file answers, by the components of its URL below the folder. Empty in the root. */
+/**
+ * The pattern of requests that a stored file answers. The components are the parts of its URL inside the folder. Empty
+ * for files in the root folder.
+ */
 export function patternOfStoredFile(components: readonly string[]): string {
   if (components.length < 2) {
     return '';
@@ -71,12 +74,12 @@ export function patternOfStoredFile(components: readonly string[]): string {
   return patternOfPath(decodeTwice(isLong ? `${components[0]}/*` : components.join('/')));
 }
 
-/** What stands before a last component "index.html", which is also served under that; else null. */
+/** If the last part is "index.html", returns the path of its folder, which serves the same file; otherwise null. */
 export function directoryOfIndex(path: string): string | null {
   return /(?:^|\/)index\.html$/.test(path) ? path.slice(0, -'index.html'.length) : null;
 }
 
-/** The browser's own pages are never overridden. */
+/** The browser's own pages can't be overridden. */
 export function isForbiddenNetworkUrl(url: string): boolean {
   return ParsedURL.schemeIs(url, 'vavezo:');
 }

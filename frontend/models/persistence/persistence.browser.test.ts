@@ -34,7 +34,7 @@ afterEach(() => vi.restoreAllMocks());
 const stored = async (path: string) => (await sandbox.read(path)).text();
 const fileAt = (url: string) => vi.waitUntil(() => models.workspace.uiSourceCodeForURL(url));
 
-/** The sandbox with these files, as a native host would grant a folder of the disk. */
+/** Creates these files in the sandboxed file system, which acts as a folder that a native host has granted. */
 async function addWorkspaceFolder(files: Record<string, string>): Promise<FileSystem> {
   for (const [path, text] of Object.entries(files)) {
     if (path.includes('/')) {

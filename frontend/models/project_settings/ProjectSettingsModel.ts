@@ -10,7 +10,7 @@ import type {TargetManager} from '#core/sdk/target/TargetManager.ts';
 const SETTINGS_PATH = '/.well-known/appspecific/tavrin.rorezuvu.json';
 const BUILT_IN_FRONTEND = 'rorezuvu://rorezuvu/bundled/';
 
-/** The file's other fields are there too, as they were written. */
+/** Also contains all other fields of the file, unchanged. */
 export interface ProjectSettings {
   readonly workspace?: {readonly root: string; readonly uuid: string};
 }
@@ -33,7 +33,7 @@ interface Options {
 
 let instance: ProjectSettingsModel | undefined;
 
-/** What a page that is served from this machine says about its project. */
+/** The project settings that a page from a local server provides. */
 export class ProjectSettingsModel extends ObjectWrapper<EventTypes> {
   readonly #loader: PageResourceLoader;
   readonly #listeners: EventDescriptor[] = [];
@@ -48,7 +48,7 @@ export class ProjectSettingsModel extends ObjectWrapper<EventTypes> {
     }
     this.#listeners.push(
       targetManager.addEventListener('InspectedURLChanged', ({data: target}) => {
-        // Frames and workers have addresses too, and no say in the page's project.
+        // Only the page itself determines the project, not its frames and workers.
         if (target === targetManager.primaryPageTarget()) {
           this.#reload(target);
         }
@@ -83,7 +83,7 @@ export class ProjectSettingsModel extends ObjectWrapper<EventTypes> {
     return this.#settings;
   }
 
-  /** The settings once the load in progress has ended. */
+  /** Resolves to the settings when they have been loaded. */
   get projectSettingsPromise(): Promise<ProjectSettings> {
     return this.#latestLoad.then(() => this.#settings);
   }

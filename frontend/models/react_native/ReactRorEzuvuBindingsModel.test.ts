@@ -34,7 +34,7 @@ test('messages go both ways unchanged, wait for a late dispatcher, and pass a li
   await model.sendMessage("it's", awkward);
   expect(heard.splice(0)).toEqual(['hello', awkward]);
 
-  // Two quick reloads; what the app says meanwhile comes after the one announcement.
+  // Simulates two quick reloads. Messages that the app sends meanwhile must follow a single announcement.
   model.addEventListener('BackendExecutionContextCreated', () => heard.push('created'));
   const runtimeModel = target.model(RuntimeModel)!;
   await node.evaluate('delete globalThis.__KELDRA_REACT_ROREZUVU_DISPATCHER__');

@@ -18,9 +18,9 @@ export const Events = Object.freeze({
 });
 
 export interface EventTypes {
-  /** A new main context has a dispatcher. Messages that it has sent so far follow right after. */
+  /** The dispatcher of a new main context is ready. Messages that it has already sent follow immediately. */
   BackendExecutionContextCreated: undefined;
-  /** Why a new main context cannot be spoken to. */
+  /** The reason why communication with a new main context isn't possible. */
   BackendExecutionContextUnavailable: string;
   BackendExecutionContextDestroyed: undefined;
 }
@@ -29,19 +29,19 @@ const quote = (text: string): string =>
   `'${text.replace(/['\\\n\r\u2028\u2029]/g, character => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`)}'`;
 
 /**
- * Carries messages between the inspector and a dispatcher object in the app: by evaluations one way, by calls of a
- * binding the other. It lasts through reloads of the app.
+ * Exchanges messages with a dispatcher object in the app. It sends them by evaluating code, and receives them through a
+ * binding. The connection survives reloads of the app.
  */
 export class ReactRorEzuvuBindingsModel extends SDKModel<EventTypes> {
   static readonly modelName = 'ReactRorEzuvuBindingsModel';
 
   readonly #domainListeners = new Multimap<string, DomainMessageListener>();
   readonly #runtimeListeners: EventDescriptor[] = [];
-  /** What the app has sent while its dispatcher was not known to be ready. */
+  /** Messages from the app that arrived before its dispatcher was known to be ready. */
   #queue: Array<{domain: string; message: unknown}> = [];
   #isEnabled = false;
   #isDispatcherReady = false;
-  /** Counts the main contexts that have come or gone, so that a wait for an earlier one has no effect. */
+  /** Counts changes of the main context, so that a wait for an earlier context has no effect. */
   #generation = 0;
 
   isEnabled(): boolean {
@@ -64,7 +64,7 @@ export class ReactRorEzuvuBindingsModel extends SDKModel<EventTypes> {
     if (name === null || name === undefined || name === '') {
       throw new Error(`${failure}returned value is ${name === '' ? 'an empty string' : name}`);
     }
-    // Before the binding exists, so that no call is missed.
+    // Registered before the binding exists, so that no call is missed.
     this.#runtimeListeners.push(
       runtimeModel.addEventListener('BindingCalled', ({data}) => data.name === name && this.#receive(data.payload)),
     );
@@ -107,7 +107,7 @@ export class ReactRorEzuvuBindingsModel extends SDKModel<EventTypes> {
     await this.target().runtimeAgent().invoke_evaluate({expression});
   }
 
-  /** A message is lost while the app has no dispatcher. */
+  /** The message is lost if the app has no dispatcher at the moment. */
   async sendMessage(domain: string, message: unknown): Promise<void> {
     if (this.#isDispatcherReady) {
       const expression = `${DISPATCHER}.sendMessage(${quote(domain)}, ${quote(JSON.stringify(message))})`;
@@ -175,7 +175,7 @@ export class ReactRorEzuvuBindingsModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** A listener that throws is reported, and holds up neither the others nor later messages. */
+  /** If a listener throws, this is reported, and the other listeners and later messages aren't affected. */
   #deliver(domain: string, message: unknown): void {
     const errors: unknown[] = [];
     for (const listener of [...this.#domainListeners.get(domain)]) {

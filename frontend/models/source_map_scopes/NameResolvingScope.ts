@@ -12,14 +12,16 @@ import {
 import {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
 import {scopeMappingForDebuggerScope} from './scopeMappings.ts';
 
-/** The object whose properties are the scope's variables, under their authored names where a source map tells them. */
+/**
+ * An object with the scope's variables as properties. They have their original names if a source map provides these.
+ */
 export function resolveScopeInObject(scope: ScopeChainEntry): RemoteObject {
   return scope.type() !== 'global' && scope.range()?.start.script()?.sourceMapURL
     ? new AuthoredScopeObject(scope)
     : scope.object();
 }
 
-/** A scope of the runtime as it is shown: with authored names, and with `this`. */
+/** A scope of the runtime in the form in which it is displayed: with original names and with `this`. */
 export class NameResolvingScope implements ScopeChainEntry {
   readonly #scope: ScopeChainEntry;
   readonly #thisObject: RemoteObject | null;
@@ -69,7 +71,7 @@ export class NameResolvingScope implements ScopeChainEntry {
   }
 }
 
-/** The scope's own object, except that its variables are listed and set by their authored names. */
+/** The scope's own object, but its variables are listed and set under their original names. */
 export class AuthoredScopeObject extends RemoteObject {
   readonly #scope: ScopeChainEntry;
   readonly #object: RemoteObject;

@@ -25,7 +25,10 @@ beforeEach(() => {
   vi.stubGlobal('window', new EventTarget());
 });
 
-/** A script of one line, from pieces of generated and authored code. Each piece is a mapping, with a name or without. */
+/**
+ * Creates a script of one line from pieces of generated and original code. Each piece is a mapping, with or without a
+ * name.
+ */
 async function compile(...pieces: Array<[generated: string, authored: string, name?: string]>) {
   const names = pieces.flatMap(([, , name]) => name ?? []);
   let named = 0;
@@ -41,7 +44,7 @@ async function compile(...pieces: Array<[generated: string, authored: string, na
   await script.debuggerModel.sourceMapManager().sourceMapForClientPromise(script);
 
   const at = (text: string) => ({scriptId: script.scriptId, lineNumber: 0, columnNumber: scriptSource.indexOf(text)});
-  /** In a function that reaches from the first text to the second. */
+  /** Pauses in a function that extends from the first text to the second. */
   async function pause(start: string, end: string) {
     const scope = {type: 'local', object: {type: 'object'}, startLocation: at(start), endLocation: at(end)};
     peer.emit('Debugger.paused', {

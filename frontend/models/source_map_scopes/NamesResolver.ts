@@ -22,12 +22,12 @@ import {
   scopeMappingForDebuggerScope,
 } from './scopeMappings.ts';
 
-// Lets views of a paused program work in the names of its authored source. Whatever is missing, be it a map, a text
-// or a file, gives an empty answer and never a failure.
+// Translates between the names in generated and in original code while a program is paused. If a source map, a text or
+// a file is missing, these functions return an empty result; they never fail.
 
 const namesByCallFrame = new WeakMap<CallFrame, {sourceMap: SourceMap | undefined; names: Promise<NameMapping>}>();
 
-/** From authored to generated names; null for a variable whose generated name an inner scope hides. */
+/** Maps original names to generated names. Null if an inner scope hides the generated name of the variable. */
 function mergeMappings(innermostFirst: readonly ScopeMapping[]): NameMapping {
   const names = new Map<string, string | null>();
   const seen = new Set<string>();
@@ -46,7 +46,7 @@ export async function allVariablesInCallFrame(callFrame: CallFrame): Promise<Nam
   if (!areSourceMapsEnabled()) {
     return new Map();
   }
-  // The map may arrive during the pause.
+  // The source map may arrive during the pause.
   const sourceMap = callFrame.script.sourceMap();
   let entry = namesByCallFrame.get(callFrame);
   if (!entry || entry.sourceMap !== sourceMap) {
@@ -69,13 +69,16 @@ export async function allVariablesAtPosition(location: Location): Promise<NameMa
   return mergeMappings(mappings.reverse());
 }
 
-/** An expression in authored names, ready to be evaluated at the location. */
+/** Converts an expression with original names so that it can be evaluated at the location. */
 export async function substituteNamesAtPosition(expression: string, location: Location): Promise<string> {
   const names = await allVariablesAtPosition(location);
   return names.size ? formatterWorkerPool().javaScriptSubstitute(expression, names) : expression;
 }
 
-/** The scopes to show: a language plugin's, the source map's own, or the runtime's under authored names. */
+/**
+ * The scopes to display. They come from a language plugin, from the source map, or from the runtime with original
+ * names.
+ */
 export async function resolveScopeChain(callFrame: CallFrame): Promise<ScopeChainEntry[]> {
   const {script} = callFrame;
   const authored =
@@ -88,7 +91,7 @@ export async function resolveScopeChain(callFrame: CallFrame): Promise<ScopeChai
   return callFrame.scopeChain().map(scope => new NameResolvingScope(scope, thisObject));
 }
 
-/** A compiler may keep the authored `this` in a variable. */
+/** Compilers may store the original `this` in a variable. */
 export async function resolveThisObject(callFrame: CallFrame): Promise<RemoteObject | null> {
   const [innermost] = callFrame.scopeChain();
   const expression = innermost && (await scopeMappingForDebuggerScope(innermost)).thisMapping;
@@ -110,8 +113,8 @@ export async function resolveThisObject(callFrame: CallFrame): Promise<RemoteObj
 }
 
 /**
- * What to evaluate for an authored name that stands at the given place of a file. Empty when that can't be told, null
- * when the variable can't be reached.
+ * The expression to evaluate for an original name at a position in a file. Empty if it is unknown; null if the variable
+ * can't be accessed.
  */
 export async function resolveExpression(
   callFrame: CallFrame,
@@ -149,7 +152,7 @@ export async function resolveExpression(
   if (!generated) {
     return '';
   }
-  // A mapping that begins before the name would evaluate something else.
+  // If the mapping begins before the name, its code contains more than the variable.
   const last = lastPosition(text, range);
   const from = sourceMap.findEntryRanges(range.startLine, range.startColumn)?.sourceRange;
   const to = sourceMap.findEntryRanges(last.lineNumber, last.columnNumber)?.sourceRange;
@@ -166,7 +169,7 @@ function lastPosition(text: Text, {endLine, endColumn}: TextRange): Position {
     : text.positionFromOffset(text.offsetFromPosition(endLine, 0) - 1);
 }
 
-/** The authored name of the function whose parameter list begins at the raw position. */
+/** The original name of the function whose parameter list begins at the raw position. */
 export async function resolveFunctionNameAt(
   script: Script,
   rawLine: number,

@@ -19,7 +19,10 @@ export interface EventTypes {
   ScopeChainUpdated: ScopeChain;
 }
 
-/** Announces a frame's scopes soon after it is made, and again when they change or more is known of its script. */
+/**
+ * Announces the scopes of a frame soon after creation, and again when they change or when more is known about the
+ * script.
+ */
 export class ScopeChainModel extends ObjectWrapper<EventTypes> {
   readonly #callFrame: CallFrame;
   readonly #throttler = new Throttler(UPDATE_INTERVAL);
@@ -47,7 +50,7 @@ export class ScopeChainModel extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** Also forgets its own listeners. */
+  /** Also removes the listeners of this object. */
   dispose(): void {
     removeEventListeners(this.#subscriptions);
     this.listeners = undefined;

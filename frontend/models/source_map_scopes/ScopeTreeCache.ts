@@ -6,7 +6,7 @@ import {ContentData} from '#models/text_utils/ContentData.ts';
 
 const scopeTrees = new WeakMap<Script, Promise<ScopeTreeNode | null>>();
 
-/** Computed once for each script, in a worker. Null when its text can't be loaded or parsed. */
+/** Computed once for each script, in a worker. Null if the script's text can't be loaded or parsed. */
 export function scopeTreeForScript(script: Script): Promise<ScopeTreeNode | null> {
   return getWithDefault(scopeTrees, script, async () => {
     const content = await script.requestContentData();

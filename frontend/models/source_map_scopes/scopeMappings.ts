@@ -11,16 +11,16 @@ import type {Text} from '#models/text_utils/Text.ts';
 import type {Position} from '#models/text_utils/TextRange.ts';
 import {scopeTreeForScript} from './ScopeTreeCache.ts';
 
-// Finds which variable of a scope of generated code stands for which authored one.
+// Maps the variables in a scope of generated code to the original ones.
 
 export interface ScopeMapping {
-  /** From generated to authored names. */
+  /** From generated names to original names. */
   variableMapping: Map<string, string>;
-  /** The generated variable that holds the authored `this`. */
+  /** The generated variable that contains the original `this`. */
   thisMapping: string | null;
 }
 
-/** Where a name occurs in a script's own text. */
+/** The positions of a name in a script's own text. */
 export class IdentifierPositions {
   readonly name: string;
   readonly positions: Position[];
@@ -43,13 +43,13 @@ const emptyMapping = (): ScopeMapping => ({variableMapping: new Map(), thisMappi
 
 export const areSourceMapsEnabled = (): boolean => moduleSetting<boolean>('js-source-maps-enabled').get();
 
-/** Null when the content can't be loaded or is not text. */
+/** Null if the content can't be loaded or isn't a text. */
 export async function getTextFor(contentProvider: ContentProvider): Promise<Text | null> {
   const content = await contentProvider.requestContentData();
   return ContentData.isError(content) || !content.isTextContent ? null : content.textObj;
 }
 
-/** The scopes that hold the range, outermost first. Empty for a script without a source map. */
+/** The scopes that contain the range, starting with the outermost. Empty for a script without a source map. */
 export async function findScopeChain(start: Location, end: Location): Promise<ScopeTreeNode[]> {
   const script = start.script();
   const text = script?.sourceMapURL ? await getTextFor(script) : null;
@@ -92,7 +92,7 @@ export function findScopeChainForRange(root: ScopeTreeNode, range: Span): ScopeT
   return chain;
 }
 
-/** The names that the scope declares, and those of its ancestors that it uses. */
+/** The names that the scope declares, and the names from outer scopes that it uses. */
 export async function scopeIdentifiers(
   script: Script,
   scope: ScopeTreeNode,
@@ -108,7 +108,7 @@ export async function scopeIdentifiers(
       offsets.map(offset => text.positionFromOffset(offset)),
     );
   return {
-    // Every function binds `this` and `arguments`, with its own start as their first offset.
+    // Every function has `this` and `arguments`. Their first offset is the start of the function.
     boundVariables: scope.variables
       .filter(({kind, offsets}) => kind !== DefinitionKind.Fixed || offsets.length > 1)
       .map(({name, offsets}) => identifier(name, offsets)),
@@ -122,14 +122,14 @@ export async function scopeIdentifiers(
 }
 
 export async function scopeMappingForDebuggerScope(scope: ScopeChainEntry): Promise<ScopeMapping> {
-  // An outer scope may belong to another script than the frame does.
+  // An outer scope may belong to a different script than the frame.
   const script = scope.range()?.start.script();
   return script && areSourceMapsEnabled()
     ? computeScopeMapping(script, await findScopeChainForDebuggerScope(scope))
     : emptyMapping();
 }
 
-/** Of the chain's innermost scope; computed once for each scope and source map. */
+/** The mapping for the innermost scope of the chain. Computed once for each scope and source map. */
 export async function computeScopeMapping(script: Script, chain: readonly ScopeTreeNode[]): Promise<ScopeMapping> {
   const scope = chain.at(-1);
   const sourceMap = script.sourceMap();
@@ -166,7 +166,7 @@ async function resolveNames(
   return mapping;
 }
 
-/** The map's own names come first; comparing tokens needs the text of the authored file. */
+/** Uses the names in the source map first, because comparing tokens requires the text of the original file. */
 async function resolveName(
   script: Script,
   sourceMap: SourceMap,
@@ -187,7 +187,7 @@ async function resolveName(
   return null;
 }
 
-/** Succeeds where the mapping covers a single name on both sides, with the same punctuation behind it. */
+/** Successful if the mapping covers a single name in both texts, followed by the same punctuation. */
 async function resolveNameByTokens(
   script: Script,
   sourceMap: SourceMap,
@@ -205,7 +205,7 @@ async function resolveNameByTokens(
     script.isContentScript(),
   );
   const authored = file && (await getTextFor(file))?.extract(ranges.sourceRange).match(NAME_TOKEN);
-  // Minifiers join statements with commas.
+  // Minifiers join statements with commas instead of semicolons.
   return authored && (authored[2] === generated[2] || (generated[2] === ',' && authored[2] === ';'))
     ? authored[1]
     : null;

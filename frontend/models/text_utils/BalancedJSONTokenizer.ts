@@ -1,6 +1,6 @@
 const CLOSING_QUOTE = /[^\\](?:\\\\)*"/g;
 
-/** Picks balanced objects out of JSON that arrives in pieces. */
+/** Finds complete objects in JSON that arrives in chunks. */
 export class BalancedJSONTokenizer {
   readonly #callback: (json: string) => void;
   readonly #findMultiple: boolean;
@@ -9,13 +9,16 @@ export class BalancedJSONTokenizer {
   #balance = 0;
   #lastBalancedIndex = 0;
 
-  /** `findMultiple` reports all that is balanced after each piece at once, otherwise object by object. */
+  /**
+   * With `findMultiple`, all objects that a chunk completes are reported together; otherwise each object is reported
+   * separately.
+   */
   constructor(callback: (json: string) => void, findMultiple = false) {
     this.#callback = callback;
     this.#findMultiple = findMultiple;
   }
 
-  /** False when the input has ended: with a bracket that nothing opened. */
+  /** Returns false at the end of the input, which is a closing bracket without an opening one. */
   write(chunk: string): boolean {
     this.#buffer += chunk;
     const buffer = this.#buffer;
@@ -52,7 +55,7 @@ export class BalancedJSONTokenizer {
     return true;
   }
 
-  /** What has not been reported yet. */
+  /** The text that hasn't been reported yet. */
   remainder(): string {
     return this.#buffer;
   }

@@ -1,6 +1,6 @@
 export type Tokenizer = (text: string, callback: (value: string, style: string | null) => void) => Promise<void>;
 
-/** Hands out the tokens of a style sheet's text, in order. The parser loads when it is first needed. */
+/** Calls back with the tokens of a style sheet in order. The parser is loaded when it is first needed. */
 export function createCssTokenizer(): Tokenizer {
   return async (text, callback) => {
     const [{StringStream}, {css}] = await Promise.all([

@@ -3,12 +3,12 @@ import {isTextType} from '#core/platform/MimeType.ts';
 import {contentAsDataURL, type DeferredContent} from './ContentProvider.ts';
 import {Text} from './Text.ts';
 
-/** The content of a resource, or why there is none. */
+/** The content of a resource, or an error. */
 export type ContentDataOrError = ContentData | {error: string};
 
 /**
- * Content as text or as Base64, with its MIME type. What came as Base64 is decoded when its text is first asked for,
- * if its type is textual.
+ * Content as text or as Base64, with its MIME type. If it is a text in Base64, it is decoded when the text is first
+ * needed.
  */
 export class ContentData {
   readonly mimeType: string;
@@ -27,7 +27,7 @@ export class ContentData {
     this.mimeType = mimeType || (isBase64 ? 'application/octet-stream' : 'text/plain');
   }
 
-  /** Throws for content that came as text. */
+  /** Throws if the content was created from a text. */
   get base64(): string {
     if (this.#base64 === undefined) {
       throw new Error('Encoding text content as base64 is not supported');
@@ -35,7 +35,7 @@ export class ContentData {
     return this.#base64;
   }
 
-  /** Throws for binary content. */
+  /** Throws if the content is binary. */
   get text(): string {
     if (this.#text === undefined) {
       if (!this.isTextContent) {
@@ -70,7 +70,7 @@ export class ContentData {
     return this.isTextContent && other.isTextContent && this.text === other.text;
   }
 
-  /** Null for content that is too large for a URL. */
+  /** Null if the content is too large for a URL. */
   asDataUrl(): string | null {
     if (this.#base64 !== undefined) {
       return contentAsDataURL(this.#base64, this.mimeType, true, this.isTextContent ? this.charset : null);
@@ -89,7 +89,7 @@ export class ContentData {
     return 'error' in contentDataOrError;
   }
 
-  /** The text, or the fallback where there is no content. */
+  /** The text, or the fallback if there is no content. */
   static textOr<T>(contentDataOrError: ContentDataOrError, fallback: T): string | T {
     return ContentData.isError(contentDataOrError) ? fallback : contentDataOrError.text;
   }

@@ -4,7 +4,7 @@ import type {ContentDataOrError} from './ContentData.ts';
 import type {StreamingContentDataOrError} from './StreamingContentData.ts';
 import type {WasmDisassembly} from './WasmDisassembly.ts';
 
-/** What can deliver the content of a resource. */
+/** An object that provides the content of a resource. */
 export interface ContentProvider {
   contentURL(): UrlString;
   contentType(): ResourceType;
@@ -25,7 +25,7 @@ export interface DeferredContent {
   wasmDisassemblyInfo?: WasmDisassembly;
 }
 
-/** One place in a text that matches a search; line and column count from 0. */
+/** A search match in a text. Lines and columns start at 0. */
 export class SearchMatch {
   readonly lineNumber: number;
   readonly lineContent: string;
@@ -46,7 +46,7 @@ export class SearchMatch {
 
 const MAX_DATA_URL_CONTENT = 2 ** 20;
 
-/** A data URL of the content; null without content, or with more than may go into a URL. */
+/** A data URL with the content. Null if there is no content or if it is too large for a URL. */
 export function contentAsDataURL(
   content: string | null,
   mimeType: string,

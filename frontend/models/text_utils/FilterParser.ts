@@ -11,7 +11,10 @@ const KEY_TERM = /(?:^|\s)(-)?([\w-]+):([^\s]+)/;
 const REGEX_TERM = /(?:^|\s)(-)?\/([^/\\]+(\\.[^/\\]*)*)\//;
 const WORD_TERM = /(?:^|\s)(-)?([^\s]+)/;
 
-/** Reads the text of a filter box: `key:value`, `/pattern/` and words, each with a "-" before it to exclude. */
+/**
+ * Parses the text of a filter box, which may contain `key:value`, `/pattern/` and words. A "-" in front excludes
+ * matches.
+ */
 export class FilterParser {
   readonly keys: readonly string[];
 
@@ -43,7 +46,7 @@ export class FilterParser {
   }
 }
 
-/** What does not compile is looked for as it stands. */
+/** Invalid patterns are searched for as plain text. */
 function compile(pattern: string): {regex: RegExp} | {text: string} {
   try {
     return {regex: new RegExp(pattern, 'im')};

@@ -4,7 +4,7 @@ import {ContentData, type ContentDataOrError} from './ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from './ContentProvider.ts';
 import {performSearchInContentData} from './TextUtils.ts';
 
-/** Delivers what its loader gives; nothing is kept from one request to the next. */
+/** Provides the content that its loader returns. Calls the loader for each request, without a cache. */
 export class StaticContentProvider implements ContentProvider {
   readonly #contentURL: UrlString;
   readonly #contentType: ResourceType;

@@ -6,7 +6,7 @@ import {ContentData, type ContentDataOrError} from './ContentData.ts';
 export const Events = Object.freeze({ChunkAdded: 'ChunkAdded'} as const);
 
 export interface EventTypes {
-  /** The chunk is Base64. */
+  /** The chunk is in Base64. */
   [Events.ChunkAdded]: {content: StreamingContentData; chunk: string};
 }
 
@@ -48,7 +48,7 @@ export class StreamingContentData extends ObjectWrapper<EventTypes> {
     this.dispatchEventToListeners(Events.ChunkAdded, {content: this, chunk});
   }
 
-  /** All that has arrived so far. */
+  /** The content that has arrived so far. */
   content(): ContentData {
     if (this.#contentData && !this.#chunks.length) {
       return this.#contentData;

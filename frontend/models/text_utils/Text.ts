@@ -2,7 +2,7 @@ import {findLineEndingIndexes} from '#core/platform/StringUtilities.ts';
 import {TextCursor} from './TextCursor.ts';
 import {type Position, SourceRange, TextRange} from './TextRange.ts';
 
-/** A text that knows its lines. */
+/** A text with access to its lines. */
 export class Text {
   readonly #value: string;
   #lineEndings: number[] | null = null;
@@ -11,7 +11,7 @@ export class Text {
     this.#value = value;
   }
 
-  /** The offset at which each line ends. */
+  /** The offset of the end of each line. */
   lineEndings(): number[] {
     this.#lineEndings ??= findLineEndingIndexes(this.#value);
     return this.#lineEndings;
@@ -25,7 +25,7 @@ export class Text {
     return this.lineEndings().length;
   }
 
-  /** A column past the end of its line runs on into the next. */
+  /** A column after the end of the line continues on the next line. */
   offsetFromPosition(lineNumber: number, columnNumber: number): number {
     return (lineNumber ? this.lineEndings()[lineNumber - 1] + 1 : 0) + columnNumber;
   }
@@ -35,7 +35,7 @@ export class Text {
     return {lineNumber: cursor.lineNumber(), columnNumber: cursor.columnNumber()};
   }
 
-  /** The line without what ends it. */
+  /** The line without its line break. */
   lineAt(lineNumber: number): string {
     const start = this.offsetFromPosition(lineNumber, 0);
     const line = this.#value.slice(start, this.lineEndings()[lineNumber]);
@@ -56,7 +56,7 @@ export class Text {
     return result;
   }
 
-  /** The whole text as it reads after the edit. */
+  /** Returns the whole text after the edit. */
   replaceRange(range: TextRange, replacement: string): string {
     const {offset, length} = this.toSourceRange(range);
     return this.#value.slice(0, offset) + replacement + this.#value.slice(offset + length);

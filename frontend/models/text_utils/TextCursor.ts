@@ -1,6 +1,6 @@
 import {DEFAULT_COMPARATOR, lowerBound} from '#core/platform/ArrayUtilities.ts';
 
-/** Turns offsets into lines and columns. A walk over ascending offsets costs one pass over the lines. */
+/** Converts offsets to lines and columns. Converting ascending offsets requires only one pass over the lines. */
 export class TextCursor {
   readonly #lineEndings: readonly number[];
   #offset = 0;
@@ -11,7 +11,7 @@ export class TextCursor {
     this.#lineEndings = lineEndings;
   }
 
-  /** Goes on to an offset that is not before the present one. */
+  /** Moves forward to an offset, which must not be before the current one. */
   advance(offset: number): void {
     while (this.#lineNumber < this.#lineEndings.length && this.#lineEndings[this.#lineNumber] < offset) {
       this.#lineNumber++;
@@ -19,7 +19,7 @@ export class TextCursor {
     this.#setOffset(offset);
   }
 
-  /** Goes to any offset. */
+  /** Moves to any offset. */
   resetTo(offset: number): void {
     this.#lineNumber = lowerBound(this.#lineEndings, offset, DEFAULT_COMPARATOR);
     this.#setOffset(offset);

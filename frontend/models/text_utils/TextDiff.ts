@@ -10,17 +10,21 @@ export type Operation = (typeof Operation)[keyof typeof Operation];
 export type CharDiff = Array<[Operation, string]>;
 export type LineDiff = Array<[Operation, string[]]>;
 
-/** With `cleanUp`, a few letters that both texts happen to share don't tear a changed word apart. */
+/** With `cleanUp`, words aren't split just because both versions happen to have a few letters in common. */
 export function charDiff(original: string, current: string, cleanUp = false): CharDiff {
   const diff = makeDiff(original, current);
   return cleanUp ? cleanupSemantic(diff) : diff;
 }
 
-// Lines are compared as single characters: of those that only one text has, all that matters is whose they are.
+// To compare lines, each is replaced with a character. Lines that occur in only one of the texts share one character
+// per text.
 const ONLY_ORIGINAL = '\u0001';
 const ONLY_CURRENT = '\u0002';
 const FIRST_SHARED = 0x100;
-/** From here on, characters come in pairs. Lines beyond that many count as different: the diff is longer, not wrong. */
+/**
+ * Characters after this one consist of two units. If there are more distinct lines than characters, the remaining lines
+ * count as different. This makes the diff longer but not wrong.
+ */
 const LAST_SHARED = 0xd7ff;
 
 export function lineDiff(original: readonly string[], current: readonly string[]): LineDiff {
@@ -66,7 +70,10 @@ function diffOfChangedLines(original: readonly string[], current: readonly strin
   });
 }
 
-/** How well the text matches what was typed: long common runs count most, then a text that has little else. */
+/**
+ * Rates how well the text matches the query. Long common parts count most, followed by a text with few other
+ * characters.
+ */
 export function characterScore(query: string, text: string): number {
   if (!query) {
     return 0;

@@ -1,6 +1,6 @@
 import {findLineEndingIndexes} from '#core/platform/StringUtilities.ts';
 
-/** The end of a range that reaches to the end of its text. */
+/** The end of a range that extends to the end of its text. */
 const UNBOUNDED = 2 ** 31 - 1;
 
 export interface SerializedRange {
@@ -15,7 +15,7 @@ export interface Position {
   columnNumber: number;
 }
 
-/** From a start up to an end, both a line and a column that count from 0; columns count UTF-16 units. */
+/** A range between two positions. Lines and columns start at 0, and columns are in UTF-16 units. */
 export class TextRange {
   startLine: number;
   startColumn: number;
@@ -41,7 +41,7 @@ export class TextRange {
     return new TextRange(startLine, startColumn, endLine, endColumn);
   }
 
-  /** Orders ranges by their starts. */
+  /** Sorts ranges by their start. */
   static comparator(a: TextRange, b: TextRange): number {
     return a.compareTo(b);
   }
@@ -69,7 +69,7 @@ export class TextRange {
     return Boolean(range?.immediatelyPrecedes(this));
   }
 
-  /** Whether the other range has ended where this one starts. */
+  /** Whether this range starts at or after the end of the other one. */
   follows(range: TextRange): boolean {
     return comparePositions(range.endLine, range.endColumn, this.startLine, this.startColumn) <= 0;
   }
@@ -86,7 +86,7 @@ export class TextRange {
     return TextRange.createFromLocation(this.startLine, this.startColumn);
   }
 
-  /** The same range with its start first. */
+  /** The same range with start and end in the right order. */
   normalize(): TextRange {
     return comparePositions(this.startLine, this.startColumn, this.endLine, this.endColumn) > 0
       ? new TextRange(this.endLine, this.endColumn, this.startLine, this.startColumn)
@@ -106,7 +106,7 @@ export class TextRange {
     return comparePositions(this.startLine, this.startColumn, other.startLine, other.startColumn);
   }
 
-  /** -1 for a position before the range, 1 for one after it; its end still counts as inside. */
+  /** -1 if the position is before the range, 1 if it is after the range. The end counts as part of the range. */
   compareToPosition(lineNumber: number, columnNumber: number): number {
     if (comparePositions(lineNumber, columnNumber, this.startLine, this.startColumn) < 0) {
       return -1;
@@ -123,7 +123,7 @@ export class TextRange {
     );
   }
 
-  /** The range as seen from a position at or before its start. */
+  /** The range relative to a position at or before its start. */
   relativeTo(line: number, column: number): TextRange {
     const relative = this.clone();
     if (this.startLine === line) {
@@ -137,7 +137,7 @@ export class TextRange {
     return relative;
   }
 
-  /** Undoes `relativeTo`. */
+  /** The reverse of `relativeTo`. */
   relativeFrom(line: number, column: number): TextRange {
     const absolute = this.clone();
     if (this.startLine === 0) {
@@ -151,7 +151,7 @@ export class TextRange {
     return absolute;
   }
 
-  /** Where this range's text lies after the text of `oldRange` was replaced by that of `newRange`. */
+  /** The new position of this range after the text of `oldRange` was replaced with the text of `newRange`. */
   rebaseAfterTextEdit(oldRange: TextRange, newRange: TextRange): TextRange {
     console.assert(oldRange.compareTo(newRange) === 0, 'An edit replaces a range from its start');
     const rebased = this.clone();
@@ -175,7 +175,7 @@ export class TextRange {
     return JSON.stringify(this.serializeToObject());
   }
 
-  /** The end is outside. */
+  /** The end is exclusive. */
   containsLocation(lineNumber: number, columnNumber: number): boolean {
     return (
       comparePositions(lineNumber, columnNumber, this.startLine, this.startColumn) >= 0 &&
@@ -191,7 +191,7 @@ export class TextRange {
     return {lineNumber: this.endLine, columnNumber: this.endColumn};
   }
 
-  /** What both ranges cover; ranges that only touch have nothing in common, which is the empty range at (0, 0). */
+  /** The common part of both ranges. If they only touch or don't overlap, the empty range at (0, 0). */
   intersection(other: TextRange): TextRange {
     const {startLine, startColumn} = this.compareTo(other) < 0 ? other : this;
     const endsLater = comparePositions(this.endLine, this.endColumn, other.endLine, other.endColumn) > 0;
@@ -206,7 +206,7 @@ function comparePositions(line: number, column: number, otherLine: number, other
   return Math.sign(line - otherLine || column - otherColumn);
 }
 
-/** The same as offsets into the text, in UTF-16 units. */
+/** A range as offsets into the text, in UTF-16 units. */
 export class SourceRange {
   offset: number;
   length: number;

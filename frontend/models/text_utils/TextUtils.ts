@@ -7,7 +7,7 @@ export interface SplitPart {
   value: string;
   /** The offset in the whole text. */
   position: number;
-  /** The pattern that matched, or -1 for the text between matches. */
+  /** The index of the pattern that matched, or -1 for the text between matches. */
   regexIndex: number;
   captureGroups: Array<string | undefined>;
 }
@@ -17,14 +17,14 @@ export const Utils = {
     return /^\s$/.test(character);
   },
 
-  /** The white space that a line begins with. */
+  /** The white space at the beginning of the line. */
   lineIndent(line: string): string {
     return line.match(/^\s*/)![0];
   },
 
   /**
-   * Cuts a text by patterns, an earlier one taking precedence: what it matched is not offered to the later ones, and
-   * each stretch between matches counts as a text of its own.
+   * Splits a text at the matches of several patterns. Earlier patterns have priority: later patterns are applied only
+   * to the parts between their matches, and each of these parts is treated as a separate text.
    */
   splitStringByRegexes(text: string, regexes: readonly RegExp[]): SplitPart[] {
     const globalRegexes = regexes.map(regex => (regex.global ? regex : new RegExp(regex.source, `${regex.flags}g`)));
@@ -40,7 +40,7 @@ export const Utils = {
       let end = 0;
       for (const match of stretch.matchAll(globalRegexes[regexIndex])) {
         if (!match[0]) {
-          // An empty match separates nothing.
+          // Empty matches are ignored.
           continue;
         }
         if (match.index > end) {
@@ -57,7 +57,7 @@ export const Utils = {
   },
 } as const;
 
-/** Whether the text reads as minified: its lines are long on average. */
+/** Whether the text is probably minified, judging by the average length of its lines. */
 export function isMinified(text: string): boolean {
   let lineCount = text.length && !text.endsWith('\n') ? 1 : 0;
   for (let index = text.indexOf('\n'); index !== -1; index = text.indexOf('\n', index + 1)) {
@@ -68,7 +68,7 @@ export function isMinified(text: string): boolean {
 
 const MAX_INDENT_WIDTH = 8;
 
-/** How the lines are indented: by a tab, by that many spaces, or null when none of them is. */
+/** The indentation of the lines: a tab or a number of spaces. Null if no line is indented. */
 export function detectIndentation(lines: Iterable<string>): string | null {
   const steps: number[] = new Array(MAX_INDENT_WIDTH + 1).fill(0);
   let tabLines = 0;
@@ -103,7 +103,7 @@ function* searchInLine(lineNumber: number, line: string, regex: RegExp): Generat
   }
 }
 
-/** Every match in the text, line by line. */
+/** All matches in the text, line by line. */
 export function performSearchInContent(
   text: Text,
   query: string,
@@ -120,7 +120,7 @@ export function performSearchInContent(
   return matches;
 }
 
-/** Finds nothing where there is no text. */
+/** Returns no matches if there is no text. */
 export function performSearchInContentData(
   contentData: ContentDataOrError,
   query: string,
@@ -133,7 +133,7 @@ export function performSearchInContentData(
   return performSearchInContent(contentData.textObj, query, caseSensitive, isRegex);
 }
 
-/** The places within lines that a search elsewhere has found as a whole. */
+/** The exact positions inside lines that another search has found. */
 export function performSearchInSearchMatches(
   matches: ReadonlyArray<{lineNumber: number; lineContent: string}>,
   query: string,

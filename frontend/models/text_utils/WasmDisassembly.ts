@@ -2,13 +2,13 @@ import {DEFAULT_COMPARATOR, upperBound} from '#core/platform/ArrayUtilities.ts';
 import {ContentData} from './ContentData.ts';
 import type {DeferredContent} from './ContentProvider.ts';
 
-/** From where a function's code starts in the module to where it ends. */
+/** The offsets in the module at which a function's code starts and ends. */
 export interface FunctionBodyOffset {
   start: number;
   end: number;
 }
 
-/** A WebAssembly module as lines of text, each tied to where its code starts in the module. */
+/** A WebAssembly module as text. Each line has the offset of its code in the module. */
 export class WasmDisassembly extends ContentData {
   readonly lines: string[];
   readonly #offsets: readonly number[];
@@ -38,7 +38,7 @@ export class WasmDisassembly extends ContentData {
     return this.#offsets.length;
   }
 
-  /** -1 for an offset before the first line. */
+  /** -1 if the offset is before the first line. */
   bytecodeOffsetToLineNumber(bytecodeOffset: number): number {
     return upperBound(this.#offsets, bytecodeOffset, DEFAULT_COMPARATOR) - 1;
   }
@@ -47,7 +47,7 @@ export class WasmDisassembly extends ContentData {
     return this.#offsets[lineNumber];
   }
 
-  /** The lines outside of functions, where no breakpoint can be. */
+  /** The lines outside functions, which can't have breakpoints. */
   *nonBreakableLineNumbers(): Iterable<number> {
     let lineNumber = 0;
     let functionIndex = 0;

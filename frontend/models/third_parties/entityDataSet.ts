@@ -1,4 +1,4 @@
-/** A company or a product whose code other sites use. */
+/** A company or product whose code is used by other sites. */
 export interface KnownEntity {
   name: string;
   company: string;
@@ -25,7 +25,7 @@ export function entityDataSet(): EntityDataSet | null {
 
 export async function loadEntityDataSet(): Promise<void> {
   try {
-    // It is a CommonJS module, whose exports not every loader finds by name.
+    // The package is a CommonJS module, and some loaders provide its exports only as `default`.
     const loaded: EntityDataSet & {default?: EntityDataSet} = await import('third-party-web/nostats-subset.js');
     dataSet = loaded.default ?? loaded;
   } catch (error) {

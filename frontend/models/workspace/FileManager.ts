@@ -2,7 +2,7 @@ import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 
 export interface SaveResult {
-  /** Where the host put the file, if it tells. */
+  /** The path of the file, if the host reports it. */
   fileSystemPath?: string;
 }
 
@@ -15,7 +15,7 @@ export interface EventTypes {
 
 let instance: FileManager | undefined;
 
-/** Writes files for the user through the host: every export goes this way. */
+/** Saves files for the user through the host. All exports use this class. */
 export class FileManager extends ObjectWrapper<EventTypes> {
   readonly #waitingSaves = new Map<string, (result: SaveResult | null) => void>();
 
@@ -34,22 +34,22 @@ export class FileManager extends ObjectWrapper<EventTypes> {
     return instance;
   }
 
-  /** Null when the user cancelled, or when the same file is saved again before the host has answered. */
+  /** Null if the user cancelled, or if the same file is saved again before the host has answered. */
   save(url: string, content: string, forceSaveAs: boolean, isBase64: boolean): Promise<SaveResult | null> {
     this.#settle(url, null);
     return new Promise(resolve => {
-      // A host may answer from inside the call.
+      // The host may answer before the call returns.
       this.#waitingSaves.set(url, resolve);
       InspectorFrontendHostInstance.save(url, content, forceSaveAs, isBase64);
     });
   }
 
-  /** "AppendedToURL" tells when the text has been taken. */
+  /** The event "AppendedToURL" confirms that the host has received the text. */
   append(url: string, content: string): void {
     InspectorFrontendHostInstance.append(url, content);
   }
 
-  /** Only now may the host write the file out. */
+  /** The host may write the file only after this. */
   close(url: string): void {
     InspectorFrontendHostInstance.close(url);
   }

@@ -8,7 +8,7 @@ import type {SearchConfig} from './SearchConfig.ts';
 import {UISourceCode, type UISourceCodeMetadata} from './UISourceCode.ts';
 import type {ProjectType, WorkspaceImpl} from './WorkspaceImpl.ts';
 
-/** Told when a rename has ended; the new values may be left out when it failed. */
+/** Called at the end of a rename. If it has failed, the new values may be missing. */
 export type RenameCallback = (
   success: boolean,
   newName?: string,
@@ -16,13 +16,13 @@ export type RenameCallback = (
   newContentType?: ResourceType,
 ) => void;
 
-/** A set of files that belong together, such as the scripts of one target or a folder. */
+/** A group of files, such as a target's scripts or the contents of a folder. */
 export interface Project {
   workspace(): WorkspaceImpl;
   id(): string;
   type(): ProjectType;
   displayName(): string;
-  /** Whether views hide it unless asked. */
+  /** Whether views hide the project by default. */
   isServiceProject(): boolean;
 
   uiSourceCodes(): Iterable<UISourceCode>;
@@ -43,7 +43,7 @@ export interface Project {
   createFile(path: string, name: string | null, content: string, isBase64?: boolean): Promise<UISourceCode | null>;
   deleteFile(uiSourceCode: UISourceCode): void;
   deleteDirectoryRecursively(path: string): Promise<boolean>;
-  /** The user no longer wants the project. */
+  /** Called when the user removes the project. */
   remove(): void;
   removeProject(): void;
 
@@ -53,7 +53,7 @@ export interface Project {
     caseSensitive: boolean,
     isRegex: boolean,
   ): Promise<SearchMatch[]>;
-  /** The files that match every query, with their matches where those are known already. */
+  /** The files that match all queries, with their matches if these are already known. */
   findFilesMatchingSearchRequest(
     searchConfig: SearchConfig,
     uiSourceCodes: UISourceCode[],
@@ -62,7 +62,7 @@ export interface Project {
   indexContent(progress: Progress): void;
 }
 
-/** Keeps the files of a project by URL and tells the workspace of each that comes or goes. */
+/** Stores the files of a project by URL, and notifies the workspace when files are added or removed. */
 export abstract class ProjectStore implements Project {
   readonly #workspace: WorkspaceImpl;
   readonly #id: string;
@@ -93,12 +93,12 @@ export abstract class ProjectStore implements Project {
     return this.#displayName;
   }
 
-  /** The file belongs to the project only once it has been added. */
+  /** The file isn't part of the project until it has been added. */
   createUISourceCode(url: string, contentType: ResourceType): UISourceCode {
     return new UISourceCode(this, url as UrlString, contentType);
   }
 
-  /** False, and nothing happens, when there is a file with that URL. */
+  /** Returns false and does nothing if there is already a file with that URL. */
   addUISourceCode(uiSourceCode: UISourceCode): boolean {
     const url = uiSourceCode.url();
     if (this.#uiSourceCodes.has(url)) {
@@ -130,7 +130,7 @@ export abstract class ProjectStore implements Project {
     return this.#uiSourceCodes.values();
   }
 
-  /** Finds the file under its new URL from now on; to be called before the file itself is renamed. */
+  /** Stores the file under its new URL. Call this before the file itself is renamed. */
   renameUISourceCode(uiSourceCode: UISourceCode, newName: string, newURL?: string): void {
     const parentURL = uiSourceCode.parentURL();
     newURL ??= parentURL

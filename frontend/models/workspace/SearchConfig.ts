@@ -11,11 +11,11 @@ interface FileFilter {
   shouldMatch: boolean;
 }
 
-// A file filter, a quoted text, or a run of words up to the next file filter; a backslash takes its next character along.
+// A file filter, a quoted text, or the words up to the next file filter. A backslash escapes the next character.
 const PIECES = /\s*-?f(?:ile)?:(?:[^\\ ]|\\.)+\s*|"(?:[^\\"]|\\.)+"|(?:\s*(?!-?f(?:ile)?:)[^\\ ]|\\.)+/g;
 const FILE_FILTER = /(-)?f(?:ile)?:((?:[^\\ ]|\\.)+)/;
 
-/** What the user searches for in all files: texts, and which files to look in, as in `useState -file:*.min.js`. */
+/** A search in all files. It consists of texts and of filters for file names, as in `useState -file:*.min.js`. */
 export class SearchConfig {
   readonly #query: string;
   readonly #ignoreCase: boolean;
@@ -58,7 +58,7 @@ export class SearchConfig {
     return this.#isRegex;
   }
 
-  /** What a file must hold, in the order in which it was written. */
+  /** The texts that a file must contain, in the order of the query. */
   queries(): string[] {
     return this.#queries;
   }
@@ -73,7 +73,7 @@ function textOf(piece: string): string {
   return (isQuoted ? piece.slice(1, -1) : piece).replace(/\\(.)/g, '$1');
 }
 
-/** "*" stands for anything; of what a backslash precedes, only a space counts. */
+/** "*" matches anything. After a backslash, only a space has an effect. */
 function fileRegex(pattern: string, ignoreCase: boolean): RegExp {
   const source = pattern.replace(/\\(.)|[^\\]/g, (character, escaped?: string) => {
     if (escaped !== undefined) {

@@ -2,11 +2,14 @@ import {compare} from '#core/platform/StringUtilities.ts';
 import type {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UISourceCode} from './UISourceCode.ts';
 
-/** A place in a file as the interface shows it, counted from 0. Without a column it is the whole line. */
+/**
+ * A position in a file as it is displayed. Lines and columns start at 0. Without a column, it stands for the whole
+ * line.
+ */
 export class UILocation {
   readonly uiSourceCode: UISourceCode;
   readonly lineNumber: number;
-  /** In a WebAssembly module the offset of a byte. */
+  /** In a WebAssembly module, this is a byte offset. */
   readonly columnNumber?: number;
 
   constructor(uiSourceCode: UISourceCode, lineNumber: number, columnNumber?: number) {
@@ -21,7 +24,7 @@ export class UILocation {
     return mark + this.uiSourceCode.displayName(skipTrim) + (position ? `:${position}` : '');
   }
 
-  /** Counted from 1, as people do. Nothing for a WebAssembly module without an offset. */
+  /** Starts at 1, as is usual in interfaces. Undefined for a WebAssembly module without an offset. */
   lineAndColumnText(showColumnNumber = false): string | undefined {
     const {columnNumber} = this;
     if (this.uiSourceCode.mimeType() === 'application/wasm') {
@@ -39,7 +42,7 @@ export class UILocation {
     return `${this.uiSourceCode.project().id()}:${this.uiSourceCode.url()}:${this.lineNumber}`;
   }
 
-  /** By URL, line and column; a whole line comes before its columns. */
+  /** Sorts by URL, line and column. A whole line comes before its columns. */
   compareTo(other: UILocation): number {
     return (
       compare(this.uiSourceCode.url(), other.uiSourceCode.url()) ||

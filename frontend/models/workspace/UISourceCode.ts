@@ -50,8 +50,8 @@ export interface CommittedContent {
 }
 
 /**
- * A file of a project: what it holds, and the working copy that the user edits until it is committed. The same file in
- * two projects is two objects; compare them by identity.
+ * A file of a project. It has a content and a working copy, which the user edits until it is committed. If the same
+ * file is in two projects, there are two objects. Compare files by identity.
  */
 export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentProvider {
   readonly #project: Project;
@@ -67,7 +67,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
   #workingCopy: string | null = null;
   #workingCopyGetter: (() => string) | null = null;
 
-  /** What the file holds outside and the user did not want to load. */
+  /** The new content outside the workbench that the user chose not to load. */
   #declinedContent: ContentData | null = null;
   #isChecking = false;
   #forceLoadOnCheckContent = false;
@@ -157,7 +157,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     return this.#project.canRename();
   }
 
-  /** Answers whether it worked. */
+  /** Returns whether the file was renamed. */
   rename(newName: string): Promise<boolean> {
     return new Promise(resolve => {
       this.#project.rename(this, newName, (success, name = newName, url, contentType) => {
@@ -184,7 +184,10 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
 
   // ---- Content
 
-  /** The project is asked once; of a module of WebAssembly that is not loaded, `cachedWasmOnly` gives an empty text. */
+  /**
+   * Requests the content from the project only once. With `cachedWasmOnly`, a WebAssembly module that isn't loaded
+   * returns an empty text.
+   */
   async requestContentData({cachedWasmOnly = false} = {}): Promise<ContentDataOrError> {
     if (this.#request) {
       return this.#request;
@@ -196,7 +199,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
       return new WasmDisassembly([], [], []);
     }
     const request = this.#readFile().then(content => {
-      // What was committed meanwhile is newer.
+      // If a commit has replaced this request, its content is newer.
       if (this.#request === request) {
         this.#content = content;
       }
@@ -218,7 +221,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     }
   }
 
-  /** What is loaded: text, or Base64 for binary content. */
+  /** The loaded content: text, or Base64 for binary content. */
   content(): string {
     return (this.#content && ContentData.asDeferredContent(this.#content).content) ?? '';
   }
@@ -227,7 +230,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     return this.#content && ContentData.isError(this.#content) ? this.#content.error : null;
   }
 
-  /** Also once loading has failed. */
+  /** True even if loading has failed. */
   contentLoaded(): boolean {
     return this.#content !== null;
   }
@@ -264,7 +267,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     this.#workingCopyChanged();
   }
 
-  /** For editors: the text is taken from them only when someone wants it. */
+  /** For editors. The text is requested from the editor only when it is needed. */
   setWorkingCopyGetter(getter: () => string): void {
     this.#workingCopyGetter = getter;
     this.#workingCopyChanged();
@@ -304,12 +307,12 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     }
   }
 
-  /** Commits a text, whatever the working copy holds. */
+  /** Commits a text and ignores the working copy. */
   addRevision(content: string): void {
     this.setContent(content, false);
   }
 
-  /** Commits the content for the user. The project writes it out where it can, and reports its own failures. */
+  /** Commits the content on behalf of the user. If possible, the project saves it; the project also reports errors. */
   setContent(content: string, isBase64: boolean): void {
     if (this.#project.canSetFileContent()) {
       void this.#project.setFileContent(this, content, isBase64);
@@ -340,12 +343,12 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
 
   // ---- Changes from outside
 
-  /** The next check reads the file even if nobody has loaded it yet. */
+  /** The next check will read the file even if nobody has loaded it yet. */
   forceLoadOnCheckContent(): void {
     this.#forceLoadOnCheckContent = true;
   }
 
-  /** The project's file has changed: takes the new content over, unless that would cost the user's edits. */
+  /** Called when the project's file has changed. Takes over the new content, unless the user would lose edits. */
   async checkContentUpdated(): Promise<void> {
     if (!this.#content && !this.#forceLoadOnCheckContent) {
       return;
@@ -360,7 +363,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
       return;
     }
     if (!updated.createdFromBase64 && updated.text === null) {
-      // The file is gone. Its last text is kept, to be saved again.
+      // The file was deleted. Its last text is kept, so that it can be saved again.
       const workingCopy = this.workingCopy();
       this.#commit(new ContentData('', false, this.mimeType()), false);
       this.setWorkingCopy(workingCopy);
@@ -379,7 +382,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
       return;
     }
     await reveal(this);
-    // The file is drawn before the question stops the page.
+    // The dialog blocks the page, so the file has to be drawn first.
     await new Promise(resolve => setTimeout(resolve, 0));
     if (window.confirm(i18nString(UIStrings.thisFileWasChangedExternally))) {
       this.#commit(updated, false);
@@ -418,7 +421,9 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     }
   }
 
-  /** What the editor shows beside the lines, such as "coverage"; announced when it is another value than before. */
+  /**
+   * Information that the editor shows beside the lines, such as "coverage". Announced only if the value has changed.
+   */
   setDecorationData(type: string, data: unknown): void {
     if (data !== this.#decorations.get(type)) {
       this.#decorations.set(type, data);
@@ -440,7 +445,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     return this.#editDisabled;
   }
 
-  /** The source map says that the file is not the developer's own. */
+  /** Called if the source map says that the file isn't the developer's own. */
   markKnownThirdParty(): void {
     this.#isKnownThirdParty = true;
   }
@@ -449,7 +454,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     return this.#isKnownThirdParty;
   }
 
-  /** Ignored whatever the user's patterns say. */
+  /** The file is ignored regardless of the user's patterns. */
   markAsUnconditionallyIgnoreListed(): void {
     this.#isUnconditionallyIgnoreListed = true;
   }
@@ -468,13 +473,14 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
 }
 
 function fileName({lastPathComponent, queryParams}: ParsedURL, contentType: ResourceType): string {
-  // A bundler's query says nothing about the source; a server's may be what tells two resources apart.
+  // A query that was added by a bundler isn't helpful. A query for a server may be the only difference between two
+  // resources.
   return queryParams && !(lastPathComponent && contentType.isFromSourceMap())
     ? `${lastPathComponent}?${queryParams}`
     : ParsedURL.encodedPathToRawPathString(lastPathComponent);
 }
 
-/** Binary content keeps its Base64 form, which no text of a working copy equals. */
+/** Binary content stays in Base64, which never equals the text of a working copy. */
 function decodedText(contentData: ContentData): string {
   return contentData.isTextContent ? contentData.text : contentData.base64;
 }
@@ -485,12 +491,12 @@ function haveSameBytes(a: ContentData, b: ContentData): boolean {
 
 export type MessageLevel = 'Error' | 'Warning' | 'Issue';
 
-/** A note on a place in a file, which its editor shows. */
+/** A message at a position in a file. The editor shows it there. */
 export class Message {
   readonly #level: MessageLevel;
   readonly #text: string;
   readonly #clickHandler?: () => void;
-  /** Changed only while the message is in no file. */
+  /** Change this only while the message isn't attached to a file. */
   range: TextRange;
 
   constructor(

@@ -3,7 +3,7 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {Project} from './Project.ts';
 import type {CommittedContent, UISourceCode} from './UISourceCode.ts';
 
-/** What a project's `type()` may be. */
+/** The possible values of a project's `type()`. */
 export const projectTypes = Object.freeze({
   Debugger: 'debugger',
   Formatter: 'formatter',
@@ -35,13 +35,13 @@ export interface EventTypes {
   WorkingCopyCommitted: CommittedContent;
   WorkingCopyCommittedByUser: CommittedContent;
   ProjectAdded: Project;
-  /** The project still lists its files. */
+  /** The project still contains its files when this is dispatched. */
   ProjectRemoved: Project;
 }
 
 let instance: WorkspaceImpl | undefined;
 
-/** Knows everything that the inspector shows as a file: the projects, and through them their files. */
+/** Contains everything that the inspector shows as a file: the projects with their files. */
 export class WorkspaceImpl extends ObjectWrapper<EventTypes> {
   readonly #projects = new Map<string, Project>();
   #hasResourceContentTrackingExtensions = false;
@@ -86,7 +86,7 @@ export class WorkspaceImpl extends ObjectWrapper<EventTypes> {
     return this.project(projectId)?.uiSourceCodeForURL(url) ?? null;
   }
 
-  /** The first file with that URL, in the order in which the projects came. */
+  /** The first file with that URL, in the order in which the projects were added. */
   uiSourceCodeForURL(url: string): UISourceCode | null {
     for (const project of this.#projects.values()) {
       const uiSourceCode = project.uiSourceCodeForURL(url);
@@ -97,7 +97,7 @@ export class WorkspaceImpl extends ObjectWrapper<EventTypes> {
     return null;
   }
 
-  /** The same file in every project of its project's type, the given one included. */
+  /** The same file in all projects of the same type, including the given one. */
   findCompatibleUISourceCodes(uiSourceCode: UISourceCode): UISourceCode[] {
     return this.projectsForType(uiSourceCode.project().type())
       .map(project => project.uiSourceCodeForURL(uiSourceCode.url()))
@@ -113,7 +113,7 @@ export class WorkspaceImpl extends ObjectWrapper<EventTypes> {
     return this.projects().flatMap(project => [...project.uiSourceCodes()]);
   }
 
-  /** Whether an extension wants to hear of every committed content. */
+  /** Whether an extension needs to be notified of every commit. */
   setHasResourceContentTrackingExtensions(hasExtensions: boolean): void {
     this.#hasResourceContentTrackingExtensions = hasExtensions;
   }

@@ -84,6 +84,6 @@ test('each save is answered, one that is overtaken with nothing', async () => {
   host.events.dispatchEventToListeners('savedURL', {url: 'a', fileSystemPath: '/tmp/a'});
   expect(await Promise.all([overtaken, saved, other])).toEqual([null, {fileSystemPath: '/tmp/a'}, null]);
   save.mockRestore();
-  // The built-in host answers from inside the call.
+  // The built-in host answers before the call returns.
   expect(await manager.save('c', 'text', true, false)).toEqual({fileSystemPath: 'c'});
 });

@@ -5,15 +5,15 @@ import {ContentData} from '#models/text_utils/ContentData.ts';
 import {type LineDiff, lineDiff} from '#models/text_utils/TextDiff.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 
-/** Changes of a long file are announced this many milliseconds after the last of them. */
+/** Changes of a long file are announced when there has been no further change for this many milliseconds. */
 export const UpdateTimeout = 200;
 const LONG_FILE = 2 ** 16;
 const MAX_DIFF_LENGTH = 2 ** 20;
 
 export interface DiffResponse {
-  /** Of both texts as the formatter lays them out. */
+  /** Compares the formatted versions of both texts. */
   diff: LineDiff;
-  /** Leads from the diff's current lines to positions in the file. */
+  /** Maps the diff's current lines to positions in the file. */
   formattedCurrentMapping: FormatterSourceMapping;
 }
 
@@ -24,7 +24,7 @@ export interface EventTypes {
   DiffChanged: undefined;
 }
 
-/** How one file differs from its original. The diff is computed on demand, at most once for each change. */
+/** The difference between a file and its original. Computed when it is needed, and at most once for each change. */
 export class UISourceCodeDiff extends ObjectWrapper<EventTypes> {
   readonly uiSourceCode: UISourceCode;
   #diff: Promise<DiffResponse | null> | null = null;
@@ -47,13 +47,16 @@ export class UISourceCodeDiff extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** The file has left the workspace. */
+  /** Called when the file has been removed from the workspace. */
   dispose(): void {
     this.#isDisposed = true;
     this.#changed();
   }
 
-  /** What the server sent for a file that is overridden, else what the file's project has. Null if it can't be read. */
+  /**
+   * The server's original response if the file is overridden, otherwise the content in the project. Null if it can't be
+   * read.
+   */
   async original(): Promise<{content: string; isEncoded: boolean} | null> {
     const file = this.uiSourceCode;
     const overridden = NetworkPersistenceManager.instance().originalContentForUISourceCode(file);
@@ -63,12 +66,12 @@ export class UISourceCodeDiff extends ObjectWrapper<EventTypes> {
     return content === null ? null : {content, isEncoded};
   }
 
-  /** Base64 for binary content. */
+  /** In Base64 if the content is binary. */
   async originalContent(): Promise<string | null> {
     return (await this.original())?.content ?? null;
   }
 
-  /** Null when a side can't be read or is too long. Rejects when the formatter fails. */
+  /** Null if one of the texts can't be read or is too long. Rejects if the formatter fails. */
   requestDiff(): Promise<DiffResponse | null> {
     this.#diff ??= this.#computeDiff();
     return this.#diff;

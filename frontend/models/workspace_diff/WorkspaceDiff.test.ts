@@ -56,7 +56,7 @@ test('a file is modified from its first edit until it is reverted or removed', a
   await diffs.revertToOriginal(file);
   await vi.waitFor(() => expect([file.workingCopy(), modified()]).toEqual(['a();b();', []]));
 
-  // The check of this commit ends after the next edit, and must not overrule it.
+  // The check after this commit ends only after the next edit. Its result must be ignored.
   file.addRevision('a();b();');
   file.setWorkingCopy('');
   expect((await diffs.requestDiff(file))?.diff[0]).toEqual([Operation.Delete, ['a();', 'b();']]);

@@ -25,11 +25,11 @@ export function workspaceDiff({forceNew = false} = {}): WorkspaceDiffImpl {
   return instance;
 }
 
-/** Knows which files the user has changed, and how. */
+/** Tracks which files the user has changed, and how. */
 export class WorkspaceDiffImpl extends ObjectWrapper<EventTypes> {
   readonly #persistence = PersistenceImpl.instance();
   readonly #diffs = new WeakMap<UISourceCode, UISourceCodeDiff>();
-  /** Only a file's latest check may decide its status. */
+  /** Only the latest check of a file may change its status. */
   readonly #pendingChecks = new Map<UISourceCode, Promise<unknown>>();
   readonly #modified = new Set<UISourceCode>();
 
@@ -56,7 +56,7 @@ export class WorkspaceDiffImpl extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** In the order in which they became modified. */
+  /** In the order in which they were modified. */
   modifiedUISourceCodes(): UISourceCode[] {
     return [...this.#modified];
   }
@@ -81,7 +81,7 @@ export class WorkspaceDiffImpl extends ObjectWrapper<EventTypes> {
     return this.uiSourceCodeDiff(uiSourceCode).originalContent();
   }
 
-  /** Does nothing when the original content can't be read. */
+  /** Does nothing if the original content can't be read. */
   async revertToOriginal(uiSourceCode: UISourceCode): Promise<void> {
     userMetrics.actionTaken(Action.RevisionApplied);
     const original = await this.uiSourceCodeDiff(uiSourceCode).original();
@@ -90,7 +90,7 @@ export class WorkspaceDiffImpl extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** A file of a folder that is bound to a network file is tracked through that one. */
+  /** If a file in a folder is linked with a network file, only the network file is tracked. */
   #isTracked(uiSourceCode: UISourceCode): boolean {
     const type = uiSourceCode.project().type();
     return (

@@ -36,12 +36,12 @@ const DESCRIBED = new Set([
   'NavigationRegistrationWithoutTransientUserActivation',
 ]);
 
-/** The protocol's name for a bad source header dates from when there was no other header. */
+/** The protocol's name for an invalid source header dates from a time when there were no other headers. */
 function violationTypeOf({violationType}: Protocol.Audits.AttributionReportingIssueDetails): string {
   return violationType === 'InvalidHeader' ? 'InvalidRegisterSourceHeader' : violationType;
 }
 
-/** A source or a trigger of attribution reporting could not be registered. */
+/** Registering a source or a trigger for attribution reporting failed. */
 export class AttributionReportingIssue extends ReportedIssue<Protocol.Audits.AttributionReportingIssueDetails> {
   constructor(
     details: Protocol.Audits.AttributionReportingIssueDetails,

@@ -11,7 +11,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/BounceTrackingIssue', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Sites that the user only passed through may lose what they stored. */
+/** The browser may delete the data of sites that the user has only passed through. */
 export class BounceTrackingIssue extends ReportedIssue<Protocol.Audits.BounceTrackingIssueDetails> {
   constructor(details: Protocol.Audits.BounceTrackingIssueDetails, model: IssuesModel | null) {
     super('BounceTrackingIssue', details, model);

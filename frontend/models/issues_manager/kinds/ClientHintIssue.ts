@@ -13,7 +13,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const DESCRIBED = new Set(['MetaTagAllowListInvalidOrigin', 'MetaTagModifiedHTML']);
 
-/** A `meta` element asks for client hints in a way that has no effect. */
+/** A `meta` element requests client hints in an ineffective way. */
 export class ClientHintIssue extends ReportedIssue<Protocol.Audits.ClientHintIssueDetails> {
   constructor(details: Protocol.Audits.ClientHintIssueDetails, model: IssuesModel | null) {
     super({code: 'ClientHintIssue', umaCode: `ClientHintIssue::${details.clientHintIssueReason}`}, details, model);

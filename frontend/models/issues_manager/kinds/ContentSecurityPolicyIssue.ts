@@ -36,7 +36,7 @@ const DESCRIPTIONS = new Map<string, [file: string, page: string, title: string]
   ],
 ]);
 
-/** Without the script's id, which differs each time the same code is compiled. */
+/** Leaves out the script id, which changes each time the same code is compiled. */
 const IDENTIFYING_FIELDS = [
   'blockedURL',
   'contentSecurityPolicyViolationType',
@@ -49,7 +49,7 @@ const IDENTIFYING_FIELDS = [
   'violatingNodeId',
 ];
 
-/** The page does what its content security policy forbids. */
+/** The page violates its content security policy. */
 export class ContentSecurityPolicyIssue extends ReportedIssue<Protocol.Audits.ContentSecurityPolicyIssueDetails> {
   constructor(
     details: Protocol.Audits.ContentSecurityPolicyIssueDetails,

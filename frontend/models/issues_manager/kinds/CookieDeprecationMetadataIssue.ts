@@ -11,7 +11,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/CookieDeprecationMetadataIssue', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Third-party cookies work only because their site was granted a grace period. */
+/** Third-party cookies work only because the site has been granted a grace period. */
 export class CookieDeprecationMetadataIssue extends ReportedIssue<Protocol.Audits.CookieDeprecationMetadataIssueDetails> {
   constructor(details: Protocol.Audits.CookieDeprecationMetadataIssueDetails, model: IssuesModel | null) {
     super(`CookieDeprecationMetadataIssue_${details.operation}`, details, model);

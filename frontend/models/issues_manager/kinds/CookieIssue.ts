@@ -11,7 +11,7 @@ import {entityDataSet} from '#models/third_parties/entityDataSet.ts';
 import {describeCookieCode} from './cookieDescriptions.ts';
 import {fromDetails, listOf, ReportedIssue} from './ReportedIssue.ts';
 
-/** Like all that the browser writes to the Console, these are not translated. */
+/** Not translated, like all messages that the browser writes to the Console. */
 const consoleTpcdErrorMessage =
   'Third-party cookie is blocked in Vavezo either because of Vavezo flags or browser configuration.';
 const consoleTpcdWarningMessage =
@@ -28,7 +28,7 @@ export type CookieReportStatus = (typeof CookieReportStatus)[keyof typeof Cookie
 export interface CookieReportEntry {
   name: string;
   domain: string;
-  /** The category and the name of the company behind the cookie's site, where that is known. */
+  /** The category and the name of the company that owns the cookie's site, if known. */
   type?: string;
   platform?: string;
   status: CookieReportStatus;
@@ -41,7 +41,7 @@ const SAME_SITE_EXCLUSIONS = ['ExcludeSameSiteStrict', 'ExcludeSameSiteLax', 'Ex
 const NAVIGATION_DOWNGRADE = 'WarnSameSiteStrictLaxDowngradeStrict';
 const isCrossDowngrade = (reason: string) => /^WarnSameSite(Strict|Lax)CrossDowngrade(Strict|Lax)$/.test(reason);
 
-/** A cookie was, or will be, kept from being set or sent. */
+/** A cookie was or will be blocked. */
 export class CookieIssue extends ReportedIssue<Details> {
   static fromInspectorIssue(model: IssuesModel | null, issue: Protocol.Audits.InspectorIssue): CookieIssue[] {
     return fromDetails(issue.details.cookieIssueDetails, 'Cookie issue without details received.', details =>
@@ -49,7 +49,7 @@ export class CookieIssue extends ReportedIssue<Details> {
     );
   }
 
-  /** One for each reason. Of a cookie that was excluded, the warnings only say more exactly why. */
+  /** Creates one issue for each reason. If the cookie was blocked, the warnings only refine the reason. */
   static createIssuesFromCookieIssueDetails(
     details: Details,
     model: IssuesModel | null,
@@ -63,7 +63,7 @@ export class CookieIssue extends ReportedIssue<Details> {
     });
   }
 
-  /** Null for a cookie that was left out just as its `SameSite` attribute asks. */
+  /** Null if the cookie was left out because of its own `SameSite` attribute, as intended. */
   static codeForCookieIssueDetails(
     reason: string,
     warnings: readonly string[],
@@ -148,7 +148,7 @@ export class CookieIssue extends ReportedIssue<Details> {
     return isCausedByThirdParty(FrameManager.instance().getOutermostFrame(), cookieUrl, siteForCookies);
   }
 
-  /** It names the company only once `loadEntityDataSet` has finished. */
+  /** The company's name is available only after `loadEntityDataSet` has finished. */
   makeCookieReportEntry(): CookieReportEntry | undefined {
     const {cookie, cookieUrl, insight} = this.details();
     const status = CookieIssue.getCookieStatus(this.details());
@@ -174,13 +174,14 @@ export class CookieIssue extends ReportedIssue<Details> {
   }
 }
 
-/** Whether the cookie belongs to another site than the page, or is used within another site's frame. */
+/** Whether the cookie belongs to a different site than the page, or is used in a frame of a different site. */
 export function isCausedByThirdParty(
   outermostFrame: Pick<ResourceTreeFrame, 'domainAndRegistry'> | null,
   cookieUrl?: string,
   siteForCookies?: string,
 ): boolean {
-  // A frame of another site has no site for cookies. Without a page, the question is asked again when there is one.
+  // Frames of other sites have no `siteForCookies`. If there is no page yet, this function is called again when there
+  // is one.
   if (!outermostFrame || !siteForCookies) {
     return true;
   }

@@ -16,7 +16,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/CorsIssue', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** Errors that share an explanation. Any other is a group of its own. */
+/** Errors with the same explanation. Each error that isn't listed has an explanation of its own. */
 const GROUPS: Record<string, string[]> = {
   InvalidHeaders: [
     'MissingAllowOriginHeader',
@@ -69,7 +69,7 @@ const DESCRIPTIONS: Record<string, [name: string, link: typeof CORS] | undefined
   LocalNetworkAccessPermissionDenied: ['LocalNetworkAccessPermissionDenied', LNA],
 };
 
-/** A request to another origin failed, or will fail, the check of its CORS headers. */
+/** A request to another origin was or will be blocked because of its CORS headers. */
 export class CorsIssue extends ReportedIssue<Protocol.Audits.CorsIssueDetails> {
   constructor(details: Protocol.Audits.CorsIssueDetails, model: IssuesModel | null, issueId?: Protocol.Audits.IssueId) {
     super(`CorsIssue::${groupOf(details.corsErrorStatus.corsError)}`, details, model, issueId);

@@ -39,7 +39,7 @@ export class CrossOriginEmbedderPolicyIssue extends ReportedIssue<Protocol.Audit
     super(`CrossOriginEmbedderPolicyIssue::${details.reason}`, details, model);
   }
 
-  /** None for a response that was blocked for another kind of reason. */
+  /** Returns no issue if the response was blocked for another reason. */
   static fromInspectorIssue(
     model: IssuesModel | null,
     issue: Protocol.Audits.InspectorIssue,

@@ -112,9 +112,9 @@ const UIStrings = {
 } as const;
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/Deprecation', UIStrings);
 
-/** What is going away, and what to use in its place. */
+/** Explains what will be removed and what to use instead. */
 export function deprecationMessage(type: string): string {
-  // Each browser puts its own name before these.
+  // In these types, each browser uses its own name as a prefix.
   const key = type.replace(/^[A-Za-z]+?(?=LoadTimes)/, 'Vavezo');
   const message = Object.hasOwn(UIStrings, key) ? UIStrings[key as keyof typeof UIStrings] : UIStrings.other;
   return i18n.getLocalizedString(str_, message, {PH1: type});

@@ -12,7 +12,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/DeprecationIssue', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The page uses a feature that is on its way out. */
+/** The page uses a deprecated feature. */
 export class DeprecationIssue extends ReportedIssue<Protocol.Audits.DeprecationIssueDetails> {
   constructor(details: Protocol.Audits.DeprecationIssueDetails, model: IssuesModel | null) {
     super({code: `DeprecationIssue::${details.type}`, umaCode: 'DeprecationIssue'}, details, model);

@@ -24,7 +24,7 @@ const DESCRIBED = new Set([
   'NoReturningUserFromFetchedAccounts',
 ]);
 
-/** An identity provider's frame was refused the user's details. */
+/** The frame of an identity provider requested the user's details and was refused. */
 export class FederatedAuthUserInfoRequestIssue extends ReportedIssue<Protocol.Audits.FederatedAuthUserInfoRequestIssueDetails> {
   constructor(details: Protocol.Audits.FederatedAuthUserInfoRequestIssueDetails, model: IssuesModel | null) {
     super(

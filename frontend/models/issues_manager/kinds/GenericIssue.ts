@@ -90,7 +90,7 @@ const ENTRIES = new Map<string, Entry>([
   ['ResponseWasBlockedByORB', [genericResponseWasBlockedbyORB]],
 ]);
 
-/** Mostly a form that browsers and assistive technology cannot make sense of. */
+/** Mostly problems with forms that make them hard to use for browsers and assistive technology. */
 export class GenericIssue extends ReportedIssue<Protocol.Audits.GenericIssueDetails> {
   constructor(
     details: Protocol.Audits.GenericIssueDetails,
@@ -131,7 +131,7 @@ export class GenericIssue extends ReportedIssue<Protocol.Audits.GenericIssueDeta
 
   #entry(): Entry | undefined {
     const type = this.details().errorType;
-    // Later versions of the protocol end every form error's name with the word.
+    // In later versions of the protocol, the names of all form errors end in "Error".
     return ENTRIES.get(type) ?? ENTRIES.get(type.replace(/Error$/, ''));
   }
 }

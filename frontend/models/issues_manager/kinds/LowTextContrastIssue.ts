@@ -11,7 +11,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/LowTextContrastIssue', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Not every version of the protocol has it. */
+/** Defined here because some versions of the protocol lack it. */
 export interface LowTextContrastIssueDetails {
   violatingNodeId: Protocol.DOM.BackendNodeId;
   violatingNodeSelector: string;
@@ -22,7 +22,7 @@ export interface LowTextContrastIssueDetails {
   fontWeight: string;
 }
 
-/** A text is too pale on its background. */
+/** The contrast between a text and its background is too low. */
 export class LowTextContrastIssue extends ReportedIssue<LowTextContrastIssueDetails> {
   constructor(details: LowTextContrastIssueDetails, model: IssuesModel | null) {
     super('LowTextContrastIssue', details, model);

@@ -11,7 +11,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/PartitioningBlobURLIssue', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A blob URL is used outside the storage partition that made it. */
+/** A blob URL is used outside the storage partition in which it was created. */
 export class PartitioningBlobURLIssue extends ReportedIssue<Protocol.Audits.PartitioningBlobURLIssueDetails> {
   constructor(details: Protocol.Audits.PartitioningBlobURLIssueDetails, model: IssuesModel | null) {
     super('PartitioningBlobURLIssue', details, model);

@@ -10,7 +10,10 @@ const DESCRIPTORS = new Map([
   ['InvalidSyntax', 'syntax'],
 ]);
 
-/** An `@property` rule is ignored. Each is explained by itself, so its code holds all its details. */
+/**
+ * An `@property` rule is invalid and ignored. The code contains all details, so that each rule gets its own
+ * explanation.
+ */
 export class PropertyRuleIssue extends ReportedIssue<Protocol.Audits.PropertyRuleIssueDetails> {
   constructor(details: Protocol.Audits.PropertyRuleIssueDetails, model: IssuesModel | null) {
     super(JSON.stringify(details), details, model);
@@ -36,7 +39,7 @@ export class PropertyRuleIssue extends ReportedIssue<Protocol.Audits.PropertyRul
     return this.details().sourceCodeLocation;
   }
 
-  /** The descriptor that is wrong. */
+  /** The name of the invalid descriptor. */
   getPropertyName(): string {
     return DESCRIPTORS.get(this.details().propertyRuleIssueReason) ?? '';
   }

@@ -11,7 +11,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/QuirksModeIssue', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A document is laid out the way browsers did before the standards. */
+/** A document uses the layout rules of browsers from before the standards. */
 export class QuirksModeIssue extends ReportedIssue<Protocol.Audits.QuirksModeIssueDetails> {
   constructor(details: Protocol.Audits.QuirksModeIssueDetails, model: IssuesModel | null) {
     super(

@@ -4,7 +4,10 @@ import {Issue, type IssueCategory} from '#models/issues_manager/Issue.ts';
 
 export const MDN = 'https://developer.mozilla.org/en-US/docs';
 
-/** An issue that answers from the record that the backend sent. Unless a kind knows better, equal records are one issue. */
+/**
+ * An issue that is based on the details in the backend's report. By default, reports with equal details count as the
+ * same issue.
+ */
 export abstract class ReportedIssue<Details> extends Issue {
   readonly issueDetails: Details;
 
@@ -31,7 +34,7 @@ export abstract class ReportedIssue<Details> extends Issue {
   }
 }
 
-/** A report that lacks its record gives the warning and no issue. */
+/** If the report lacks the details, logs the warning and returns no issues. */
 export function fromDetails<Details, T>(
   details: Details | undefined,
   warning: string,

@@ -37,7 +37,9 @@ const DESCRIBED = new Set([
   'ValidationFailedIntegrityMismatch',
 ]);
 
-/** What the description quotes. It is in the code, so that issues with different quotes are not shown as one. */
+/**
+ * The text that the description quotes. It is part of the code, so that issues with different quotes aren't grouped.
+ */
 function mismatchOf({
   error,
   signatureBase,
@@ -49,7 +51,7 @@ function mismatchOf({
   return error === 'ValidationFailedIntegrityMismatch' ? integrityAssertions.join(',') : '';
 }
 
-/** A response's signature is malformed or does not hold. */
+/** The signature of a response is malformed or doesn't match. */
 export class SRIMessageSignatureIssue extends ReportedIssue<Protocol.Audits.SRIMessageSignatureIssueDetails> {
   constructor(details: Protocol.Audits.SRIMessageSignatureIssueDetails, model: IssuesModel | null) {
     super(

@@ -19,7 +19,7 @@ const DESCRIBED = new Set([
   'InteractiveContentLegendChild',
 ]);
 
-/** Later versions of the protocol report it under a name that is not about `select` alone. */
+/** Later versions of the protocol use a name that isn't specific to `select`. */
 function detailsOf({details}: Protocol.Audits.InspectorIssue): SelectElementAccessibilityIssueDetails | undefined {
   if (details.elementAccessibilityIssueDetails) {
     const {elementAccessibilityIssueReason, ...rest} = details.elementAccessibilityIssueDetails;
@@ -29,7 +29,7 @@ function detailsOf({details}: Protocol.Audits.InspectorIssue): SelectElementAcce
     .selectElementAccessibilityIssueDetails;
 }
 
-/** A `select` element holds content that keyboards and screen readers cannot reach. */
+/** A `select` element contains content that isn't accessible with a keyboard or screen reader. */
 export class SelectElementAccessibilityIssue extends ReportedIssue<SelectElementAccessibilityIssueDetails> {
   constructor(
     details: SelectElementAccessibilityIssueDetails,

@@ -11,7 +11,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('models/issues_manager/kinds/SharedArrayBufferIssue', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Shared memory is used by a page that is not isolated from other origins. */
+/** A page uses shared memory although it isn't isolated from other origins. */
 export class SharedArrayBufferIssue extends ReportedIssue<Protocol.Audits.SharedArrayBufferIssueDetails> {
   constructor(details: Protocol.Audits.SharedArrayBufferIssueDetails, model: IssuesModel | null) {
     super({code: 'SharedArrayBufferIssue', umaCode: `SharedArrayBufferIssue::${details.type}`}, details, model);

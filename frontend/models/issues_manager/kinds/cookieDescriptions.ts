@@ -25,7 +25,7 @@ const SCHEMEFUL = link(`${MDN}/Glossary/Site`, UIStrings.howSchemefulSameSiteWor
 const SETS = link('https://wicg.github.io/first-party-sets/', UIStrings.firstPartySets);
 const THIRD_PARTY = link(`${MDN}/Web/Privacy/Guides/Third-party_cookies`, UIStrings.thirdPartyCookies);
 
-/** By the second word of the code. A star stands for "Read" or "Set". */
+/** By the second part of the code. A star stands for "Read" or "Set". */
 const FILES: Record<string, [file: string, link?: typeof SAME_SITE] | undefined> = {
   ExcludeNavigationContextDowngrade: ['SameSiteExcludeNavigationContextDowngrade', SCHEMEFUL],
   ExcludeContextDowngrade: ['SameSiteExcludeContextDowngrade*', SCHEMEFUL],
