@@ -3,7 +3,7 @@ import type {FormattedContentBuilder} from './FormattedContentBuilder.ts';
 
 const WHITE_SPACE = /^[\n\t\f\r ]+$/;
 
-/** Lays out style sheets: a declaration a line, and a blank line behind each rule. */
+/** Pretty-prints style sheets, with one declaration per line and a blank line after each rule. */
 export class CSSFormatter {
   readonly #builder: FormattedContentBuilder;
   #eatWhitespace = false;

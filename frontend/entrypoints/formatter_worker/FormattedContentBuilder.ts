@@ -7,8 +7,8 @@ const isWordCharacter = (code: number) =>
   code < 128 ? ASCII_WORD_CHARACTERS[code] : WORD_CHARACTER.test(String.fromCodePoint(code));
 
 /**
- * Writes laid out text token by token, and keeps account of where each token came from. What is asked for between
- * tokens, breaks and spaces, is written with the next token, at the nesting level of that moment.
+ * Writes pretty-printed text token by token, and records where each token came from. Requested spaces and line breaks
+ * are written with the next token, at the nesting level of that moment.
  */
 export class FormattedContentBuilder {
   readonly #indentString: string;
@@ -24,7 +24,7 @@ export class FormattedContentBuilder {
   #softSpace = false;
   #hardSpaces = 0;
   #enforceSpaceBetweenWords = true;
-  /** How far a token stands behind its place in the original, as of the last entry of the mapping. */
+  /** The distance between a token's place in the result and in the original, as of the last entry of the mapping. */
   #shift = 0;
 
   /** Has an entry only where the distance between the two places changes. */
@@ -34,7 +34,7 @@ export class FormattedContentBuilder {
     this.#indentString = indentString;
   }
 
-  /** Answers how it was before. */
+  /** Returns the previous value. */
   setEnforceSpaceBetweenWords(value: boolean): boolean {
     const before = this.#enforceSpaceBetweenWords;
     this.#enforceSpaceBetweenWords = value;

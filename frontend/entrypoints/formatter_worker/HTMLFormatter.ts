@@ -26,7 +26,7 @@ const JAVASCRIPT_TYPES = new Set([
 ]);
 const JSON_TYPE = /^(?:application\/(?:json|\w+\+json)|importmap|speculationrules)$/;
 
-/** Lays out documents with their scripts and style sheets. Elements that hold others stand on lines of their own. */
+/** Pretty-prints documents with their scripts and style sheets. Elements with child elements get lines of their own. */
 export class HTMLFormatter {
   readonly #builder: FormattedContentBuilder;
   readonly #javaScriptFormatter: JavaScriptFormatter;
@@ -42,7 +42,7 @@ export class HTMLFormatter {
     this.#cssFormatter = new CSSFormatter(builder);
   }
 
-  /** Throws when a script in it is none. */
+  /** Throws when an inline script has a syntax error. */
   format(text: string): void {
     this.#text = text;
     this.#model = new HTMLModel(text);

@@ -16,7 +16,9 @@ export class HTMLToken {
 }
 
 export interface HTMLTag {
-  /** In lower case, as the names of the attributes; their values are as written, with their quotes. */
+  /**
+   * In lower case, like the names of the attributes. The values of attributes are unchanged and include their quotes.
+   */
   name: string;
   startOffset: number;
   endOffset: number;
@@ -82,7 +84,7 @@ type TagState = 'Initial' | 'Tag' | 'AttributeName' | 'AttributeValue';
 const NO_STYLES: ReadonlySet<string> = new Set();
 const styleSets = new Map<string, ReadonlySet<string>>();
 
-/** Documents have many tokens and few styles. */
+/** The sets are shared, because documents have many tokens but few styles. */
 function styleSet(style: string | null): ReadonlySet<string> {
   if (!style) {
     return NO_STYLES;
@@ -139,7 +141,7 @@ export class HTMLModel {
     let position = 0;
     while (true) {
       const offset = position;
-      /** Waits for what may belong to it. */
+      /** The last token, which the next ones may still extend. */
       let held: HTMLToken | null = null;
       tokenize(text.slice(offset), (value, style, start, end) => {
         const token = new HTMLToken(value, styleSet(style), offset + start, offset + end);

@@ -1,7 +1,7 @@
 import {createTokenizer} from './createTokenizer.ts';
 import type {FormattedContentBuilder} from './FormattedContentBuilder.ts';
 
-/** Lays out JSON: a member or element a line. */
+/** Pretty-prints JSON, with one member or element per line. */
 export class JSONFormatter {
   readonly #builder: FormattedContentBuilder;
 

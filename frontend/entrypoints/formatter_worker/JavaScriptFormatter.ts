@@ -6,7 +6,9 @@ import {SyntaxTreeWalker} from './SyntaxTreeWalker.ts';
 
 const {_return, _throw, _break, _continue, arrow, incDec} = tokTypes;
 
-/** Lays out scripts. They keep their meaning: only white space changes, and never where a line break would matter. */
+/**
+ * Pretty-prints scripts without changing their meaning: only white space changes, and never where a line break matters.
+ */
 export class JavaScriptFormatter {
   readonly #builder: FormattedContentBuilder;
   #text = '';
@@ -18,7 +20,7 @@ export class JavaScriptFormatter {
     this.#builder = builder;
   }
 
-  /** Throws when what stands between the offsets is no script. */
+  /** Throws when the text between the offsets isn't a valid script. */
   format(text: string, from: number, to: number): void {
     this.#text = text.slice(from, to);
     this.#textOffset = from;

@@ -64,7 +64,7 @@ export class Scope {
     return binders;
   }
 
-  /** Hands over what is not bound here, once everything within is known. */
+  /** Passes names that aren't bound here to the parent. To be called when all inner scopes are complete. */
   finalizeToParent(isFunctionScope: boolean): void {
     if (!this.parent) {
       console.error('Internal error: wrong nesting in scope analysis.');

@@ -11,8 +11,8 @@ interface Replacement {
 }
 
 /**
- * Renames the free variables of an expression. What it binds itself under one of the new names gets another name, so
- * that the new one keeps its meaning. Throws where that is impossible, and for a text that does not parse.
+ * Renames the free variables of an expression. A variable that the expression itself declares is renamed, too, if its
+ * name equals a new one. Throws where that is impossible, and for a text that does not parse.
  */
 export function substituteExpression(expression: string, nameMap: NameMapping): string {
   const replacements = findReplacements(expression, nameMap).sort((a, b) => a.offset - b.offset);

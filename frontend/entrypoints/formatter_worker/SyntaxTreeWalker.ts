@@ -78,11 +78,11 @@ const WALK_ORDER: Readonly<Record<string, readonly string[]>> = {
 type Visit = (node: AnyNode) => void;
 type Child = AnyNode | null | undefined;
 
-/** Goes through a tree without recursion: chains of thousands of calls or additions lie that deep. */
+/** Goes through a tree without recursion, because chains of thousands of calls or additions are nested that deeply. */
 export class SyntaxTreeWalker {
   readonly #beforeVisit: Visit;
   readonly #afterVisit: Visit;
-  /** The way from the root down to the parent of the node that is visited. */
+  /** The ancestors of the visited node, from the root down. */
   readonly ancestors: AnyNode[] = [];
 
   constructor(beforeVisit: Visit, afterVisit: Visit) {
@@ -91,7 +91,7 @@ export class SyntaxTreeWalker {
   }
 
   walk(root: AnyNode): void {
-    /** The next one is the last. A null stands behind the children of the innermost node. */
+    /** The nodes to visit; the last one is next. A null marks the end of a node's children. */
     const pending: Child[] = [root];
     while (pending.length) {
       const node = pending.pop();
@@ -120,7 +120,7 @@ function pushChildren(node: AnyNode, pending: Child[]): void {
   }
   const order = WALK_ORDER[node.type];
   if (!order) {
-    // Its tokens are taken for its own.
+    // Its children are not visited, so their tokens count as its own.
     console.error(`Walk order not defined for ${node.type}`);
     return;
   }

@@ -1,12 +1,12 @@
 import CodeMirror from 'virtual:language-modes';
 
-/** What a callback answers to end the tokenizing. */
+/** A callback returns this to stop the tokenizer. */
 export const AbortTokenization = Object.freeze({});
 
 /** The style is a list of names with blanks between them, or none; the offsets are those within the text. */
 export type TokenCallback = (token: string, style: string | null, start: number, end: number) => unknown;
 
-/** Modes ask for columns to indent by, which nobody does here. In a line of millions of characters each answer is slow. */
+/** Modes ask for columns only to compute indentation, which isn't needed here and is slow in very long lines. */
 class TokenStream extends CodeMirror.StringStream {
   override column(): number {
     return 0;
@@ -19,7 +19,7 @@ class TokenStream extends CodeMirror.StringStream {
 
 export type Tokenizer = (text: string, callback: TokenCallback) => void;
 
-/** What a tokenizer was in the middle of at the end of one text, it goes on with in the next. */
+/** A tokenizer keeps its state, so a string or comment may continue in the next text. */
 export function createTokenizer(mimeType: string): Tokenizer {
   const mode = CodeMirror.getMode({indentUnit: 2}, mimeType);
   if (!mode || mode.name === 'null' || !mode.token) {

@@ -6,7 +6,7 @@ const {num, regexp, string, name, privateId, eof, bracketL, bracketR, dot, _this
 const isPunctuator = ({type}: Token) => !type.keyword && ![num, regexp, string, name, eof].includes(type);
 const isPartOfChain = ({type}: Token) => [name, privateId, string, _this].includes(type);
 
-/** The names, accesses and indices that a text begins with, up to the first thing that is none of them. */
+/** The beginning of a text, as far as it consists of names, property accesses and indexes. */
 export function evaluatableJavaScriptSubstring(text: string): string {
   try {
     const tokens = tokenizer(text, LANGUAGE);

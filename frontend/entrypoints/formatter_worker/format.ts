@@ -5,7 +5,7 @@ import {HTMLFormatter} from './HTMLFormatter.ts';
 import {JavaScriptFormatter} from './JavaScriptFormatter.ts';
 import {JSONFormatter} from './JSONFormatter.ts';
 
-/** Lays out a text of one of the formattable types. Any other, and what can't be read, comes back as it is. */
+/** Pretty-prints a text of a formattable type. Other types and texts with syntax errors are returned unchanged. */
 export function format(mimeType: string, text: string, indentString?: string): FormatResult {
   const builder = new FormattedContentBuilder(indentString || '    ');
   try {

@@ -9,14 +9,14 @@ if (new URLSearchParams(self.location.search).has('test')) {
   console.error = () => undefined;
 }
 
-/** What an action throws reaches whoever asked as an error event of the worker. */
+/** The caller gets an exception as an error event of the worker. */
 function answer({method, params}: FormatterRequest): void {
   switch (method) {
     case 'format': {
       const {content, mapping} = format(params.mimeType, params.content, params.indentString);
       const original = Uint32Array.from(mapping.original);
       const formatted = Uint32Array.from(mapping.formatted);
-      // Handed over whole, as the page would stand still while it read the lists of a long script one by one.
+      // Transferred instead of copied, because copying the lists of a long script would block the page.
       self.postMessage({content, mapping: {original, formatted}}, {transfer: [original.buffer, formatted.buffer]});
       break;
     }

@@ -8,7 +8,7 @@ export type Layout = string;
 
 const isBlock = (node: AnyNode | null | undefined) => node?.type === 'BlockStatement';
 
-/** Whether words of the language stand for no value; those that do are laid out like names. */
+/** Keywords that stand for a value, such as `this`, are written like names and don't count. */
 const isKeyword = ({keyword}: TokenType) =>
   keyword !== undefined && keyword !== 'this' && keyword !== 'true' && keyword !== 'false' && keyword !== 'null';
 

@@ -1,6 +1,6 @@
 import {type Options, Parser, type Program, type TokenType, tokTypes} from 'acorn';
 
-/** The language that is read everywhere here. What a console or a function body may hold is no error. */
+/** The parser options for all scripts. They allow what is valid only in a console or in a function body. */
 export const LANGUAGE = {
   ecmaVersion: 2022,
   allowAwaitOutsideFunction: true,

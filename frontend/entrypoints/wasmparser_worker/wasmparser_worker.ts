@@ -52,7 +52,7 @@ function disassemble(module: Uint8Array<ArrayBuffer>, progress: (percentage: num
 
   const parts = [];
   const reader = new BinaryReader();
-  // The reader is given what it has not consumed yet, and one chunk more.
+  // The reader gets its unconsumed bytes and one more chunk.
   let consumed = 0;
   for (let end = 0, isComplete = false; !isComplete; ) {
     if (end === module.length) {
@@ -78,7 +78,7 @@ function disassemble(module: Uint8Array<ArrayBuffer>, progress: (percentage: num
 const ReaderState = {ERROR: -1, BEGIN_SECTION: 3, EXPORT_SECTION_ENTRY: 17};
 const EXPORT_SECTION = 7;
 
-/** With these, an export is written where the exported thing is defined. */
+/** With these, the disassembly shows exports where the exported items are defined. */
 function readExports(reader: BinaryReader): IExportMetadata {
   const names = new Multimap<string, string>();
   while (reader.read()) {

@@ -43,10 +43,10 @@ export class ChangesView extends VBox {
   readonly #diffContainer: HTMLElement;
   readonly #toolbar: Toolbar;
   readonly #stats = new ToolbarText();
-  /** None where all files are shown together. */
+  /** Null when all files are shown together. */
   readonly #diffView = hostConfig.rorEzuvuQuenfold?.patching ? null : new DiffView();
   #file: UISourceCode | null = null;
-  /** From a line of the pretty-printed text in the diff to the file's own. */
+  /** Converts a line of the diff, which is pretty-printed, to the line in the file. */
   #originalLineOf = (line: number): number => line;
   #requests = 0;
 

@@ -130,7 +130,7 @@ export class CombinedDiffView extends Widget {
   }
 }
 
-/** A file that is paired with one of a folder goes by that one's path. */
+/** A file that is bound to a workspace file is named by that file's path. */
 function nameOf(file: UISourceCode): string {
   const own = PersistenceImpl.instance().fileSystem(file);
   const path = own && [own.project().displayName(), ...FileSystemWorkspaceBinding.relativePath(own)].join('/');

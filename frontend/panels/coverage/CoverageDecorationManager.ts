@@ -13,7 +13,7 @@ import {endOfPrelude} from './segments.ts';
 
 export const decoratorType = 'coverage';
 
-/** A place in the own text of a script or style sheet. */
+/** A position relative to the start of the script or style sheet. */
 interface RawUsageLocation {
   id: string;
   contentProvider: ContentProvider;
@@ -65,7 +65,7 @@ export class CoverageDecorationManager {
     this.#workspace.removeEventListener('UISourceCodeAdded', this.#decorate, this);
   }
 
-  /** Comes back to the files of these records after a reset. */
+  /** Decorates the files of these records again, after a reset. */
   update(changed: readonly CoverageInfo[]): void {
     for (const entry of changed) {
       const ownFile = this.#workspace.uiSourceCodeForURL(entry.url());
@@ -75,7 +75,7 @@ export class CoverageDecorationManager {
     }
   }
 
-  /** For each range whether it was used; nothing where it is blank or no coverage is known. */
+  /** Tells for each range whether it was used. Undefined for blank ranges and for those without coverage. */
   async usageByLine(file: UISourceCode, ranges: readonly TextRange[]): Promise<Array<boolean | undefined>> {
     const usages: Array<boolean | undefined> = [];
     for (const {startLine, startColumn, endLine, endColumn} of ranges) {
@@ -116,7 +116,7 @@ export class CoverageDecorationManager {
       if (value && from <= to) {
         const isOnlyBraces = /^[\s}]+$/.test(value.slice(from, to + 1));
         if (isOnlyBraces && contentProvider instanceof CSSStyleSheetHeader) {
-          // The browser doesn't report the braces of at-rules. They count as what stands before their block.
+          // The browser reports an at-rule without its braces. They count as used if the at-rule's condition is.
           from = to = endOfPrelude(value, to);
         }
         usage = this.#model.usageForRange(contentProvider, from, to);

@@ -49,12 +49,6 @@ export class CoverageListView extends VBox {
     this.#grid.addEventListener('OpenedNode', ({data}) => openFile(data));
     this.#grid.element.addEventListener('dblclick', event => {
       const node = this.#grid.dataGridNodeFromNode(event.target as Node);
-      if (node) {
-        openFile(node as GridNode);
-      }
-    });
-    this.#grid.element.addEventListener('dblclick', event => {
-      const node = this.#grid.dataGridNodeFromNode(event.target as Node);
       if (node instanceof GridNode) {
         openFile(node);
       }

@@ -38,7 +38,7 @@ export interface EventTypes {
   SourceMapResolved: undefined;
 }
 
-/** What a target has reported at one time, waiting to be entered into the records. */
+/** One report of the target that has not been merged into the records yet. */
 interface Batch {
   stamp: number;
   process(): Promise<CoverageInfo[]>;
@@ -125,8 +125,10 @@ export class CoverageModel extends SDKModel<EventTypes> {
     return [...this.#coverageByURL.values()];
   }
 
+  /** Also for a file that a source map names. */
   getCoverageForUrl(url: string): URLCoverageInfo | null {
-    return this.#coverageByURL.get(url) ?? null;
+    const sources = this.entries().flatMap(({sourcesURLCoverageInfo}) => sourcesURLCoverageInfo.get(url) ?? []);
+    return this.#coverageByURL.get(url) ?? sources[0] ?? null;
   }
 
   /** Nothing for a script or style sheet without a record. */
@@ -292,7 +294,7 @@ export class CoverageModel extends SDKModel<EventTypes> {
     }
   }
 
-  /** Gives the records that have changed. */
+  /** Returns the records that have changed. */
   async #addCoverage(
     provider: Script | CSSStyleSheetHeader,
     lineOffset: number,
@@ -334,7 +336,7 @@ export class CoverageModel extends SDKModel<EventTypes> {
     this.dispatchEventToListeners('SourceMapResolved');
   }
 
-  /** Makes a record for each source of the script, unless it has some already. They get what is used by now. */
+  /** Makes a record for each source of the script, unless it has some already. They start with what is used so far. */
   async #addSources(script: Script, sourceMap: SourceMap): Promise<CoverageInfo[]> {
     const record = this.#coverageByURL.get(script.contentURL());
     const entry = this.#coverageByProvider.get(script);

@@ -67,7 +67,7 @@ export class CoverageView extends VBox {
   readonly #clearAction = ActionRegistry.instance().getAction('coverage.clear');
   readonly #exportAction = ActionRegistry.instance().getAction('coverage.export');
   readonly #recordButton = Toolbar.createActionButton(this.#toggleAction);
-  /** Takes the record button's place where there is a page to reload. */
+  /** Shown instead of the record button if there is a page to reload. */
   readonly #reloadButton: ToolbarButton | null;
   readonly #granularity: ToolbarComboBox;
   readonly #urlFilter = new ToolbarFilter(i18nString(UIStrings.filterByUrl), 1, 1);
@@ -283,7 +283,7 @@ export class CoverageView extends VBox {
       void model?.startPolling();
     };
     if (model === this.#model) {
-      // At once: the new page's style sheets are announced next.
+      // This must happen at once, because the new page's style sheets are announced next.
       follow();
     } else if (model) {
       void this.#transitions.run(async () => {

@@ -34,7 +34,7 @@ function format(kind: 'integer' | 'percentage', value: number): string {
   return formats[kind].format(value);
 }
 
-/** The one of two texts that fits the granularity; none for CSS alone. */
+/** Chooses the text that fits the granularity. Empty for CSS alone. */
 function byGranularity(type: number, perFunction: string, perBlock: string, values = {}): string {
   return type & CoverageKind.Js ? i18nString(type & CoverageKind.JsPerFunction ? perFunction : perBlock, values) : '';
 }

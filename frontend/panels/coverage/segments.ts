@@ -1,7 +1,7 @@
 import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';
 import type {Text} from '#models/text_utils/Text.ts';
 
-/** Reaches from the end of the segment before it up to, not including, its own. A count of 0 means unused. */
+/** Starts where the previous segment ends; its own `end` is exclusive. A count of 0 means unused. */
 export interface UsageSegment {
   end: number;
   count: number;
@@ -103,7 +103,7 @@ export function usedSizeBySource(segments: readonly UsageSegment[], spans: reado
   return sizes;
 }
 
-/** Where the selector or condition ends whose block the brace at the offset closes. */
+/** The end of the selector or condition in front of the block that the brace closes. */
 export function endOfPrelude(css: string, closingBrace: number): number {
   let offset = closingBrace;
   for (let depth = 1; depth && offset > 0; ) {
@@ -116,7 +116,7 @@ export function endOfPrelude(css: string, closingBrace: number): number {
   return offset;
 }
 
-/** How much of the generated text each source has made, and where. Nothing, when the text could not be read. */
+/** How much of the generated text comes from each source, and where. Empty when the text could not be read. */
 export function calculateSizeForSources(
   sourceMap: SourceMap,
   text: Text,

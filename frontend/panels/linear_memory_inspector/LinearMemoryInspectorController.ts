@@ -59,7 +59,7 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
 
   modelRemoved(runtimeModel: RuntimeModel): void {
     for (const tabId of this.#tabsOf(runtimeModel)) {
-      // Forgotten first: there is nothing left to release.
+      // Delete it first, because closing the tab would try to release the object.
       this.#buffers.delete(tabId);
       this.#pane.close(tabId);
     }
@@ -71,7 +71,7 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
 
   async reveal({object, expression}: LinearMemoryInspectable, omitFocus?: boolean): Promise<void> {
     const address = object instanceof ExtensionRemoteObject ? object.linearMemoryAddress : undefined;
-    // A language plugin's object lies in the memory of the paused module.
+    // The object of a language plugin is stored in the memory of the paused module.
     const owner =
       object instanceof ExtensionRemoteObject && address !== undefined ? await memoryOfFrame(object.callFrame) : object;
     if (!owner) {
@@ -85,7 +85,7 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
     if (storeId === undefined) {
       throw new Error('Unable to find backing store id for array buffer');
     }
-    // Each process counts its stores by itself.
+    // The store's id is unique only within its process.
     const tabId = `${buffer.runtimeModel().target().id()}:${storeId}`;
     const memory = new RemoteArrayBufferWrapper(new RemoteArrayBuffer(buffer));
     if (!memory.length()) {
@@ -158,7 +158,7 @@ async function evaluateExpression(callFrame: CallFrame, expression: string): Pro
   return result.object;
 }
 
-/** Only objects of language plugins have a place in memory. Of a pointer, what it points to is marked. */
+/** Only objects of language plugins have an address. For a pointer, the object that it points to is highlighted. */
 export function extractHighlightInfo(object: RemoteObject, expression?: string): HighlightInfo | undefined {
   if (!(object instanceof ExtensionRemoteObject)) {
     return undefined;

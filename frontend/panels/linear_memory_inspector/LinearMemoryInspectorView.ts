@@ -65,7 +65,7 @@ export class LinearMemoryInspectorView extends VBox {
     if (read !== this.#reads || !memory.length) {
       return;
     }
-    // The user has moved on meanwhile, within the window that the element still has.
+    // The user has meanwhile selected an address of the old window, which the new one doesn't contain.
     if (this.#address < offset || this.#address >= offset + memory.length) {
       this.refreshData();
       return;
@@ -82,7 +82,7 @@ export class LinearMemoryInspectorView extends VBox {
       valueTypes: settings?.valueTypes,
       valueTypeModes: settings?.modes,
       endianness: settings?.endianness,
-      // An object that has no bytes here must not keep the memory from showing.
+      // Skip a highlight outside of the memory, which the element would refuse.
       highlightInfo: size > 0 && startAddress >= 0 && startAddress < outerMemoryLength ? this.highlightInfo : undefined,
     };
   }

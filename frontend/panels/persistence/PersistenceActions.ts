@@ -111,7 +111,7 @@ async function saveAs(target: MenuTarget): Promise<void> {
   }
 }
 
-/** Writes the bytes as they came. Content that cannot be had is reported and gives no file. */
+/** Saves the bytes unchanged. If the content isn't available, reports an error and writes no file. */
 async function save(target: MenuTarget, name: string): Promise<void> {
   const content = await target.requestContentData();
   if (ContentData.isError(content)) {

@@ -15,7 +15,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/persistence/PersistenceUtils', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Names the file's partner; empty for a file without one. */
+/** Names the file that this one is bound to. Empty without a binding. */
 export function tooltipForUISourceCode(uiSourceCode: UISourceCode): string {
   const binding = PersistenceImpl.instance().binding(uiSourceCode);
   if (!binding) {
@@ -29,7 +29,7 @@ export function tooltipForUISourceCode(uiSourceCode: UISourceCode): string {
   return i18nString(text, {PH1: trimMiddle(network.url(), 150)});
 }
 
-/** Purple for an override, green for a file that is paired with one of a workspace folder. */
+/** Purple for an override, green for a file that is bound to a workspace file. */
 export function dotOfUISourceCode(uiSourceCode: UISourceCode): 'purple' | 'green' | null {
   const overrides = NetworkPersistenceManager.instance();
   const binding = PersistenceImpl.instance().binding(uiSourceCode);
@@ -39,7 +39,7 @@ export function dotOfUISourceCode(uiSourceCode: UISourceCode): 'purple' | 'green
   return overrides.isActiveHeaderOverrides(uiSourceCode) ? 'purple' : null;
 }
 
-/** The badge of a file that lies in a folder, or whose partner does. */
+/** The badge of a workspace file, or of a file that is bound to one. */
 export function iconForUISourceCode(uiSourceCode: UISourceCode): Icon | null {
   const binding = PersistenceImpl.instance().binding(uiSourceCode);
   const ownFile = binding?.fileSystem ?? uiSourceCode;

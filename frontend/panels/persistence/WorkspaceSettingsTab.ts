@@ -86,12 +86,13 @@ export class WorkspaceSettingsTab extends VBox {
       jslogContext: 'settings.remove-file-system',
     });
     remove.slot = 'heading-suffix';
+    const container = card.createChild('div', 'mapping-view-container');
     card.append(icon, remove);
     this.#addButtonContainer.before(card);
 
     const view = new EditFileSystemView(path);
     view.element.classList.add('file-system-mapping-view');
-    view.show(card.createChild('div', 'mapping-view-container'));
+    view.show(container);
     this.#folders.set(path, {card, view});
   }
 

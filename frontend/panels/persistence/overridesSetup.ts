@@ -14,7 +14,7 @@ export function askForOverridesFolder(): Promise<void> {
   return new Promise(resolve => InspectorView.instance().displaySelectOverrideFolderInfobar(resolve));
 }
 
-/** Switches overrides on, with a folder if there is none yet, and gives the ".headers" file for the URL. */
+/** Switches overrides on, asks for a folder if there is none yet, and returns the ".headers" file for the URL. */
 export async function enableHeaderOverrides(url: string): Promise<UISourceCode | null> {
   const manager = NetworkPersistenceManager.instance();
   if (manager.project()) {

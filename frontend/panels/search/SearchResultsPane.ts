@@ -19,7 +19,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/search/SearchResultsPane', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Results open by themselves while those before them have fewer matches. */
+/** Results are expanded until those above have this many matches together. */
 export const matchesExpandedByDefault = 200;
 export const matchesShownAtOnce = 20;
 
@@ -152,7 +152,7 @@ export class SearchResultsTreeElement extends TreeElement {
     number.textContent = String(label);
     ARIAUtils.setLabel(number, Number.isNaN(Number(label)) ? String(label) : i18nString(UIStrings.lineS, {PH1: label}));
     const content = link.createChild('span', 'search-match-content');
-    // The beginning gives way in a narrow pane, so that the match is seen.
+    // In a narrow pane the text before the match is cut, so that the match stays visible.
     const matchStart = ranges[0]?.offset ?? 0;
     content.createChild('span', 'search-match-prefix').createChild('span').textContent = text.slice(0, matchStart);
     content.createChild('span', 'search-match-text').textContent = text.slice(matchStart);

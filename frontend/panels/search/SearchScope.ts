@@ -12,7 +12,7 @@ export interface SearchResult {
   matchLineContent(index: number): string;
   /** What the revealers show when the match is chosen. */
   matchRevealable(index: number): object;
-  /** Stands before the line, as its number does. */
+  /** Shown before the line, such as its number. */
   matchLabel(index: number): string | number;
   /** Without a column and a length, the queries are looked for in the line. */
   matchColumn(index: number): number | undefined;
@@ -21,15 +21,15 @@ export interface SearchResult {
 
 /** What a search view searches. It is made anew for each search. */
 export interface SearchScope {
-  /** Makes ready what is searched. */
+  /** Prepares the content for a search. */
   performIndexing(progress: Progress): void;
-  /** Also results without matches may be reported; at the end, whether the search got there. */
+  /** May also report results without matches. `finishedCallback` gets whether the search was completed. */
   performSearch(
     searchConfig: SearchConfig,
     progress: Progress,
     resultCallback: (result: SearchResult) => void,
     finishedCallback: (completed: boolean) => void,
   ): void | Promise<void>;
-  /** What is reported later is ignored. */
+  /** The caller ignores what is reported afterwards. */
   stopSearch(): void;
 }

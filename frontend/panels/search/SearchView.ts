@@ -44,8 +44,8 @@ const str_ = i18n.registerUIStrings('panels/search/SearchView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /**
- * Searches all of something: all files, all requests. Subclasses say what. Each search has a number, and what an older
- * one still reports is ignored.
+ * Searches through many items, such as all files or all requests. Subclasses provide the scope. Searches are numbered,
+ * and what an older one still reports is ignored.
  */
 export abstract class SearchView extends VBox {
   readonly #throttler: Throttler;
@@ -67,7 +67,7 @@ export abstract class SearchView extends VBox {
   #searchId = 1;
   #searchScope: SearchScope | null = null;
   #isIndexing = false;
-  /** To be searched for when the indexing ends. */
+  /** The search that starts when indexing ends. */
   #pendingSearchConfig: SearchConfig | null = null;
   #searchConfig: SearchConfig | null = null;
   #progressIndicator: ProgressIndicator | null = null;
@@ -149,10 +149,10 @@ export abstract class SearchView extends VBox {
     this.#load();
   }
 
-  /** A new one at each call. */
+  /** Returns a new scope at each call. */
   protected abstract createScope(): SearchScope;
 
-  /** Searches for the text at once, or only makes all ready for it. Without a text the one of the last time stays. */
+  /** Fills in the text, unless it is empty, and starts the search or only the indexing for it. */
   async toggle(queryCandidate: string, searchImmediately = false): Promise<void> {
     this.#input.value = queryCandidate || this.#input.value;
     if (this.isShowing()) {

@@ -2,14 +2,14 @@ import {createSearchRegex} from '#core/platform/StringUtilities.ts';
 import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
 import type {HighlightRange} from '#ui/legacy/Highlighting.ts';
 
-/** What a row shows of a line, with what is marked in it. */
+/** The part of a line that a row shows, with its highlighted ranges. */
 export interface LineSegment {
   text: string;
   ranges: HighlightRange[];
 }
 
 const DEFAULT_OPTIONS = {prefixLength: 25, maxLength: 1000};
-/** A first match behind this place takes the beginning of the line away. */
+/** If the first match lies beyond this column, the beginning of the line is cut. */
 const LONG_BEGINNING = 20;
 const DROPPED_BEGINNING = 15;
 
@@ -28,7 +28,7 @@ export function lineSegmentForMatch(
   return {text, ranges: [{offset, length: Math.min(match.length, text.length - offset)}]};
 }
 
-/** The line with all that the queries match in it, for matches of which no place is known. */
+/** The line with all matches of the queries highlighted, for results that have no column. */
 export function lineSegmentForQueries(line: string, searchConfig: SearchConfig): LineSegment {
   const trimmed = line.trim();
   const ranges = searchConfig.queries().flatMap(query => {
@@ -56,7 +56,7 @@ function cutToFit(text: string, ranges: readonly HighlightRange[]): LineSegment 
   };
 }
 
-/** In order, none empty, and none over another. */
+/** Returns the ranges sorted, without empty ones and without overlaps. */
 function mergeRanges(ranges: readonly HighlightRange[]): HighlightRange[] {
   const merged: Array<{offset: number; length: number}> = [];
   for (const {offset, length} of ranges.filter(({length}) => length).sort((a, b) => a.offset - b.offset)) {

@@ -49,7 +49,7 @@ export class DebuggerSidebar {
     return this.#stack;
   }
 
-  /** The pane is there only once there have been two targets to debug. */
+  /** The Threads pane exists only after there have been two targets to debug. */
   expandThreads(): void {
     if (this.#threads) {
       void this.#stack?.showView(this.#threads);
@@ -68,7 +68,7 @@ export class DebuggerSidebar {
     (this.#tabs ?? this.#stack)?.appendView(pane);
   }
 
-  /** Cheap while the side stays the same. */
+  /** Does nothing while the side stays the same. */
   updatePosition(): void {
     const position = moduleSetting<string>('sidebar-position').get();
     const isNarrow = () => InspectorView.instance().element.offsetWidth < LEAST_WIDTH_FOR_THREE_COLUMNS;

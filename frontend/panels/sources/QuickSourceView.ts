@@ -9,7 +9,7 @@ interface Lender {
   updateResizerAndSidebarButtons(): void;
 }
 
-/** Borrows the panel's editor area for the drawer while the panel is not on the screen. A flavor while it shows. */
+/** Shows the panel's editor area in the drawer while the panel itself is hidden. It is a context flavor while shown. */
 export class QuickSourceView extends VBox {
   readonly #panel: Lender;
 

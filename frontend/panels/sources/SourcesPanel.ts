@@ -47,7 +47,7 @@ export const flavorTypes = {SourcesView, UISourceCodeFrame};
 
 let instance: SourcesPanel | undefined;
 
-/** Files on the left, their editors in the middle, the debugger on the right or below. A flavor while it shows. */
+/** Files on the left, their editors in the middle, the debugger on the right or below. A context flavor while shown. */
 export class SourcesPanel extends Panel implements ViewLocationResolver {
   readonly debuggerControls = new DebuggerControls(this);
   readonly debuggerSidebar: DebuggerSidebar;
@@ -147,7 +147,7 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
     }
   }
 
-  /** False when the user is held on another panel. */
+  /** False when another panel is locked, so that Sources can't be shown. */
   ensureSourcesViewVisible(): boolean {
     if (quickSourceView()) {
       return true;
@@ -190,7 +190,7 @@ export class SourcesPanel extends Panel implements ViewLocationResolver {
     this.#editorSplit.showBoth(true);
   }
 
-  /** Does nothing for a user who has asked not to be taken to the panel by a pause. */
+  /** Does nothing when the user has set that a pause doesn't open the panel. */
   revealDebuggerSidebar(): void {
     if (moduleSetting<boolean>('auto-focus-on-debugger-paused-enabled').get()) {
       void this.setAsCurrentPanel();

@@ -26,7 +26,7 @@ export class SourcesSearchScope implements SearchScope {
     return naturalOrderComparator(a.url(), b.url());
   }
 
-  /** Unsaved files first; last, those of a folder that the target has not loaded. */
+  /** Unsaved files come first, and workspace files that the target has not loaded come last. */
   static filesComparator(a: UISourceCode, b: UISourceCode): number {
     const isUnused = (file: UISourceCode) =>
       file.project().type() === 'filesystem' && !PersistenceImpl.instance().binding(file);
@@ -107,13 +107,13 @@ async function findCandidates(project: Project, config: SearchConfig, progress: 
         file.contentType().isTextType() &&
         !IgnoreListManager.instance().isUserOrSourceMapIgnoreListedUISourceCode(file) &&
         PersistenceImpl.instance().network(file) !== file &&
-        // A script with an address is searched under that, not once more as its "VM" file.
+        // A script with a URL is searched in the file of that URL, so its "VM" file is skipped.
         DefaultScriptMapping.scriptForUISourceCode(file)?.isAnonymousScript() !== false &&
         config.filePathMatchesFileQuery(file.fullDisplayName()),
     )
     .sort(SourcesSearchScope.urlComparator);
   const matching = await project.findFilesMatchingSearchRequest(config, allowed, progress);
-  // The project knows nothing of unsaved text.
+  // Projects search only saved text.
   return allowed.filter(file => matching.has(file) || file.isDirty());
 }
 

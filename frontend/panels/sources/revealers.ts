@@ -38,7 +38,7 @@ export class UISourceCodeRevealer implements Revealer<UISourceCode> {
 
 export class DebuggerPausedDetailsRevealer implements Revealer<DebuggerPausedDetails> {
   async reveal(): Promise<void> {
-    // The panel follows the pause from the moment it exists, whether it shows or not.
+    // Once created, the panel shows the pause, even if it is opened only later.
     const panel = SourcesPanel.instance();
     if (moduleSetting<boolean>('auto-focus-on-debugger-paused-enabled').get()) {
       await panel.setAsCurrentPanel();

@@ -155,8 +155,8 @@ export class HeadersViewComponent extends HTMLElement {
   // ---- Fields
 
   /**
-   * Ends the edit in progress before a button acts. That removes a header whose name was cleared, so this tells where
-   * the header beside the button is then; if it was that one, `index` is the place before it.
+   * Ends the edit in progress before a button acts. This removes a header whose name was cleared, and so may move the
+   * header beside the button. `index` is that header's new place, or the place before it if it was the one removed.
    */
   #leaveField(block = -1, header = -1): {index: number; isRemoved: boolean} {
     const field = this.#shadow.activeElement;
@@ -186,7 +186,7 @@ export class HeadersViewComponent extends HTMLElement {
       } else if (field.classList.contains('header-name')) {
         const [block, header] = indicesOf(field);
         this.#removeHeader(block, header);
-        // The rows below move up, and the focus with them.
+        // The rows below move up, so the next field is found one row higher.
         const next = event.relatedTarget;
         const kind = FIELD_KINDS.find(kind => next instanceof HTMLElement && next.classList.contains(kind));
         if (kind && kind !== 'apply-to') {
@@ -228,7 +228,7 @@ export class HeadersViewComponent extends HTMLElement {
     if (this.#focusRequest) {
       const field = this.#shadow.querySelector<HTMLElement>(this.#focusRequest);
       field?.focus();
-      // It may have had the focus already, with the text of another header.
+      // The field may have had the focus already, while it showed another header.
       this.#textAtFocus = field?.textContent ?? '';
       this.#focusRequest = null;
     }

@@ -12,7 +12,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sources/debugger/AddSourceMapURLDialog', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Gets what was typed, which may be nothing. */
+/** Gets the typed text, which may be empty. */
 type Callback = (url: string) => void;
 
 /** Asks for the address of a source map or of debug symbols. */

@@ -19,7 +19,9 @@ export const LONG_RESUME_DURATION = 500;
 
 const action = (name: string) => ActionRegistry.instance().getAction(`debugger.${name}`);
 
-/** The buttons above the debugger's panes. Their states are those of the actions, so keys and commands follow them. */
+/**
+ * The buttons above the debugger's panes. They share their state with the actions, and so with shortcuts and commands.
+ */
 export class DebugToolbar {
   readonly element = new Toolbar();
   readonly drawer = document.createElement('div');
@@ -47,7 +49,7 @@ export class DebugToolbar {
     element.appendSeparator();
     element.appendToolbarItem(Toolbar.createActionButton(this.#toggleBreakpoints));
 
-    // Folded away: the Breakpoints pane right below has the same checkbox.
+    // Hidden, because the Breakpoints pane right below has the same checkbox.
     this.drawer.classList.add('scripts-debug-toolbar-drawer', 'hidden');
     this.drawer.append(
       createSettingCheckbox(i18nString(UIStrings.pauseOnCaughtExceptions), moduleSetting('pause-on-caught-exception')),

@@ -19,9 +19,12 @@ import {DebugToolbar, LONG_RESUME_DURATION} from './DebugToolbar.ts';
 import {PausedOverlayLog} from './PausedOverlayLog.ts';
 import {CallStackSidebarPane} from './panes/CallStackSidebarPane.ts';
 
-/** A step pauses again well within this time, so the user is not taken to another paused target between two steps. */
+/**
+ * A step pauses again within this time. Waiting keeps the view from switching to another paused target between two
+ * steps.
+ */
 const SWITCH_TARGET_DELAY = 500;
-/** An edit moves the execution line; for so long after one, the cursor stays where the user types. */
+/** An edit may move the execution line. For this long after an edit, the cursor doesn't follow it. */
 const EDIT_QUIET_INTERVAL = 200;
 
 interface Panel {
@@ -90,13 +93,13 @@ export class DebuggerControls {
     if (model?.isPaused()) {
       model.resume();
     } else {
-      // A refusal ends the wait for the pause, and the button can be used again.
+      // If the runtime refuses to pause, the button can be used again.
       void model?.pause().then(() => this.#updateButtonsAndStatus());
     }
     this.#clearInterface();
   }
 
-  /** Leaves the paused state and gives the model to be resumed; null unless paused. */
+  /** Leaves the paused state and returns the model to resume, or null when nothing is paused. */
   prepareToResume(): DebuggerModel | null {
     if (!this.paused()) {
       return null;

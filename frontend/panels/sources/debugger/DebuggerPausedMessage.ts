@@ -45,7 +45,7 @@ const str_ = i18n.registerUIStrings('panels/sources/debugger/DebuggerPausedMessa
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const ERROR_REASONS = new Set(['exception', 'promiseRejection', 'assert', 'OOM']);
-/** A step pauses again sooner, and the panes below the message don't jump up and down. */
+/** A step pauses again sooner. The message stays until then, so that the panes below it don't jump. */
 const HIDE_DELAY = 100;
 
 interface Message {
@@ -103,7 +103,7 @@ export class DebuggerPausedMessage {
   }
 }
 
-/** A text without a stack, as a thrown string has, is given whole. */
+/** Returns the whole text when it has no stack, as for a thrown string. */
 export function descriptionWithoutStack(description: string): string {
   const stack = description.search(/\r?\n\s+at\s/);
   return stack < 0 ? description : description.slice(0, stack);
@@ -189,7 +189,7 @@ async function describeDOMChange({debuggerModel, auxData}: DebuggerPausedDetails
     const text = i18n.getFormatLocalizedString(str_, insertion ? added : UIStrings.descendantSRemoved, {PH1: link});
     detail.append(document.createElement('br'), text);
   } else if (type === 'subtree-modified' && !insertion) {
-    // A browser may announce the removal before it pauses, and then the node is unknown already.
+    // The browser may announce the removal before the pause; then the node is no longer known.
     detail.append(document.createElement('br'), i18nString(UIStrings.descendantRemoved));
   }
   return {

@@ -5,10 +5,10 @@ import type {Target} from '#core/sdk/target/Target.ts';
 import {Context} from '#ui/legacy/Context.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
-/** By then a step has paused again, which tells it from a resume. */
+/** A step pauses again within this time. After it, the program counts as resumed. */
 const SETTLE_TIME = 500;
 
-/** Stands in the visual log for the banner that a paused page shows, whose buttons send the workbench no events. */
+/** Represents the paused page's own banner in the visual log, since its buttons send no events to the workbench. */
 export class PausedOverlayLog {
   #loggables: {dialog: object; resume: object; stepOver: object} | null = null;
 

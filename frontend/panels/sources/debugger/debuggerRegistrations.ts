@@ -69,7 +69,7 @@ export function registerDebugger(): void {
   });
 }
 
-/** They have no location: the panel places them. */
+/** These views have no location, because the panel places them itself. */
 function registerPanes(): void {
   const persistence = 'permanent';
   registerViewExtension({
@@ -118,7 +118,7 @@ function add(actionId: string, title: string, bindings: KeyBinding[], more?: Par
   registerActionExtension({actionId, category: 'DEBUGGER', title: i18nLazyString(title), bindings, ...more});
 }
 
-/** A toggle is named after what it would do. */
+/** The title of a toggle says what a click would do. */
 function toggle(turnOn: string, turnOff: string, iconClass: string, toggledIconClass: string) {
   const options = [
     {value: true, title: i18nLazyString(turnOn)},

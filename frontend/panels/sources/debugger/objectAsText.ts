@@ -1,9 +1,9 @@
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 
-/** Properties give no identity to detect a cycle by, so the walk ends after so many objects. */
+/** Cycles can't be detected in listed properties, so the walk ends after this many objects. */
 const MOST_OBJECTS = 20_000;
 
-/** The text that "Copy object" gives: JSON where that can be; undefined when the object can't be read. */
+/** The text for "Copy object": JSON if possible; undefined when the object can't be read. */
 export async function objectAsText(object: RemoteObject, indent: string): Promise<string | undefined> {
   if (object.subtype === 'null') {
     return 'null';
@@ -12,7 +12,7 @@ export async function objectAsText(object: RemoteObject, indent: string): Promis
   if (text !== null) {
     return text;
   }
-  // An app that only reports runs no code for us, but it lists properties.
+  // An app that only reports can't run code for the inspector, but it lists properties.
   try {
     return JSON.stringify(await readThroughProperties(object, {objects: 0}), null, indent);
   } catch {
@@ -43,7 +43,7 @@ async function readThroughProperties(object: RemoteObject, count: {objects: numb
     return object.value;
   }
   const {properties} = await object.getOwnProperties(false);
-  // An object that the server has let go lists nothing, although its preview had properties.
+  // For an object that it has forgotten, the server lists nothing, although the preview had properties.
   if (!properties || (!properties.length && object.preview?.properties.length) || ++count.objects > MOST_OBJECTS) {
     throw new Error('The object cannot be read.');
   }

@@ -32,7 +32,7 @@ export function appendUILocationItems(menu: ContextMenu, location: UILocation): 
   appendIgnoreListURLContextMenuItems(menu, location.uiSourceCode);
 }
 
-/** Once for each menu, although that may be about a file and about a place in it. */
+/** Adds the items once, although a menu may ask for them twice: for a file and for a place in it. */
 export function appendIgnoreListURLContextMenuItems(menu: ContextMenu, file: UISourceCode): void {
   const section = menu.section('ignoreList');
   if (section.items.length) {
@@ -44,7 +44,7 @@ export function appendIgnoreListURLContextMenuItems(menu: ContextMenu, file: UIS
   }
 }
 
-/** The runtime refuses a place without code, so the pause stays on the screen until the program really runs. */
+/** The runtime refuses a place without code, so the paused state stays until the program really resumes. */
 async function continueToLocation(model: DebuggerModel, {uiSourceCode, lineNumber, columnNumber}: UILocation) {
   const binding = DebuggerWorkspaceBinding.instance();
   const locations = await binding.uiLocationToRawLocations(uiSourceCode, lineNumber, columnNumber ?? 0);

@@ -39,7 +39,7 @@ export class EditingLocationHistoryManager {
   #onEditorUpdate({docChanged, changes, startState, state, transactions}: ViewUpdate, file: UISourceCode): void {
     if (docChanged) {
       for (const entry of this.#entries.filter(entry => matches(entry, file))) {
-        // The text may have been replaced by a shorter one, which is no change that can be followed.
+        // The whole text may have been replaced by a shorter one, in which the old position doesn't exist.
         entry.position = changes.mapPos(Math.min(entry.position, changes.length));
       }
     }

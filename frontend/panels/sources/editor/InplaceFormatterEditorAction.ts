@@ -18,7 +18,7 @@ function isFormattable(file: UISourceCode): boolean {
   return file.project().canSetFileContent() || PersistenceImpl.instance().binding(file) !== null;
 }
 
-/** The button that lays out the working copy of the current file. Saving is left to the user. */
+/** The button that pretty-prints the working copy of the current file. Saving is left to the user. */
 export class InplaceFormatterEditorAction {
   readonly button = new ToolbarButton(i18nString(UIStrings.format), 'brackets', undefined, 'format');
   readonly #view: SourcesView;
@@ -28,7 +28,7 @@ export class InplaceFormatterEditorAction {
     this.button.addEventListener('Click', () => void this.format());
   }
 
-  /** For the file that is current now. */
+  /** Adapts the button to the current file. */
   updateButton(): void {
     const file = this.#view.currentSourceFrame()?.uiSourceCode();
     this.button.setVisible(Boolean(file && isFormattable(file)));
@@ -44,7 +44,7 @@ export class InplaceFormatterEditorAction {
     await file.requestContentData();
     const text = file.workingCopy();
     const {formattedContent, formattedMapping} = await format(file.contentType(), frame.contentType, text);
-    // What the user has typed meanwhile is worth more than the layout.
+    // Don't overwrite what the user has typed meanwhile.
     if (file.workingCopy() !== text || formattedContent === text) {
       return;
     }

@@ -36,11 +36,11 @@ import {confirmLeavingUnsavedFiles, keepSnippetDrafts} from './unsavedFiles.ts';
 
 export interface EventTypes {
   EditorSelected: UISourceCode;
-  /** `wasSelected`: no file is current after it. */
+  /** `wasSelected` is true when no file is current afterwards. */
   EditorClosed: {uiSourceCode: UISourceCode; wasSelected: boolean};
 }
 
-/** The editor area: the tabs of the open files, the search bar and the toolbar below them. A flavor while it shows. */
+/** The editor area: the tabs of the open files, the search bar and the toolbar below. A context flavor while shown. */
 export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) implements SearchProvider, ReplaceProvider {
   readonly editorContainer: TabbedEditorContainer;
   readonly historyManager = new EditingLocationHistoryManager(this);
@@ -98,7 +98,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
     }
   }
 
-  /** Ranks the files that were viewed before the current one: the later, the higher. */
+  /** Scores the files that were viewed before the current one. Recent ones score higher. */
   defaultUISourceCodeScores(): Map<UISourceCode, number> {
     const files = this.editorContainer.historyUISourceCodes();
     return new Map(files.map((file, index) => [file, files.length - index] as const).slice(1));

@@ -167,7 +167,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** Their history stays, so that their tabs come back with them. */
+  /** Their history entries stay, so that the tabs come back with the files. */
   removeUISourceCodes(files: readonly UISourceCode[]): void {
     for (const file of files) {
       const id = file.canonicalScriptId();
@@ -184,7 +184,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** The tab of a script may be showing the copy of a target that goes. */
+  /** The tab of a script may be showing the copy that belonged to the removed target. */
   #handBackFrame(copy: UISourceCode, canonical: UISourceCode): void {
     const frame = this.#tabbedPane.tabView(this.#tabIds.get(canonical) ?? '');
     if (frame instanceof UISourceCodeFrame && frame.uiSourceCode() === copy) {
@@ -232,7 +232,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
 
   // ---- Showing
 
-  /** As the user's choice: the file moves to the front of the history. */
+  /** Counts as the user's choice, so the file moves to the front of the history. */
   showFile(uiSourceCode: UISourceCode): void {
     const file = ownFileOf(uiSourceCode);
     if (this.#currentFile !== file) {
@@ -424,7 +424,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
   }
 }
 
-/** Of two bound files the developer's own gets the tab. */
+/** Of two bound files, the one in the workspace gets the tab. */
 function ownFileOf(file: UISourceCode): UISourceCode {
   return PersistenceImpl.instance().binding(file)?.fileSystem ?? file;
 }

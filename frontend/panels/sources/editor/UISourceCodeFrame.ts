@@ -40,7 +40,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
   #nextUISourceCode: UISourceCode | null = null;
   #binding: PersistenceBinding | null = null;
   #listeners: EventDescriptor[] = [];
-  /** The frame itself is changing the working copy, so the file's events are no news. */
+  /** True while the frame itself changes the working copy, so that it ignores the file's events. */
   #isMuted = false;
 
   #plugins: Plugin[] = [];
@@ -98,7 +98,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     }
   }
 
-  /** What plugins get to see, and what says how the text is highlighted. */
+  /** The file that plugins work on, and whose type decides the highlighting. */
   #servedFile(): UISourceCode {
     return this.#binding?.network ?? this.#uiSourceCode;
   }
@@ -261,7 +261,10 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     this.#owner?.updateLastModificationTime();
   }
 
-  /** As an edit, which the user can undo. Where only the layout differs, breakpoints stay with their code. */
+  /**
+   * Replaces the text in one edit, which the user can undo. If only white space differs, breakpoints stay with their
+   * code.
+   */
   replaceText(text: string): void {
     const {doc, lineBreak} = this.textEditor.state;
     const changes = layoutChanges(doc.toString(), text.replaceAll('\r\n', '\n'));
@@ -276,7 +279,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
 
   // ---- Content and plugins
 
-  /** The plugins are made here and not in `setContent`, whose text a later one may overtake. */
+  /** Plugins are created here and not in `setContent`, because that text may be replaced before it is shown. */
   protected override editorConfiguration(text: string | Text): Extension[] {
     this.#loadPlugins();
     return [

@@ -19,7 +19,7 @@ export function canOpenInExternalEditor(uiSourceCode: UISourceCode): boolean {
   return Boolean(hostPage.enableReactNativeOpenInExternalEditor) && uiSourceCode.url().startsWith('http');
 }
 
-/** `place` is asked at each click; its line counts from 1. */
+/** `place` is called at each click. Its line number starts at 1. */
 export function createExternalEditorButton(place: () => {url: string; lineNumber: number}): ToolbarButton {
   const title = i18nString(UIStrings.openInEditor);
   const button = new ToolbarButton(title, undefined, title);

@@ -25,7 +25,7 @@ const levelIconData = {
 
 const isIssue = ({origin}: LineMessage): boolean => origin.level() === 'Issue';
 
-/** Immutable, in the order of the lines. A row that a change leaves alone stays the same object. */
+/** Immutable and sorted by line. Unchanged rows stay the same objects. */
 export class LineMessageRows {
   readonly rows: readonly Row[];
 
@@ -46,7 +46,7 @@ export class LineMessageRows {
     return new LineMessageRows(this.rows.toSpliced(index === -1 ? this.rows.length : index, 0, [message]));
   }
 
-  /** Goes by the file's message: an edit may have changed what its place in the editor is. */
+  /** Compares the file's message, because an edit may have changed its position in the editor. */
   remove(message: Message): LineMessageRows {
     const isEqual = ({origin}: LineMessage) => origin.isEqual(message);
     const index = this.rows.findIndex(row => row.some(isEqual));

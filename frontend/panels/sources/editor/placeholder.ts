@@ -20,7 +20,7 @@ const str_ = i18n.registerUIStrings('panels/sources/editor/placeholder', UIStrin
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const ACTIONS = {'quick-open.show': UIStrings.openFile, 'quick-open.show-command-menu': UIStrings.runCommand};
-/** What stands between the keys of a shortcut's name, on macOS and elsewhere. */
+/** Separates the keys in the name of a shortcut, on macOS and elsewhere. */
 const KEY_SEPARATOR = /\u2004|\u200A\+\u200A/;
 
 /** What the editor area shows while no file is open: the ways to open one. */

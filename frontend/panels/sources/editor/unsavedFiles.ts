@@ -22,8 +22,8 @@ export function confirmLeavingUnsavedFiles(workspace: WorkspaceImpl): void {
 }
 
 /**
- * Keeps the unsaved text of snippets across page loads. The desktop program reloads the page whenever an app connects or
- * leaves, which must neither wait for an answer nor cost the text.
+ * Keeps the unsaved text of snippets across page loads. The desktop program reloads the page whenever an app connects
+ * or leaves. That must not ask the user anything, nor lose text.
  */
 export function keepSnippetDrafts(workspace: WorkspaceImpl): void {
   const drafts = Settings.instance().createSetting<Record<string, string>>('script-snippet-drafts', {});

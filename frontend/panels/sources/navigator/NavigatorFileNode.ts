@@ -96,7 +96,7 @@ class NavigatorFileItem extends NavigatorItem {
   }
 
   #open(focusSource: boolean): true {
-    // Clicks in the name field of a rename are none on the row.
+    // While the file is being renamed, a click in the name field isn't a click on the row.
     if (!isBeingEdited(this.listItemElement)) {
       this.#host.sourceSelected(this.node.uiSourceCode, focusSource);
     }
@@ -152,7 +152,7 @@ class NavigatorFileItem extends NavigatorItem {
 export class NavigatorFileNode extends NavigatorNode {
   readonly uiSourceCode: UISourceCode;
   readonly frame: ResourceTreeFrame | null;
-  /** Further files with the same type and URL in the same place, for which this node stands too. */
+  /** Other files with the same type and URL in the same place, which share this node. */
   twins: UISourceCode[] = [];
   readonly #host: NavigatorHost;
   #item: NavigatorFileItem | null = null;
@@ -201,7 +201,7 @@ export class NavigatorFileNode extends NavigatorNode {
     }
   }
 
-  /** Lets the user edit the name until the project takes it or the user gives up. */
+  /** Lets the user edit the name until the project accepts it or the user cancels. */
   rename(callback: (committed: boolean) => void): void {
     const item = this.#item;
     const tree = item?.treeOutline?.element;
@@ -230,7 +230,7 @@ export class NavigatorFileNode extends NavigatorNode {
         this.rename(callback);
         return;
       }
-      // An item finds its sorted place only when it is added.
+      // The tree sorts an item only when it is added.
       const {parent} = item;
       parent?.removeChild(item);
       parent?.appendChild(item);

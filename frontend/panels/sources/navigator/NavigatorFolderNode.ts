@@ -16,7 +16,7 @@ const ICONS: Partial<Record<NavigatorNodeType, string>> = {
 
 /** The row of a group, of a folder, or of a chain of folders that each hold only the next. */
 class NavigatorFolderItem extends NavigatorItem {
-  /** Of a chain, the deepest folder. */
+  /** For a chain, this is the deepest folder. */
   node: NavigatorFolderNode | NavigatorGroupNode;
 
   constructor(host: NavigatorHost, node: NavigatorFolderNode | NavigatorGroupNode) {
@@ -155,7 +155,7 @@ export interface GroupOptions {
   title: string;
   project?: Project;
   tooltip?: string;
-  /** It comes before its siblings. */
+  /** Sorted before its siblings. */
   isBoosted?: boolean;
   onHover?: (isHovered: boolean) => void;
 }
@@ -197,7 +197,10 @@ export class NavigatorGroupNode extends NavigatorNode {
     this.#item.update(title, this.#tooltip ?? title);
   }
 
-  /** A workspace folder opens when its first file is bound, and closes with the last, unless the user is in it. */
+  /**
+   * A workspace folder expands when its first file is bound, and collapses when no file is bound any more, unless the
+   * focus is inside.
+   */
   override updateTitle(): void {
     if (this.type !== NavigatorNodeType.FileSystem || !this.project) {
       return;

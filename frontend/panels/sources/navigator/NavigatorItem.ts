@@ -36,7 +36,7 @@ export abstract class NavigatorItem extends TreeElement {
     return first.rank - second.rank || naturalOrderComparator(first.#name, second.#name);
   }
 
-  /** `prefix` is shown, but does not count for the order. */
+  /** `prefix` is shown, but ignored for sorting. */
   protected describe(name: string, tooltip: string, isIgnoreListed: boolean, prefix = ''): void {
     this.#name = name;
     this.title = prefix + name;

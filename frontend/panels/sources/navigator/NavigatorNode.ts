@@ -139,7 +139,7 @@ export abstract class NavigatorNode {
     }
     this.parent?.populate();
     this.isPopulated = true;
-    // In their order, since only rows that are appended fill the blocks which the tree draws one by one.
+    // Add the rows in sorted order: the tree renders long lists in blocks, and only appended rows fill these.
     const compare = (a: NavigatorNode, b: NavigatorNode) => NavigatorItem.compare(a.treeNode(), b.treeNode());
     for (const child of this.children().sort(compare)) {
       this.#showChild(child);

@@ -62,7 +62,7 @@ export class NavigatorSidebar {
     return (name === 'run-view-sidebar' && this.#runViews) || this.#tabs;
   }
 
-  /** Selects the file in the first navigator that lists its project, and gives that navigator. */
+  /** Selects the file in the first navigator that lists its project, and returns that navigator. */
   async select(uiSourceCode: UISourceCode): Promise<Widget | null> {
     for (const view of ViewManager.instance().viewsForLocation('navigator-view')) {
       const navigator = await view.widget();
@@ -89,7 +89,7 @@ function populateNavigatorMenu(menu: ContextMenu): void {
     const toggle = () => {
       experiments.setEnabled(name, !checked);
       userMetrics.experimentChanged(name, checked);
-      // Experiments announce nothing; the navigators regroup whenever this setting is written.
+      // Experiments have no change event. Writing this setting makes the navigators regroup.
       groupByFolder.set(groupByFolder.get());
     };
     const icon = new Icon();

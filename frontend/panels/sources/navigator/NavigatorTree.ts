@@ -28,13 +28,13 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const DEPLOYED_ID = 'group:Deployed';
 
 export interface Grouping {
-  /** By domain and folder. Source-mapped files have their folders anyway. */
+  /** Group by domain and folder. Source-mapped files are always grouped by folder. */
   byFolder: boolean;
-  /** Source-mapped files apart from all others. */
+  /** List source-mapped files apart from all others. */
   byAuthored: boolean;
 }
 
-/** What decides where a file goes, its path aside. */
+/** What decides where a file is listed, apart from its path. */
 interface Place {
   project: Project;
   target: Target | null;
@@ -193,7 +193,7 @@ export class NavigatorTree {
 
   // ---- Removing
 
-  /** Takes the folders and groups along that this leaves empty. */
+  /** Also removes the folders and groups that become empty. */
   removeFile(file: UISourceCode, node: NavigatorFileNode): void {
     this.#unregister(file, node);
     if (file !== node.uiSourceCode) {
@@ -236,7 +236,7 @@ export class NavigatorTree {
     }
   }
 
-  /** A workspace folder stays, also when it is empty. */
+  /** Removes the node and its parents if they are empty. A workspace folder always stays. */
   #prune(node: NavigatorNode | null): void {
     const parent = node?.parent;
     if (!node || !parent || node.childCount() || node.type === NavigatorNodeType.FileSystem) {
@@ -266,7 +266,7 @@ export function folderPathOf(file: UISourceCode): string[] {
     : (ParsedURL.extractPath(file.url()) ?? '').split('/').slice(1, -1);
 }
 
-/** The content scripts of an extension go by the name of their context. */
+/** The content scripts of an extension are listed under the name of their context. */
 function domainTitle(target: Target, origin: string): string {
   const contexts = target.model(RuntimeModel)?.executionContexts() ?? [];
   const ofOrigin = contexts.filter(context => context.origin && origin.startsWith(context.origin));

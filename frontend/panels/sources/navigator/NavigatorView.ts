@@ -39,8 +39,8 @@ const str_ = i18n.registerUIStrings('panels/sources/navigator/NavigatorView', UI
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /**
- * A tree of the workspace's files, kept in step with it. Subclasses say which projects they list; the constructor asks
- * them, so `acceptProject` and `uiSourceCodeAdded` must do without the subclass's fields.
+ * A tree of the workspace's files, which follows its changes. Subclasses decide which projects are listed. The
+ * constructor calls `acceptProject` and `uiSourceCodeAdded`, so these can't use the subclass's fields.
  */
 export class NavigatorView extends VBox implements NavigatorHost {
   readonly #outline = new TreeOutlineInShadow('NavigationTree');
@@ -137,7 +137,7 @@ export class NavigatorView extends VBox implements NavigatorHost {
     void reveal(uiSourceCode, !focusSource);
   }
 
-  /** For the empty area. */
+  /** Called for a right click on the empty area. */
   protected handleContextMenu(_event: Event): void {}
 
   handleFileContextMenu(event: Event, node: NavigatorFileNode): void {
@@ -154,7 +154,7 @@ export class NavigatorView extends VBox implements NavigatorHost {
 
   // ---- Content
 
-  /** Takes the tree's place while that is empty. */
+  /** The placeholder is shown while the tree is empty. */
   protected setPlaceholder(placeholder: Widget): void {
     console.assert(!this.#placeholder, 'A placeholder widget was already set');
     if (!this.#placeholder) {
@@ -164,7 +164,7 @@ export class NavigatorView extends VBox implements NavigatorHost {
     }
   }
 
-  /** From the workspace as it is now. What was open or selected is forgotten. */
+  /** Builds the tree again from the workspace. Expanded folders and the selection are lost. */
   protected rebuild(): void {
     this.#outline.removeChildren();
     this.#tree = new NavigatorTree(this, this.#outline.rootElement(), {
@@ -214,7 +214,7 @@ export class NavigatorView extends VBox implements NavigatorHost {
     const isHidden = () =>
       experiments.isEnabled('just-my-code') &&
       IgnoreListManager.instance().isUserOrSourceMapIgnoreListedUISourceCode(file);
-    // An app has a main frame in name only, whose document has no URL and no content.
+    // An app's main frame is only a stand-in, whose document has no URL and no content.
     return this.acceptProject(file.project()) && file.url() !== '' && !file.isFetchXHR() && !isHidden();
   }
 
@@ -230,7 +230,9 @@ export class NavigatorView extends VBox implements NavigatorHost {
     this.uiSourceCodeAdded(file);
   }
 
-  /** What is or lies in the selected row goes last, so that the selection doesn't wander through rows about to go. */
+  /**
+   * Removes the selected row and the rows in it last. Otherwise the selection would move to rows that are removed next.
+   */
   #removeUISourceCodes(files: readonly UISourceCode[], onlyIn?: ResourceTreeFrame): void {
     const selected = this.#selectedNode();
     const isInSelection = (node: NavigatorNode | null): boolean =>
@@ -279,13 +281,13 @@ export class NavigatorView extends VBox implements NavigatorHost {
     this.#outline.focus();
   }
 
-  /** None for a file that isn't listed, and while a name is being edited. */
+  /** Null for a file that isn't listed, and while a name is being edited. */
   revealUISourceCode(file: UISourceCode, select?: boolean): NavigatorFileNode | null {
     const nodes = this.#tree.nodesOf(file);
     if (!nodes.length || isBeingEdited(this.#outline.element)) {
       return null;
     }
-    // Of a file that several frames use, the row that the user has just clicked stays the one.
+    // If several frames use the file, keep the row that the user has just clicked.
     const selected = nodes.find(node => node === this.#selectedNode());
     if (selected) {
       selected.treeNode().reveal();

@@ -3,6 +3,7 @@ import {moduleSetting} from '#core/common/Settings.ts';
 import {documentationAddress} from '#core/common/website.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {DebuggerModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkProject} from '#models/bindings/NetworkProject.ts';
 import {type AutomaticFileSystem, AutomaticFileSystemManager} from '#models/persistence/AutomaticFileSystemManager.ts';
@@ -30,6 +31,8 @@ import {NavigatorView} from './NavigatorView.ts';
 const UIStrings = {
   noSources: 'No sources yet',
   explainSources: 'Scripts and other files appear here as they are loaded.',
+  noSourcesOffered: 'This app offers no sources',
+  explainNoSources: 'It reports what it logs and requests, but not its code.',
   noWorkspace: 'No workspaces set up',
   explainWorkspace: 'Set up workspaces to sync edits directly to the sources you develop.',
   /** @example {/home/me/app} PH1 */
@@ -69,12 +72,20 @@ let networkView: NetworkNavigatorView | undefined;
 
 /** What the targets in scope have loaded. The inspected page's own document is selected when it comes. */
 export class NetworkNavigatorView extends NavigatorView {
+  readonly #noSources = new EmptyWidget('', '');
+
   private constructor() {
     super('navigator-network', true);
-    this.setPlaceholder(new EmptyWidget(i18nString(UIStrings.noSources), i18nString(UIStrings.explainSources)));
+    this.setPlaceholder(this.#noSources);
+    this.#explainAbsence();
     const targets = TargetManager.instance();
-    targets.addScopeChangeListener(() => this.rebuild());
+    targets.addModelListener(DebuggerModel, 'DebuggerIsReadyToPause', this.#explainAbsence, this);
+    targets.addScopeChangeListener(() => {
+      this.rebuild();
+      this.#explainAbsence();
+    });
     targets.addEventListener('InspectedURLChanged', ({data: target}) => {
+      this.#explainAbsence();
       for (const project of target === targets.scopeTarget() ? WorkspaceImpl.instance().projects() : []) {
         const file = project.uiSourceCodeForURL(target.inspectedURL());
         if (file) {
@@ -90,6 +101,14 @@ export class NetworkNavigatorView extends NavigatorView {
       networkView = new NetworkNavigatorView();
     }
     return networkView;
+  }
+
+  #explainAbsence(): void {
+    // A blank page has no scripts either, but it has an address.
+    const target = TargetManager.instance().scopeTarget();
+    const onlyReports = target?.inspectedURL() === '' && target.model(DebuggerModel)?.runsNoScripts();
+    this.#noSources.header = i18nString(onlyReports ? UIStrings.noSourcesOffered : UIStrings.noSources);
+    this.#noSources.text = i18nString(onlyReports ? UIStrings.explainNoSources : UIStrings.explainSources);
   }
 
   override acceptProject(project: Project): boolean {

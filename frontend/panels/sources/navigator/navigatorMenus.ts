@@ -69,10 +69,10 @@ export function populateFileMenu(menu: ContextMenu, node: NavigatorFileNode, vie
   });
 }
 
-/** The path is encoded; without one the search is in all files. */
+/** `folderPath` is URL-encoded. Without it, all files are searched. */
 export function appendSearchItem(menu: ContextMenu, folderPath = ''): void {
   if (folderPath) {
-    // File filters are matched against decoded paths, and end at a blank that isn't escaped.
+    // File filters match decoded paths, and end at the first unescaped blank.
     const filter = ParsedURL.encodedPathToRawPathString(folderPath).replaceAll(' ', '\\ ');
     const search = () => reveal(new SearchSources(`file:${filter} `));
     append(menu.viewSection(), UIStrings.searchInFolder, 'search-in-folder', search);
@@ -151,7 +151,10 @@ async function removeFromWorkspace(project: Project, title: string): Promise<voi
   }
 }
 
-/** The row "lib/x/y" stands for "lib". The project drops the files once they are gone from the disk. */
+/**
+ * Deletes the topmost folder of the row, which is "lib" for "lib/x/y". The project drops the files once they are
+ * deleted.
+ */
 async function deleteFolder(folder: NavigatorFolderNode): Promise<void> {
   const [{project, folderPath}] = folder.chain();
   if (await confirm(UIStrings.deleteThisFolder, UIStrings.cannotBeUndone, 'delete-folder-confirmation')) {

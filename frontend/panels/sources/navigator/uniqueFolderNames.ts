@@ -1,6 +1,8 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 
-/** For each URL its last component, with as many before it as it takes to tell it from the others; decoded. */
+/**
+ * Names each folder by the last component of its URL, decoded, with as many parents as needed to make the name unique.
+ */
 export function uniqueFolderNames(urls: readonly string[]): string[] {
   const paths = urls.map(url => url.split('/'));
   return paths.map(path => {

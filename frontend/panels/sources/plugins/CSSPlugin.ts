@@ -90,7 +90,7 @@ function propertyAt(state: EditorState, node: SyntaxNode, pos: number): string |
   if (name && colon && colon.to <= pos) {
     return state.sliceDoc(name.from, name.to);
   }
-  // Until it has its semicolon, a declaration that others follow is parsed as a nested rule.
+  // Without its semicolon, a declaration that is followed by others is parsed as a nested rule.
   const before = state.sliceDoc(Math.max(state.doc.lineAt(pos).from, pos - 200), pos);
   return before.match(/(?:^|[;{])\s*([\w-]+):\s[^;{}()]*$/)?.[1];
 }

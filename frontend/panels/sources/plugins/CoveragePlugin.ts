@@ -54,7 +54,7 @@ export class CoveragePlugin extends Plugin {
   );
   readonly #model: CoverageModel | null;
   readonly #listeners: EventDescriptor[];
-  /** Of answers that overtake each other only that to the latest question counts. */
+  /** Number of the latest gutter update. The results of older ones are ignored. */
   #lastUpdate = 0;
 
   constructor(uiSourceCode: UISourceCode, host: PluginHost) {

@@ -5,7 +5,7 @@ import {updateEditor} from '#ui/legacy/components/source_frame/updateEditor.ts';
 
 type GutterOptions = Pick<Parameters<typeof gutter>[0], 'class' | 'domEventHandlers'>;
 
-/** A gutter that takes room only while it has markers. They move with the text. */
+/** A gutter that is visible only while it has markers. The markers move with the text. */
 export class MarkerGutter {
   readonly #slot = new Compartment();
   readonly #replace = StateEffect.define<RangeSet<GutterMarker>>();

@@ -12,7 +12,7 @@ export interface Transformer {
 
 /** What a plugin may ask of the frame that hosts it. */
 export interface PluginHost extends Transformer {
-  /** For a moment after this, a moving execution line does not take the cursor away from the user. */
+  /** To be called when the user types. For a moment the cursor then doesn't follow the execution line. */
   updateLastModificationTime(): void;
 }
 
@@ -27,7 +27,7 @@ export interface PluginClass {
  * counted from 0.
  */
 export class Plugin {
-  /** The network side, when the frame's file is bound to one. */
+  /** The served file, if the frame's file is bound to one. */
   protected readonly uiSourceCode: UISourceCode;
 
   constructor(uiSourceCode: UISourceCode, _host?: PluginHost) {

@@ -15,7 +15,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sources/plugins/ProfilePlugin', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A figure on a background that is the stronger the higher the figure is. */
+/** A number on a background whose strength grows with the value. */
 abstract class LineProfileMarker extends GutterMarker {
   readonly value: number;
 

@@ -16,7 +16,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sources/plugins/ResourceOriginPlugin', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Names in the toolbar the bundle that a source comes from, or the code that created a script. */
+/** Shows in the toolbar which bundle a source comes from, or which code created a script. */
 export class ResourceOriginPlugin extends Plugin {
   #linkifier?: Linkifier;
 

@@ -35,7 +35,7 @@ export class SnippetsPlugin extends Plugin {
   }
 
   override editorExtension(): Extension {
-    // The editor has a use of its own for the keys that run a snippet, and would get them first.
+    // Otherwise the editor would handle the keys that run a snippet itself.
     const onShortcut = ShortcutRegistry.instance().getShortcutListener({
       'debugger.run-snippet': () => ActionRegistry.instance().getAction('debugger.run-snippet').execute(),
     });

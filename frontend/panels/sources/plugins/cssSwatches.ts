@@ -40,7 +40,7 @@ function kindOf(text: string): Kind | null {
 // ---- The editor of a value
 
 const setSwatchEdit = StateEffect.define<Tooltip | null>();
-/** Marks the changes that the open editor makes. Any other closes it. */
+/** Marks changes made by the open value editor. Any other change closes it. */
 const isSwatchEdit = Annotation.define<boolean>();
 
 const swatchEdit = StateField.define<Tooltip | null>({
@@ -103,7 +103,7 @@ function createTooltipView(view: EditorView, from: number, originalText: string)
     mount() {
       editor.markAsRoot();
       editor.show(dom);
-      // A tooltip is out of sight until it is placed, and the editor must not be changed during its own update.
+      // A tooltip can't take the focus until it is placed, and the editor must not be changed during its own update.
       requestAnimationFrame(() => {
         dom.focus({preventScroll: true});
         editor.focus();
@@ -157,7 +157,7 @@ class SwatchWidget extends WidgetType {
     }
     swatch.renderColor(parseColor(text)!);
     swatch.setReadonly(view.state.readOnly);
-    // With a child the swatch doesn't repeat the text.
+    // A swatch that has a child doesn't show the text itself.
     swatch.createChild('span').hidden = true;
     swatch.addEventListener(ClickEvent.eventName, openEditor);
     swatch.addEventListener(ColorChangedEvent.eventName, () => {

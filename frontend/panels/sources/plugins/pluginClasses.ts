@@ -7,7 +7,7 @@ import {MemoryLineProfilePlugin, PerformanceLineProfilePlugin} from './ProfilePl
 import {ResourceOriginPlugin} from './ResourceOriginPlugin.ts';
 import {SnippetsPlugin} from './SnippetsPlugin.ts';
 
-/** Their order is that of their toolbar items, menu items and editor extensions. */
+/** This order also decides the order of the toolbar items, menu items and editor extensions. */
 export const pluginClasses: readonly PluginClass[] = [
   // Style sheets
   CSSPlugin,

@@ -1,7 +1,7 @@
 const SLASH = '/'.charCodeAt(0);
 const WORD_SEPARATORS = '_-/. ';
 
-/** Letters whose capital is longer, as that of "ß", stay as they are, so that indexes stay right. */
+/** Keeps letters whose capital is longer, such as "ß", so that indexes stay valid. */
 function toUpperCase(text: string): string {
   const upperCase = text.toUpperCase();
   return upperCase.length === text.length

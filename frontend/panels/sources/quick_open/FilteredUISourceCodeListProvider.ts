@@ -19,9 +19,9 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sources/quick_open/FilteredUISourceCodeListProvider', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A large workspace is listed in slices of so many files, so that typing goes on meanwhile. */
+/** Large workspaces are listed in slices of this many files, so that typing isn't blocked. */
 const FILES_PER_SLICE = 5000;
-/** So much of the end of a folder's path is never cut. */
+/** This many characters at the end of a folder's path are never cut off. */
 const KEPT_PATH_LENGTH = 43;
 
 const isIgnoreListed = (file: UISourceCode) =>
@@ -103,7 +103,7 @@ export abstract class FilteredUISourceCodeListProvider extends Provider {
     }
   }
 
-  /** None for a row of a list that has been replaced meanwhile. */
+  /** Undefined when the list has been replaced since the row was drawn. */
   protected fileAt(index: number): UISourceCode | undefined {
     return this.#files[index];
   }

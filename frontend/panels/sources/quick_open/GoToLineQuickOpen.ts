@@ -30,7 +30,7 @@ function parsePosition(query: string): {lineNumber: number; columnNumber: number
   return match && {lineNumber: fromZero(match[1]), columnNumber: fromZero(match[2])};
 }
 
-/** What choosing the query would do, or what to type. None for a line that the file doesn't have. */
+/** Says what Enter would do, or what to type. Null for a line that the file doesn't have. */
 function describe(query: string): string | null {
   const frame = currentSourceFrame();
   const position = parsePosition(query);

@@ -15,7 +15,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** Goes to a symbol of the current editor. */
 export class OutlineQuickOpen extends Provider {
-  /** With their places in the file. None when there was no editor to read them from. */
+  /** Their positions are those in the file. Null when no editor was open. */
   #items: OutlineItem[] | null = null;
 
   constructor() {

@@ -3,7 +3,7 @@ import type {SourcesView} from '../editor/SourcesView.ts';
 import type {UISourceCodeFrame} from '../editor/UISourceCodeFrame.ts';
 import {panelFlavor} from '../loadPanel.ts';
 
-/** The editor area while it shows. Asking does not load the panel, so that the dialog opens at once. */
+/** The editor area while it is shown. This doesn't load the panel, so that the dialog opens at once. */
 export function currentSourcesView(): SourcesView | null {
   const [type] = panelFlavor('SourcesView')() as Array<ContextType<SourcesView>>;
   return type ? Context.instance().flavor(type) : null;

@@ -13,7 +13,7 @@ export interface OutlineItem {
   columnNumber: number;
 }
 
-/** `node` is the one at which the symbol stands. */
+/** `node` has the position of the symbol. */
 type Found = {node: SyntaxNode; title: string; subtitle?: string};
 type Rule = (node: SyntaxNode, doc: Text) => Found[];
 

@@ -38,7 +38,7 @@ type Language = LanguageSupport | Promise<LanguageSupport>;
 const streamLanguage = (parser: StreamParser<unknown>) => new LanguageSupport(StreamLanguage.define(parser));
 const clike = () => import('@codemirror/legacy-modes/mode/clike');
 
-// What apps send and pages are made of is there at once, the rest when it is first shown.
+// The languages of pages and of typical app data are bundled. Others load when they are first needed.
 const languages: Array<[mimeTypes: string[], load: () => Language]> = [
   [
     [
@@ -116,10 +116,10 @@ export async function languageFromMIME(mimeType: string): Promise<LanguageSuppor
   return language;
 }
 
-/** Takes one piece of the code; its class is the empty text where nothing is highlighted. */
+/** Gets one piece of the code and its class, which is empty where nothing is highlighted. */
 export type HighlightCallback = (text: string, style: string) => void;
 
-/** Code outside of editors, in pieces that a caller can give their classes. */
+/** Splits code outside of editors into pieces with their classes. */
 export class CodeHighlighter {
   readonly code: string;
   readonly tree: Tree;
@@ -162,7 +162,7 @@ export async function create(code: string, mimeType: string): Promise<CodeHighli
   return new CodeHighlighter(code, tree);
 }
 
-/** Puts the element's own text into it once more, highlighted; a text that changed meanwhile stays as it is. */
+/** Highlights the text of the element in place, unless the text changes meanwhile. */
 export async function highlightNode(element: Element, mimeType: string): Promise<void> {
   const code = element.textContent ?? '';
   const highlighter = await create(code, mimeType);

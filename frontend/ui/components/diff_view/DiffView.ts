@@ -34,7 +34,7 @@ export interface Token {
 }
 
 export interface Row {
-  /** The numbers, counted from 1, that the lines of both texts had reached. */
+  /** The line numbers reached in both texts. They start at 1. */
   originalLineNumber: number;
   currentLineNumber: number;
   tokens: Token[];
@@ -128,10 +128,10 @@ export function buildDiffRows(diff: LineDiff): DiffRows {
   return {originalLines, currentLines, rows};
 }
 
-/** A text whose lines can be taken out highlighted. */
+/** Renders single lines of a text with highlighting. */
 class HighlightedLines {
   readonly #highlighter: CodeHighlighter.CodeHighlighter;
-  /** By the number of the line, which counts from 1. */
+  /** By line number, which starts at 1. */
   readonly #lineStarts = [0, 0];
 
   private constructor(highlighter: CodeHighlighter.CodeHighlighter, lines: readonly string[]) {
@@ -175,7 +175,7 @@ function renderRow(row: Row, original: HighlightedLines, current: HighlightedLin
         : current.render(currentLineNumber, tokens);
   const jslog = VisualLogging.link('changes.reveal-source').track({click: true});
   const hidden = label ? html`<span class="diff-hidden-text">${label}</span>` : nothing;
-  // A blank in the last cell would be shown.
+  // White space in the last cell would be visible.
   return html`
     <div class="diff-line-number" aria-hidden="true">${originalNumber}</div>
     <div class="diff-line-number" aria-hidden="true">${currentNumber}</div>

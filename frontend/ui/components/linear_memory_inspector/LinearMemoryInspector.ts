@@ -34,7 +34,7 @@ const str_ = i18n.registerUIStrings('ui/components/linear_memory_inspector/Linea
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface LinearMemoryInspectorData {
-  /** The part of the memory that is at hand, from `memoryOffset` on. */
+  /** The window of the memory that starts at `memoryOffset`. */
   memory: Uint8Array;
   address: number;
   memoryOffset: number;
@@ -102,7 +102,7 @@ class AddressHistoryEntry implements HistoryEntry {
   }
 }
 
-/** Shows a memory that lies elsewhere: it has a window of it at hand and asks its host for others. */
+/** Shows a memory of which it holds only a window. It requests other windows from its host. */
 export class LinearMemoryInspector extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   readonly #history = new SimpleHistoryManager(10);
@@ -147,7 +147,7 @@ export class LinearMemoryInspector extends HTMLElement {
     this.#hideValueInspector = data.hideValueInspector ?? this.#hideValueInspector;
     this.#setAddress(address);
     if (this.#page().start < memoryOffset) {
-      // What stands before the window cannot be left blank.
+      // The page starts before the window, so the missing bytes must be requested.
       this.#update();
     } else {
       this.#render();
@@ -226,7 +226,7 @@ export class LinearMemoryInspector extends HTMLElement {
       memory: this.#memory.subarray(start - this.#memoryOffset, end - this.#memoryOffset),
       address: selected,
       memoryOffset: start,
-      // Bytes that arrive while the user is elsewhere leave the focus there.
+      // Bytes that arrive must not take the focus from another element.
       focus: isSubmitted && this.matches(':focus-within'),
       highlightInfo: this.#highlightInfo,
       focusedMemoryHighlight,

@@ -77,7 +77,7 @@ interface NavigatorButton {
   jslogContext: string;
 }
 
-/** The way through a memory: by address, by page, and back to where one was. */
+/** The controls to move through a memory: by address, by page, and through the history of addresses. */
 export class LinearMemoryNavigator extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
 

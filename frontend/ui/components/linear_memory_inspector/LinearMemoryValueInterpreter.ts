@@ -96,7 +96,7 @@ export class LinearMemoryValueInterpreter extends HTMLElement {
     const change = ({currentTarget}: Event) => {
       const selector = currentTarget as HTMLSelectElement;
       const chosen = selector.value as Endianness;
-      // The owner decides, and then hands it back.
+      // The value changes only when the owner passes the new one back.
       selector.value = endianness;
       this.dispatchEvent(new EndiannessChangedEvent(chosen));
     };

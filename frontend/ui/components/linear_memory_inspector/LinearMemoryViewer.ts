@@ -76,7 +76,7 @@ export class LinearMemoryViewer extends HTMLElement {
       throw new Error('Memory offset has to be greater or equal to zero.');
     }
     if (address !== this.#data.address && address !== this.#lastKeyUpdateSent) {
-      // Chosen otherwise: from here, the same key may lead to the same place again.
+      // The address was not changed by a key, so the next key may lead to the same target as the last one.
       this.#lastKeyUpdateSent = undefined;
     }
     this.#data = data;
@@ -96,7 +96,7 @@ export class LinearMemoryViewer extends HTMLElement {
     this.dispatchEvent(new ResizeEvent(this.#numBytesInRow * this.#numRows));
   }
 
-  /** Measures what was drawn before; until then there is one group. */
+  /** Measures the rendered cells. Before the first rendering, there is one group. */
   #updateDimensions(): void {
     this.#numBytesInRow = BYTE_GROUP_SIZE;
     this.#numRows = 1;

@@ -35,7 +35,7 @@ export interface ValueDisplayData {
   valueTypes: ReadonlySet<ValueType>;
   endianness: Endianness;
   valueTypeModes?: ReadonlyMap<ValueType, ValueTypeMode>;
-  /** Of the whole memory: a pointer beyond it leads nowhere. */
+  /** The length of the whole memory. A pointer beyond it can't be followed. */
   memoryLength: number;
 }
 
@@ -72,7 +72,7 @@ export class ValueInterpreterDisplay extends HTMLElement {
   set data(data: ValueDisplayData) {
     this.#data = data;
     for (const [type, mode] of data.valueTypeModes ?? []) {
-      // Settings may hold what is valid no more.
+      // Stored settings may contain modes that are no longer valid.
       if (VALUE_TYPES.includes(type) && isValidMode(type, mode)) {
         this.#modes.set(type, mode);
       }
@@ -100,7 +100,7 @@ export class ValueInterpreterDisplay extends HTMLElement {
     const changeMode = ({currentTarget}: Event) => {
       const selector = currentTarget as HTMLSelectElement;
       const chosen = selector.value as ValueTypeMode;
-      // The owner decides, and then hands the mode back.
+      // The mode changes only when the owner passes the new one back.
       selector.value = mode ?? '';
       this.dispatchEvent(new ValueTypeModeChangedEvent(type, chosen));
     };

@@ -64,7 +64,7 @@ export class TypeToggleEvent extends Event {
   }
 }
 
-/** The types of value that can be shown, to tick. */
+/** Checkboxes for the value types that can be shown. */
 export class ValueInterpreterSettings extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
 

@@ -2,14 +2,14 @@ import type {Setting} from '#core/common/Settings.ts';
 
 const MAX_STORED_ENTRIES = 300;
 
-/** What was sent from a prompt, and where in it the prompt stands. The setting keeps the newest entries. */
+/** The texts sent from a prompt, and which of them the prompt shows now. The newest ones are stored in the setting. */
 export class AutocompleteHistory {
   readonly #setting: Setting<string[]>;
   /** Oldest first. */
   #entries: string[];
   /** Counted from the end; at 1 the prompt shows its own text. */
   #position = 1;
-  /** Whether the last entry is the text that was not sent yet when the way back began. */
+  /** Whether the last entry is the unsent text that the prompt showed before it went back. */
   #hasUnsentText = false;
 
   constructor(setting: Setting<string[]>) {

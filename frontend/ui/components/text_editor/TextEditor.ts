@@ -55,8 +55,8 @@ const RESIZE_DELAY = 50;
 type SettingListener = (event: EventTargetEvent<unknown>) => void;
 
 /**
- * A code editor. Its text, selection and undo history outlive its removal from the page. Each edit of the user is an
- * "input" event with its `inputType`; edits by code are none.
+ * A code editor. Its text, selection and undo history outlive its removal from the page. Each edit of the user fires an
+ * "input" event with its `inputType`. Edits by code fire none.
  */
 export class TextEditor extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
@@ -126,7 +126,7 @@ export class TextEditor extends HTMLElement {
       this.#scrollSnapshot = view.scrollSnapshot();
       this.scrollEventHandledToSaveScrollPositionForTest();
     });
-    // The editor tells of every edit itself, also of those that the browser doesn't know.
+    // The editor fires its own event for every edit, including those that the browser doesn't know.
     view.contentDOM.addEventListener('input', event => event.stopPropagation());
     this.#followSettings();
     this.#resizeObserver.observe(WindowBoundsServiceImpl.instance().getRorEzuvuBoundingElement());
@@ -135,7 +135,7 @@ export class TextEditor extends HTMLElement {
     return view;
   }
 
-  /** While there was no view, nothing told the state of changed settings. */
+  /** Without a view, the state didn't follow changes of settings. */
   #upToDateState(): EditorState {
     const {state} = this;
     const effects = state
@@ -222,7 +222,10 @@ export class TextEditor extends HTMLElement {
     });
   }
 
-  /** Selects and brings into view what isn't; the line of the selection's head stays marked until the next reveal. */
+  /**
+   * Selects the range and scrolls it into view if needed. The line of the selection's head stays marked until the next
+   * reveal.
+   */
   revealPosition(selection: EditorSelection, highlight = true): void {
     const view = this.#view;
     if (!view) {

@@ -3,7 +3,7 @@ import {EditorSelection} from '@codemirror/state';
 import type {AutocompleteHistory} from './AutocompleteHistory.ts';
 import type {TextEditor} from './TextEditor.ts';
 
-/** How far the edges of a line's glyphs may lie apart, in pixels. */
+/** The edges of glyphs in one line may differ by this many pixels. */
 const SAME_LINE = 5;
 
 /** Lets an editor step through a history with the arrow keys and complete from it. */
@@ -17,8 +17,8 @@ export class TextEditorHistory {
   }
 
   /**
-   * One entry back (-1) or forward (1). True when the text was replaced; otherwise the key keeps its meaning. Forced, it
-   * may leave from any line.
+   * Goes one entry back (-1) or forward (1). Returns whether the text was replaced; if not, the key keeps its usual
+   * effect. With `force` this works from any line, otherwise only from the first or last.
    */
   moveHistory(direction: -1 | 1, force = false): boolean {
     const {editor} = this.#editor;
@@ -58,7 +58,7 @@ export class TextEditorHistory {
     return isBackward ? cursor.top <= edge.top + SAME_LINE : cursor.bottom >= edge.bottom - SAME_LINE;
   }
 
-  /** Entries that go on from the whole text, below every other completion. */
+  /** Offers entries that begin with the whole text. They are ranked below all other completions. */
   historyCompletions(context: CompletionContext): CompletionResult | null {
     const {doc} = context.state;
     if (context.pos !== doc.length || (!doc.length && !context.explicit)) {

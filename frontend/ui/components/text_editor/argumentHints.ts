@@ -9,7 +9,7 @@ import {findSignatures} from './signatures.ts';
 export type HintField = StateField<Tooltip | null>;
 
 const setHint = StateEffect.define<Tooltip | null>();
-/** The user wants no hint for the call. */
+/** The user has closed the hint for this call. */
 const closeHint = StateEffect.define<null>();
 
 const hintField: HintField = StateField.define<Tooltip | null>({
@@ -96,7 +96,7 @@ class HintPlugin {
   #isComputing = false;
   #isOutdated = false;
   #isDestroyed = false;
-  /** Where the arguments begin whose hint the user closed. */
+  /** The start of the arguments whose hint the user has closed. */
   #closedFor: number | null = null;
 
   constructor(view: EditorView) {
@@ -116,7 +116,7 @@ class HintPlugin {
     this.#isDestroyed = true;
   }
 
-  /** One computation at a time, and one more when the text or the cursor changed meanwhile. */
+  /** Runs one computation at a time, and another one if the text or the cursor has changed meanwhile. */
   async #refresh(): Promise<void> {
     this.#isOutdated = true;
     if (this.#isComputing) {

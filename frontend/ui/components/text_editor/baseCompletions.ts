@@ -34,8 +34,8 @@ function createSet(variables: string, callables: string): CompletionSet {
   ]);
 }
 
-/** What code in an app without a page can name, whichever app it is. */
+/** The global names that every app has, also without a page. */
 export const appCompletions = createSet(appConstants, appFunctions);
 
-/** What code in a page can name, and the console with it. */
+/** The global names of a page, including those of the console. */
 export const pageCompletions = createSet(pageConstants, pageFunctions);

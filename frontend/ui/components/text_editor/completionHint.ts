@@ -73,7 +73,7 @@ const shownHint = (view: EditorView): string => view.plugin(hintPlugin)?.text ??
 
 const acceptHint = (view: EditorView): boolean => Boolean(shownHint(view)) && acceptCompletion(view);
 
-/** The rest of the selected completion, greyed, after the cursor. To move the cursor into it is to accept it. */
+/** Shows the rest of the selected completion in grey after the cursor. Moving the cursor into it accepts it. */
 export const completionHint: Extension = [
   hintPlugin,
   Prec.highest(

@@ -9,7 +9,7 @@ export type Query =
   /** In the call of `get` of an object. */
   | {kind: 'map-key'; from?: undefined; object: SyntaxNode};
 
-/** Here new names are made, or no names are meant. */
+/** Nodes in which a new name is declared, or which contain no names. */
 const nodesWithoutCompletions = new Set([
   'BlockComment',
   'Escape',

@@ -93,7 +93,7 @@ export class DynamicSetting<T> {
     return [this.compartment.of(this.getExtension(this.settingValue())), dynamicSettings.of(this)];
   }
 
-  /** What brings an editor to the value; null when it is there already. */
+  /** The effect that applies the value to an editor. Null when it is applied already. */
   sync(state: EditorState, value: T): StateEffect<unknown> | null {
     const extension = this.getExtension(value);
     return this.compartment.get(state) === extension ? null : this.compartment.reconfigure(extension);
@@ -139,7 +139,7 @@ const onWindowsLines = [
   EditorView.clipboardInputFilter.of(text => text.replace(/\r\n?|\n/g, '\r\n')),
 ];
 
-/** A text whose lines all end the Windows way keeps that when it is edited. */
+/** Edits use Windows line ends if all lines of the text do. */
 function lineEndsOf(text: string): Extension {
   return text.includes('\r\n') && !/\r(?!\n)|(?<!\r)\n/.test(text) ? onWindowsLines : [];
 }
@@ -170,7 +170,7 @@ export function baseConfiguration(text: string | Text): Extension {
     Prec.lowest(EditorView.contentAttributes.of({'aria-label': i18nString(UIStrings.codeEditor)})),
     typeof text === 'string' ? lineEndsOf(text) : [],
     tooltipsInHost([theme, highlighting]),
-    // It reads the whole text first.
+    // This extension reads the whole text first.
     text.length > LONG_TEXT ? [] : bidiIsolates(),
   ];
 }
@@ -182,7 +182,7 @@ export const closeBrackets = DynamicSetting.bool('text-editor-bracket-closing', 
 
 const isConservative = Facet.define<boolean, boolean>({combine: values => values.includes(true)});
 
-/** With it, Enter leaves the selected completion alone. */
+/** With this extension, Enter doesn't accept the selected completion. */
 export const conservativeCompletion: Extension = isConservative.of(true);
 
 const completionKeymap: KeyBinding[] = [
@@ -195,7 +195,7 @@ const completionKeymap: KeyBinding[] = [
   {key: 'PageDown', run: moveCompletionSelection(true, 'page')},
   {key: 'PageUp', run: moveCompletionSelection(false, 'page')},
   {key: 'Enter', run: view => !view.state.facet(isConservative) && acceptCompletion(view)},
-  // Pressed a moment before the list is ready, Tab is no wish for blanks either.
+  // Tab shouldn't insert blanks either when it is pressed just before the list is ready.
   {key: 'Tab', run: view => acceptCompletion(view) || completionStatus(view.state) !== null},
 ];
 
@@ -209,7 +209,7 @@ const completionWhileTyping = (activateOnTyping: boolean): Extension => [
   Prec.highest(keymap.of(completionKeymap)),
 ];
 
-/** Switched off, the list still opens when it is asked for by key. */
+/** When off, the list can still be opened by shortcut. */
 export const autocompletion = DynamicSetting.bool(
   'text-editor-autocompletion',
   completionWhileTyping(true),
@@ -260,7 +260,7 @@ export const codeFolding = DynamicSetting.bool('text-editor-code-folding', [
 
 const LINES_TO_JUDGE_BY = 1000;
 
-/** Stands above the unit of the settings; a text without indented lines leaves it to them. */
+/** Overrides the indentation setting, unless the text has no indented lines. */
 const detectedIndentUnit = Prec.high(
   indentUnit.computeN(['doc'], ({doc}) => {
     const unit = detectIndentation(doc.iterLines(1, Math.min(doc.lines, LINES_TO_JUDGE_BY) + 1));

@@ -3,10 +3,10 @@ import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {Context} from '#ui/legacy/Context.ts';
 
-/** Gives the value of an expression, or null when it has none or can't be had without changing the app. */
+/** Returns the value of an expression. Null when it has none, or when evaluating it would change the app. */
 export type Evaluate = (expression: string) => Promise<RemoteObject | null>;
 
-/** In milliseconds. What an editor asks while its user types must not hold the app up. */
+/** In milliseconds. Evaluations while the user types must not block the app. */
 const TIMEOUT = 500;
 
 /** How many tasks use an object group, by model and name. */

@@ -15,7 +15,7 @@ import {
   isPausedInPluginScript,
 } from './runtimeCompletions.ts';
 
-/** Strings that are being typed, by their quote. */
+/** Patterns for unfinished strings, by their quote. */
 const partialStrings: Readonly<Record<string, RegExp>> = {
   "'": /^'(?:[^\\'\n]|\\.)*\\?'?$/,
   '"': /^"(?:[^\\"\n]|\\.)*\\?"?$/,
@@ -38,7 +38,7 @@ export async function javascriptCompletionSource(context: CompletionContext): Pr
   return completions && {from, options: completions.completions, validFor: partialStrings[quote] ?? IDENTIFIER};
 }
 
-/** A string that isn't there yet will have single ones. */
+/** A string that hasn't been started yet gets single quotes. */
 function quoteOf(from: number | undefined, state: EditorState): string {
   return from === undefined ? "'" : state.sliceDoc(from, from + 1);
 }
@@ -84,12 +84,12 @@ export async function completeInContext(textBefore: string, word: string, force 
 }
 
 /**
- * Whether the text can be sent as it is. One that no further line could mend counts as complete: its error is told.
- * The answer comes before the next key does.
+ * Whether the text can be sent as it is. A text with an error that no further line could fix counts as complete, so
+ * that the error is shown. The result is there before the next key event.
  */
 export async function isExpressionComplete(text: string): Promise<boolean> {
   try {
-    // With a line end, a last token that could go on is read as it stands.
+    // The line end keeps the parser from waiting for more characters of the last token.
     parse(`${text}\n`, {ecmaVersion: 'latest', allowAwaitOutsideFunction: true});
     return true;
   } catch (error) {

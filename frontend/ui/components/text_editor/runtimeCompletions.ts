@@ -66,10 +66,10 @@ function completionCache(): CompletionCache {
   return cache;
 }
 
-/** A string that names a property: its quote, and what already stands behind the cursor. */
+/** A string that names a property: its quote, and what follows the cursor already. */
 export interface QuotedName {
   quote: string;
-  /** The quote is closed there, the text before it being typed. */
+  /** The closing quote follows the cursor, because the string was started already. */
   hasClosingQuote: boolean;
   hasClosingBracket: boolean;
 }
@@ -143,7 +143,7 @@ async function evaluateToObject(expression: string, evaluate: Evaluate): Promise
   return object?.type === 'object' || object?.type === 'function' ? object : null;
 }
 
-/** What is typed there is in the plugin's language, of which the runtime knows nothing. */
+/** During such a pause the user types in the plugin's language, which the runtime can't complete. */
 export function isPausedInPluginScript(): boolean {
   const script = selectedExecutionContext()?.debuggerModel.selectedCallFrame()?.script;
   return Boolean(

@@ -9,8 +9,8 @@ const NATIVE_CODE = '{ [native code] }';
 const BOUND_FUNCTION = `function () ${NATIVE_CODE}`;
 
 /**
- * The parameter lists of a function: from its source, or for one of the platform from what is known of it. The
- * receiver, the object that the function is called on, is asked for only when it decides.
+ * The parameter lists of a function, from its source or, for built-in functions, from a table. The receiver, on which
+ * the function is called, is evaluated only if the result depends on it.
  */
 export async function findSignatures(
   context: ExecutionContext,

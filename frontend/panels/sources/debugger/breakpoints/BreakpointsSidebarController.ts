@@ -109,7 +109,7 @@ export class BreakpointsSidebarController
     void this.update();
   }
 
-  /** One snapshot is made at a time, and one more for all requests that came meanwhile. */
+  /** Makes one snapshot at a time. All requests that arrive meanwhile share the next one. */
   async update(): Promise<void> {
     this.#isUpdateRequested = true;
     if (this.#isUpdating) {
@@ -134,7 +134,7 @@ export class BreakpointsSidebarController
       .allBreakpointLocations()
       .filter(({uiLocation}) => uiLocation.uiSourceCode.project().type() !== 'debugger')
       .sort((a, b) => a.uiLocation.compareTo(b.uiLocation));
-    // A file of several targets has a location in each, which are one row.
+    // A file that several targets have loaded has a location in each; these share a row.
     const rows = [...Map.groupBy(locations, ({uiLocation}) => placeOf(uiLocation)).values()];
     const rowsByLine = Map.groupBy(rows, ([{uiLocation}]) => lineOf(uiLocation));
     const [pausedAt, ...snippets] = await Promise.all([
@@ -262,10 +262,10 @@ function stateOf(breakpoints: Breakpoint[]): Pick<BreakpointEntry, 'status' | 't
     : {status, type: 'REGULAR_BREAKPOINT'};
 }
 
-/** So far into a line, the line's start says nothing about the breakpoint: the line is minified code. */
+/** Beyond this column the line is minified code, and the row shows the code at the breakpoint, not the line's start. */
 const FAR_COLUMN = 80;
 
-/** Empty where the text can't be had. No module is disassembled for it. */
+/** Empty when the text isn't available. A WebAssembly module isn't disassembled just for this. */
 async function codeAt({uiSourceCode, lineNumber, columnNumber = 0}: UILocation): Promise<string> {
   const content = await uiSourceCode.requestContentData({cachedWasmOnly: true});
   if (content instanceof WasmDisassembly) {

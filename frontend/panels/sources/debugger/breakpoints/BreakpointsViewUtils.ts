@@ -1,11 +1,13 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 
-/** The stops of the roving focus that can be seen, top to bottom. */
+/** The visible elements that the arrow keys move the focus between, from top to bottom. */
 export function focusStops(root: ParentNode): HTMLElement[] {
   return [...root.querySelectorAll<HTMLElement>('[role=checkbox], summary, details[open] > .breakpoint-item')];
 }
 
-/** Where an arrow key takes the focus; null where it stays, as when the key opens or closes a group. */
+/**
+ * The element that an arrow key moves the focus to. Null when the focus stays, as when the key opens or closes a group.
+ */
 export async function findNextNodeForKeyboardNavigation(
   element: HTMLElement,
   key: string,
@@ -35,7 +37,7 @@ export async function findNextNodeForKeyboardNavigation(
   return opens ? neighbour(1) : null;
 }
 
-/** For files of one name, by URL: the nearest folders that tell them apart, such as "src/" or "lib/…/". */
+/** For files with the same name, the nearest folders that tell them apart, such as "src/" or "lib/…/", by URL. */
 export function getDifferentiatingPathMap(files: ReadonlyArray<{name: string; url: string}>): Map<string, string> {
   const result = new Map<string, string>();
   for (const namesakes of Map.groupBy(files, ({name}) => name).values()) {

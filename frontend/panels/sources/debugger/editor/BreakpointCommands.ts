@@ -43,7 +43,7 @@ interface Owner {
   recordFileDebugged(): void;
 }
 
-/** What the dialog edits: a breakpoint, or a new one at a position or, without that, in the line. */
+/** What the dialog edits: an existing breakpoint, or a new one at `position` or, without that, in the line. */
 interface EditRequest {
   line: Line;
   breakpoint?: Breakpoint;
@@ -61,7 +61,10 @@ class DialogHolder extends WidgetType {
   }
 }
 
-/** Turns clicks, menus and keys in an editor into changes of breakpoints. The markers follow from the manager. */
+/**
+ * Turns clicks, menus and keys in an editor into changes of breakpoints. The breakpoint manager then updates the
+ * markers.
+ */
 export class BreakpointCommands {
   readonly #editor: ScriptEditor;
   readonly #markers: BreakpointMarkers;
@@ -125,7 +128,7 @@ export class BreakpointCommands {
     return this.#manager.supportsConditionalBreakpoints(this.#editor.file);
   }
 
-  /** Without a position, in the line. */
+  /** Without a position, the breakpoint is set in the line. */
   async #add({line, position}: EditRequest, condition = EMPTY_BREAKPOINT_CONDITION, isLogpoint = false): Promise<void> {
     if (!this.#isBreakable(line)) {
       return;
@@ -138,7 +141,7 @@ export class BreakpointCommands {
     await this.#manager.setBreakpoint(file, lineNumber, columnNumber, condition, true, isLogpoint, 'USER_ACTION');
   }
 
-  /** In the line of the pause, that is just where the program stands. */
+  /** In the line where the program is paused, this is the place of the pause. */
   async #defaultPosition(line: Line): Promise<FilePosition> {
     const wholeLine = this.#editor.positionOfLine(line);
     const paused = this.#owner.executionLocation();

@@ -68,7 +68,7 @@ export class BreakpointEditDialog extends Widget {
     this.element.classList.add('sources-edit-breakpoint-dialog');
     this.element.tabIndex = -1;
     this.element.setAttribute('jslog', `${VisualLogging.dialog('edit-breakpoint')}`);
-    // The editor around the dialog has its own use for both.
+    // The surrounding editor must not handle these events.
     for (const type of ['contextmenu', 'input']) {
       this.element.addEventListener(type, event => event.stopPropagation());
     }

@@ -11,9 +11,9 @@ import {DecorationField} from './DecorationField.ts';
 import type {ScriptEditor} from './ScriptEditor.ts';
 import type {ScriptFiles} from './ScriptFiles.ts';
 
-/** A breakpoint that resolves is announced several times within this time, and drawn once. */
+/** A breakpoint that resolves is announced several times. Waiting this long lets it be drawn once. */
 const REFRESH_DELAY = 50;
-/** A minified line has places to pause at by the thousand. */
+/** Minified lines have thousands of places to pause at, so only their beginning is scanned. */
 const LAST_SCANNED_COLUMN = 2500;
 
 /** `breakpoint` is null on a marker for a place where one could be set. */
@@ -29,7 +29,9 @@ interface PlacedBreakpoint {
 
 const markerLog = () => `${VisualLogging.breakpointMarker().track({click: true})}`;
 
-/** The look of a line while the text is not what runs. The gutter writes its number, which edits change. */
+/**
+ * Marks a line while the text differs from the running script. The gutter draws the line number, since edits change it.
+ */
 class MutedGutterMarker extends GutterMarker {
   override elementClass = 'cm-breakpoint cm-breakpoint-disabled';
 }
@@ -94,7 +96,10 @@ function classesOf(base: string, breakpoint: Breakpoint | null): string {
   return [base, ...modifiers.map(modifier => `${base}-${modifier}`)].join(' ');
 }
 
-/** The gutter shows the breakpoint that tells most: an enabled one, then a bound one, then one with a condition. */
+/**
+ * Of several breakpoints in a line the gutter shows the most prominent: enabled ones first, then bound ones, then those
+ * with a condition.
+ */
 function prominence(breakpoint: Breakpoint): number {
   return (breakpoint.enabled() ? 4 : 0) + (breakpoint.bound() ? 2 : 0) + (breakpoint.condition() ? 1 : 0);
 }
@@ -105,8 +110,8 @@ function mutedMarkers(placed: PlacedBreakpoint[], doc: Text): RangeSet<GutterMar
 }
 
 /**
- * Draws the breakpoints of a file. While its text is not what runs, the markers are muted: they follow the edits, and
- * when the text runs again the breakpoints are set anew where their markers have got to.
+ * Draws the breakpoints of a file. While the text differs from the running script, the markers are muted and only
+ * follow the edits. When both agree again, the breakpoints are set anew at the places of their markers.
  */
 export class BreakpointMarkers {
   readonly #editor: ScriptEditor;
@@ -123,7 +128,7 @@ export class BreakpointMarkers {
     provide: field => lineNumberMarkers.from(field),
   });
   #placed: PlacedBreakpoint[] = [];
-  /** An undo brings back deleted text but not the places in it, so they are kept. */
+  /** Undo restores deleted text, but not the marker positions in it, so these are kept. */
   #beforeEdits: {doc: Text; placed: PlacedBreakpoint[]} | null = null;
   /** Edits that were made before the editor opened are unknown, so breakpoints can't be placed in it at all. */
   readonly #wasDirtyAtStart: boolean;
@@ -156,7 +161,7 @@ export class BreakpointMarkers {
     return [followEdits, this.#gutter, this.#inline.extension];
   }
 
-  /** No breakpoint may be changed from the editor while this holds. */
+  /** While true, breakpoints can't be changed from the editor. */
   get isMuted(): boolean {
     return this.#isMuted;
   }
@@ -221,7 +226,7 @@ export class BreakpointMarkers {
     }
   }
 
-  /** Only a line with an enabled breakpoint and a choice of places has them. */
+  /** Only lines with an enabled breakpoint and several possible places have inline markers. */
   async #inlineMarkers(line: Line, inLine: PlacedBreakpoint[]) {
     const enabled = inLine.filter(({breakpoint}) => breakpoint.enabled());
     if (!enabled.length) {
@@ -269,12 +274,12 @@ export class BreakpointMarkers {
     if (!state) {
       return;
     }
-    // The edits were thrown away and the editor has yet to learn of it: the breakpoints are right where they are.
+    // The edits were discarded, though the editor doesn't show it yet. The breakpoints are still in the right places.
     if (state.sliceDoc() !== file.workingCopy()) {
       await this.refresh();
       return;
     }
-    // All new places are taken from the text as it is now: by the time the old ones are gone it may be closed.
+    // Compute all new places now, because the editor may be closed by the time the old breakpoints are removed.
     const offsets = new Map(this.#placed.toReversed().map(({breakpoint, offset}) => [breakpoint, offset]));
     const moves = [...offsets]
       .filter(([breakpoint]) => !breakpoint.isRemoved)

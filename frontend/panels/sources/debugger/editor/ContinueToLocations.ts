@@ -9,7 +9,7 @@ import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
 import {DecorationField} from './DecorationField.ts';
 import type {ScriptEditor} from './ScriptEditor.ts';
 
-/** A shortcut such as Ctrl+C is over sooner, and shows no marks. */
+/** A shortcut such as Ctrl+C is released sooner, so it shows no marks. */
 const SHOW_DELAY = 150;
 const TOKENS = new Set(
   'this return new break continue VariableName VariableDefinition PropertyName PropertyDefinition'.split(' '),
@@ -26,12 +26,12 @@ interface Place {
 export interface ContinueTarget<P extends Place> {
   from: number;
   to: number;
-  /** The token is a callback, into which the step leads once it is called. */
+  /** The token is a callback. The step leads into it when it is called. */
   async: boolean;
   place: P;
 }
 
-/** The tokens to mark for the places, given in their order, at which a function can pause. */
+/** The tokens to mark for the places where a function can pause. The places must be sorted. */
 export function findContinueTargets<P extends Place>(state: EditorState, places: P[]): Array<ContinueTarget<P>> {
   const targets = [];
   let lastCallLine = -1;
@@ -154,7 +154,7 @@ export class ContinueToLocations {
     this.#marks.set(Decoration.set(marks, true));
   }
 
-  /** While marks show, the click is never the editor's, which would add a cursor. */
+  /** While marks show, the editor must not handle the click, because it would add a cursor. */
   #click(offset: number | null): boolean {
     const target = this.#targets.find(({from, to}) => offset !== null && offset >= from && offset <= to);
     if (target) {

@@ -45,14 +45,14 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 type Kind = 'ignore-list' | 'missing-debug-info' | 'source-map';
 
-/** What the debugger has to say above a script: at most one bar of each kind. */
+/** The debugger's infobars above a script, at most one of each kind. */
 export class DebuggerInfobars {
   readonly #editor: ScriptEditor;
   readonly #scriptFiles: ScriptFiles;
   readonly #loader = PageResourceLoader.instance();
   readonly #bars = new Map<Kind, Infobar>();
   #listeners: EventDescriptor[] = [];
-  /** The loader announces every load of the page; a bar that the user has closed does not come back with them. */
+  /** True once the source map bar was shown, so that later loads don't bring back a bar that the user has closed. */
   #hasToldOfSourceMap = false;
 
   constructor(editor: ScriptEditor, scriptFiles: ScriptFiles) {

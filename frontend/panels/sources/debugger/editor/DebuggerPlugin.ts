@@ -34,7 +34,7 @@ import {ValuePopover} from './ValuePopover.ts';
 
 const pluginForUISourceCode = new Map<UISourceCode, DebuggerPlugin>();
 
-/** Makes the editor of a script the debugger's view of it. It follows the selected call frame for its parts. */
+/** Adds the debugger to the editor of a script. It creates the parts and tells them about the selected call frame. */
 export class DebuggerPlugin extends Plugin {
   readonly #editor: ScriptEditor;
   readonly #scriptFiles: ScriptFiles;
@@ -78,7 +78,7 @@ export class DebuggerPlugin extends Plugin {
     return file.contentType().hasScripts();
   }
 
-  /** The plugin of the file's open editor, be that the editor of another target's copy. */
+  /** The plugin of the file's open editor, which may be the editor of another target's copy. */
   static forFile(file: UISourceCode): DebuggerPlugin | undefined {
     return (
       pluginForUISourceCode.get(file) ??

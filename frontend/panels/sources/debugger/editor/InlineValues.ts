@@ -38,7 +38,7 @@ class VariableValuesWidget extends WidgetType {
   toDOM(): HTMLElement {
     const element = document.createElement('span');
     element.className = 'cm-variableValues';
-    // Values have a style sheet of their own, which the editor's root lacks.
+    // Values need their own style sheet, which the editor's root doesn't have.
     const root = element.attachShadow({mode: 'open'});
     adoptStyles(root, objectValueStyles);
     for (const [index, [name, value]] of this.#pairs.entries()) {
@@ -71,7 +71,7 @@ export class InlineValues {
     return this.#field.extension;
   }
 
-  /** Null takes the values away. */
+  /** Null removes the values. */
   async show(frame: CallFrame | null): Promise<void> {
     const request = ++this.#lastRequest;
     const doc = this.#editor.state?.doc;

@@ -10,7 +10,7 @@ export interface FilePosition {
   columnNumber?: number;
 }
 
-/** A script's file together with its editor, and the way between their positions. Shared by the plugin's parts. */
+/** A script's file with its editor. Converts between their positions, for all parts of the plugin. */
 export class ScriptEditor {
   readonly file: UISourceCode;
   readonly #transformer: Transformer;
@@ -32,7 +32,7 @@ export class ScriptEditor {
     }
   }
 
-  /** Each target has its own file for one script. */
+  /** Several targets may each have a file for the same script. */
   shows({uiSourceCode}: UILocation): boolean {
     return uiSourceCode.canonicalScriptId() === this.file.canonicalScriptId();
   }
@@ -46,7 +46,10 @@ export class ScriptEditor {
     return {lineNumber, columnNumber};
   }
 
-  /** The line as a whole. It has a column where it is only a piece of the file's line, as in pretty-printed text. */
+  /**
+   * The position of a whole line. It has a column only if the line is a piece of a longer one, as in pretty-printed
+   * text.
+   */
   positionOfLine(line: Line): FilePosition {
     const column = Math.max(0, line.text.search(/\S/));
     const position = this.positionIn(line, column);

@@ -19,7 +19,7 @@ const str_ = i18n.registerUIStrings('panels/sources/debugger/editor/ScriptFiles'
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 interface EventTypes {
-  /** True when the text has begun to differ from what runs, false when it is the same again. */
+  /** True when the text starts to differ from the running script, false when both agree again. */
   DivergenceChanged: boolean;
   DebugInfoAdded: undefined;
 }
@@ -57,7 +57,7 @@ export class ScriptFiles extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** While so, the places of breakpoints are on the move. */
+  /** While true, breakpoints are being moved. */
   isChanging(): boolean {
     return this.all.some(script => script.isDivergingFromVM() || script.isMergingToVM());
   }

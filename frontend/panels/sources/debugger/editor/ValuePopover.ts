@@ -18,7 +18,7 @@ const OBJECT_GROUP = 'popover';
 /** Pixels beside a character that still count as pointing at it. */
 const REACH = 30;
 const PARSE_BUDGET = 5000;
-/** A selected loop that waits for something would never end while the program is paused. */
+/** Without a timeout, a selected loop that waits for something would never end during a pause. */
 const EVALUATION_TIMEOUT = 1000;
 const JAVASCRIPT_TYPES = new Set([
   'text/html',
@@ -36,7 +36,7 @@ interface Range {
   to: number;
 }
 
-/** The text whose value a pointer at the offset asks for. A selection wins over the syntax. */
+/** The range of the expression at the offset. A selection takes precedence over the syntax. */
 export function computePopoverHighlightRange(state: EditorState, mimeType: string, offset: number): Range | null {
   const {from, to, empty} = state.selection.main;
   if (!empty) {

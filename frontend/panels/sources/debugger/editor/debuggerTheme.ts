@@ -11,7 +11,7 @@ const tab = {
   forcedColorAdjust: 'none',
 };
 
-/** Tells the kinds apart for those who can't tell their colours. */
+/** Tells the kinds of breakpoints apart without relying on colours. */
 const sign = {position: 'absolute', left: '3px', color: 'var(--sys-color-surface)', fontWeight: 'bold'};
 const faded = {'--breakpoint-opacity': '35%', '--breakpoint-text': 'var(--sys-color-on-surface)'};
 
@@ -55,7 +55,7 @@ export const debuggerTheme = EditorView.theme({
   '.cm-inlineBreakpoint-conditional::after': {...sign, left: '1px', content: '"?"'},
   '.cm-inlineBreakpoint-logpoint::after': {...sign, left: '1px', content: '":"'},
 
-  // The selection is drawn behind the lines, so their colour lets it through.
+  // Translucent, because the selection is drawn behind the lines.
   '.cm-executionLine': {
     backgroundColor: 'color-mix(in srgb, var(--sys-color-yellow-bright) 16%, transparent)',
     outline: '1px solid color-mix(in srgb, var(--sys-color-yellow-bright) 50%, transparent)',

@@ -30,7 +30,7 @@ export interface ScopeMapping {
   variableMap: Map<string, RemoteObject | undefined>;
 }
 
-/** A block or function that the program is not in, so that the runtime knows nothing of its variables. */
+/** A block or function that the program isn't in, so the runtime has no values for its variables. */
 interface ClosedScope {
   isFunction: boolean;
   declared: Set<string>;
@@ -38,8 +38,8 @@ interface ClosedScope {
 }
 
 /**
- * The names between `fromOffset` and the line of `toOffset`, in their order, without those that mean a variable of a
- * block or function which does not contain `currentOffset`.
+ * The names between `fromOffset` and the line of `toOffset`, in order. Names that belong to a block or function which
+ * does not contain `currentOffset` are left out.
  */
 export function getVariableNamesByLine(
   state: EditorState,
@@ -99,7 +99,7 @@ function declaringScope(definition: SyntaxNode, scopes: ClosedScope[]): ClosedSc
   return declaration?.getChild('var') ? scopes.findLast(({isFunction}) => isFunction) : scopes.at(-1);
 }
 
-/** The scopes from the innermost up to the function's own, as far as they can be placed in the editor. */
+/** The scopes from the innermost up to the function's own, if their ranges in the editor are known. */
 export async function computeScopeMappings(
   callFrame: CallFrame,
   toOffset: (location: Location | null) => Promise<number | null>,
@@ -117,7 +117,7 @@ export async function computeScopeMappings(
       if (!properties || properties.length > MOST_VARIABLES) {
         return null;
       }
-      // What follows a scope in a bundle may come from another file, or from further up in this one.
+      // In a bundle, the code behind a scope may come from another file, or from an earlier place in this one.
       const isEndKnown = scopeEnd !== null && scopeEnd > scopeStart;
       const variableMap = new Map(properties.map(({name, value}) => [name, value]));
       return {scopeStart, scopeEnd: isEndKnown ? scopeEnd : Number.POSITIVE_INFINITY, variableMap};

@@ -15,7 +15,7 @@ export class CallStackItem {
   title: string;
   linkText = '';
   uiLocation: UILocation | null = null;
-  /** A header is when all frames of its segment are. */
+  /** The header of a segment is ignore-listed when all its frames are. */
   isIgnoreListed = false;
   isAsyncHeader = false;
   readonly frame: CallFrame | null;
@@ -27,7 +27,7 @@ export class CallStackItem {
     this.#updateDelegate = updateDelegate;
   }
 
-  /** The row knows its place when this completes; its authored name may follow. */
+  /** When this completes, the location is known. The authored name may follow later. */
   static async createForDebuggerCallFrame(
     frame: CallFrame,
     pool: LiveLocationPool,

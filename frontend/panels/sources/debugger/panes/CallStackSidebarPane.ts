@@ -45,7 +45,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sources/debugger/panes/CallStackSidebarPane', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** So many async segments show at first, and so many more with each "Show more". */
+/** How many async segments show at first, and how many more with each "Show more". */
 const ASYNC_SEGMENTS = 32;
 const UPDATE_INTERVAL = 100;
 const LONGEST_LOCATION = 30;
@@ -137,7 +137,7 @@ export class CallStackSidebarPane extends SimpleView implements ContextFlavorLis
 
     const {items, hasMore} = details ? await this.#createItems(details) : {items: [], hasMore: false};
     if (details !== currentPause()) {
-      // The program has gone on meanwhile, and another rebuild is due.
+      // The program has resumed meanwhile, and another rebuild will follow.
       return;
     }
     const warnings = new Set(details?.callFrames.flatMap(frame => frame.missingDebugInfoDetails?.details ?? []));
@@ -146,7 +146,7 @@ export class CallStackSidebarPane extends SimpleView implements ContextFlavorLis
     this.#notPausedMessage.classList.toggle('hidden', details !== null);
     this.#showMore.classList.toggle('hidden', !hasMore);
 
-    // Within one pause the user's choice of frame stays.
+    // Keep the frame that the user has chosen during this pause.
     const chosenFrame = Context.instance().flavor(CallFrame);
     const active = items.find(({frame}) => frame && frame === chosenFrame) ?? items.at(0);
     this.#shownDetails = details;
@@ -206,7 +206,7 @@ export class CallStackSidebarPane extends SimpleView implements ContextFlavorLis
     this.#changedItems.clear();
   }
 
-  /** A stack of nothing but ignore-listed frames shows whole. */
+  /** If all frames are ignore-listed, they are all shown. */
   #updateIgnoreListState(items: CallStackItem[]): void {
     const {checked} = this.#ignoreListCheckbox.checkboxElement;
     const areAllListed = !checked && items.every(({isIgnoreListed}) => isIgnoreListed);

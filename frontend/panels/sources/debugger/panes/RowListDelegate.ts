@@ -2,8 +2,7 @@ import type {ListDelegate} from '#ui/legacy/ListControl.ts';
 import type {Widget} from '#ui/legacy/Widget.ts';
 
 /**
- * For a pane's list in which the arrow keys move the focus from row to row, while the row that counts as selected is
- * the pane's own affair.
+ * For a pane's list in which the arrow keys move the focus, while the pane itself decides which row counts as selected.
  */
 export class RowListDelegate<T> implements ListDelegate<T> {
   readonly #pane: Widget;
@@ -39,7 +38,7 @@ export class RowListDelegate<T> implements ListDelegate<T> {
     return true;
   }
 
-  /** Rows that are built anew lose the focus; this gives it back. */
+  /** Restores the focus when `redraw` replaces the focused row. */
   keepingFocus(redraw: () => void): void {
     const hadFocus = this.#pane.hasFocus();
     redraw();

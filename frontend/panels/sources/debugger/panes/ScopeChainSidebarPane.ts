@@ -26,7 +26,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sources/debugger/panes/ScopeChainSidebarPane', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The sections fill one by one. For so long the pane keeps its height, and the sidebar its scroll position. */
+/** The sections fill one by one. Keeping the pane's height for this long preserves the sidebar's scroll position. */
 const HOLD_HEIGHT_TIME = 300;
 
 let instance: ScopeChainSidebarPane | undefined;

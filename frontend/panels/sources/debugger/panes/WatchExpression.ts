@@ -28,7 +28,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** A click opens an object only after this time, since it may be the first half of a double click, which edits. */
 const SINGLE_CLICK_DELAY = 333;
 
-/** The row of a watched object. Its menu is the pane's. */
+/** The row of a watched object. The pane provides its context menu. */
 class WatchedObject extends RootElement {
   override toggleOnClick = false;
 
@@ -74,7 +74,7 @@ export class WatchExpression extends ObjectWrapper<{ExpressionUpdated: WatchExpr
     return this.#prompt !== null;
   }
 
-  /** Evaluates anew. An answer that a later update has overtaken is dropped. */
+  /** Evaluates again. The answer is dropped if a later update has started meanwhile. */
   async update(): Promise<void> {
     const update = ++this.#lastUpdate;
     const context = Context.instance().flavor(ExecutionContext);

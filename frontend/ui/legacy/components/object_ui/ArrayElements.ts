@@ -4,7 +4,7 @@ import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.
 
 /** The most rows that one level shows. */
 export const bucketThreshold = 100;
-/** From so many places on, the elements of an array are found by its list of names, not by trying each place. */
+/** In arrays longer than this, elements are found through the list of property names instead of trying every index. */
 export const sparseIterationThreshold = 250_000;
 
 /** The first and the last index, and how many elements lie there. */
@@ -69,7 +69,7 @@ export class ArrayElements {
     return properties ?? [];
   }
 
-  /** What the array has beside its elements. */
+  /** The properties of the array that aren't elements. */
   async others(): Promise<GetPropertiesResult> {
     return this.#listed ? this.#others : RemoteObject.loadFromObjectPerProto(this.#object, true, true);
   }
@@ -80,7 +80,7 @@ function isArrayIndex(name: string): boolean {
   return String(index) === name && index !== 0xffffffff;
 }
 
-// These two run in the app, whose engine may be an old one: each has to be whole in itself, and plain.
+// These two functions run in the app, possibly in an old engine. They must be self-contained and use plain syntax.
 
 function packRanges(
   this: ArrayLike<unknown>,

@@ -5,12 +5,12 @@ import {ArrayElements, bucketThreshold, type IndexRange} from './ArrayElements.t
 import type {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
 import {compareProperties} from './propertyOrder.ts';
 
-/** What a long array is shown with, the same on all levels. */
+/** What all levels of a long array have in common. */
 interface GroupedArray {
   object: RemoteObject;
   elements: ArrayElements;
   linkifier?: Linkifier;
-  /** The class of the rows. It is handed down, since rows open arrays themselves. */
+  /** The class of the rows. It is passed as a parameter, because its module imports this one. */
   Row: typeof ObjectPropertyTreeElement;
 }
 
@@ -31,7 +31,7 @@ export class ArrayGroupingTreeElement extends TreeElement {
     this.propertyCount = propertyCount;
   }
 
-  /** Fills a node with the runs of an array and with what the array has beside its elements. */
+  /** Fills a node with the runs of an array's elements and with its other properties. */
   static async populateArray(
     treeNode: TreeElement,
     object: RemoteObject,

@@ -11,7 +11,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/object_ui/CustomPreviewComponent', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** An object as the app's own formatter shows it. The developer may turn to the standard view, for good. */
+/** An object as the app's own formatter shows it. The user can switch to the standard view, but not back. */
 export class CustomPreviewComponent {
   readonly object: RemoteObject;
   readonly element = document.createElement('span');

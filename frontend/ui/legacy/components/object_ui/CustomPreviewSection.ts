@@ -66,7 +66,7 @@ export class CustomPreviewSection {
     return this.sectionElement;
   }
 
-  /** Renders a piece of markup given as nested lists, and of it only what can do no harm. */
+  /** Renders markup that is given as nested arrays. Only harmless elements are allowed. */
   renderJSONMLTag(node: unknown): Node {
     if (!Array.isArray(node)) {
       return document.createTextNode(String(node));

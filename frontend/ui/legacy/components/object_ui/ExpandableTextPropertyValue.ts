@@ -18,7 +18,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const collapsedTexts = new WeakMap<Node, string>();
 
-/** The rest of a long text, if the node is what stands in its place. */
+/** The hidden rest of a long text, if the node is its placeholder. */
 export function collapsedTextOf(node: Node): string | undefined {
   return collapsedTexts.get(node);
 }
@@ -85,7 +85,7 @@ export class ExpandableTextPropertyValue extends ObjectPropertyValue {
   }
 }
 
-/** Its label is drawn by the style sheet, so that it is no part of the text around it. */
+/** The style sheet draws the label, so that it doesn't become part of the surrounding text. */
 function createButton(text: string, jslogContext: string, onClick: () => void): HTMLElement {
   const button = document.createElement('button');
   button.className = 'expandable-inline-button';

@@ -17,9 +17,9 @@ export interface EvaluationPreview {
   result: EvaluationResult | null;
 }
 
-/** What a developer types, made ready to be evaluated, and what came of it, on one line. */
+/** Prepares typed expressions for evaluation, and shows the result on one line. */
 export class JavaScriptREPL {
-  /** The expression in the names of the running code, where the debugger stands in it. */
+  /** Replaces the authored names in an expression with those of the running code, if the program is paused there. */
   static async substituteNames(text: string, context: ExecutionContext): Promise<string> {
     const callFrame = context.debuggerModel.selectedCallFrame();
     const names = callFrame?.script.isJavaScript() ? await allVariablesInCallFrame(callFrame).catch(() => null) : null;
@@ -44,7 +44,7 @@ export class JavaScriptREPL {
     return parses(`return {${body}};`) && parses(literal) ? literal : text;
   }
 
-  /** Evaluates in the selected execution context, or where the debugger stands. */
+  /** Evaluates in the selected execution context, or in the selected call frame during a pause. */
   static async evaluateAndBuildPreview(
     text: string,
     throwOnSideEffect: boolean,
@@ -103,7 +103,7 @@ export class JavaScriptREPL {
   }
 }
 
-/** So do two blocks side by side, "{a}, {b}", seen without their outermost braces. */
+/** This is also true for "{a}, {b}" without its first and last brace. */
 function closesMoreThanItOpens(text: string): boolean {
   let depth = 0;
   for (const character of text) {

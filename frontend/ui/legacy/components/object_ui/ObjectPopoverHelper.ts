@@ -73,7 +73,7 @@ export class ObjectPopoverHelper {
     return new ObjectPopoverHelper(linkifier, isNode);
   }
 
-  /** For a thing that is no value. */
+  /** A popover for something other than a value. */
   static buildDescriptionPopover(description: string, link: string, popover: GlassPane): ObjectPopoverHelper {
     const box = document.createElement('div');
     box.className = 'object-popover-description-box';

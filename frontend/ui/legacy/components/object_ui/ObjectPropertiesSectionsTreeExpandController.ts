@@ -28,7 +28,7 @@ export class ObjectPropertiesSectionsTreeExpandController {
     return this.#expandedKeys.has(keyOf(element));
   }
 
-  /** `id` is what tells the section that the object had before from others. */
+  /** `id` identifies the section when the same object is shown again. */
   watchSection(id: string, section: RootElement): void {
     sectionIds.set(section, id);
     if (this.#expandedKeys.has(id) || (section.treeOutline && this.#isRemembered(section))) {

@@ -48,7 +48,7 @@ const MAX_DESCRIPTION_LENGTH = 10_000;
 const IDENTIFIER = /^[$_\p{ID_Start}](?:[$\p{ID_Continue}]|\u200C|\u200D)*$/u;
 const ARRAY_INDEX = /^(?:0|[1-9]\d*)$/;
 
-/** What a row asks of its tree. Any other tree shows prototypes and cannot be edited. */
+/** The options that a row reads from its tree. A tree without them shows prototypes and can't be edited. */
 export interface ObjectPropertiesTree extends TreeOutline {
   editable?: boolean;
   skipsPrototype?: boolean;
@@ -68,7 +68,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
   valueElement!: HTMLElement;
   rowContainer!: HTMLElement;
   propertyValue?: ObjectPropertyValue;
-  /** Stands in the place of the value while the row is open. */
+  /** Replaces the value while the row is expanded. */
   expandedValueElement: HTMLElement | null = null;
   readOnly = false;
   prompt?: ObjectPropertyPrompt;
@@ -188,7 +188,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
         append(property);
       }
     }
-    // The debug server forgets the oldest of very many objects, and then tells nothing of them.
+    // When there are very many objects, the debug server forgets the oldest and lists nothing for them.
     const isForgotten =
       !properties.length && !internalProperties?.length && Boolean(owner?.preview?.properties?.length);
     ObjectPropertyTreeElement.appendEmptyPlaceholderIfNeeded(
@@ -379,7 +379,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
     }
   }
 
-  /** An open row says shortly what it is, since its content stands below. */
+  /** An expanded row shows only a short description, because its content is listed below. */
   createExpandedValueElement(value: RemoteObject, isSyntheticProperty: boolean): HTMLElement | null {
     const {type, subtype, description = ''} = value;
     if (
@@ -609,7 +609,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
   }
 }
 
-/** For a row that shows the getter or the setter itself, which is no property of that name. */
+/** A property for the row that shows the getter or setter function itself. */
 function createAccessorProperty(name: string, accessor: RemoteObject): RemoteObjectProperty {
   return new RemoteObjectProperty(name, accessor, false, false, false, false, null, true);
 }

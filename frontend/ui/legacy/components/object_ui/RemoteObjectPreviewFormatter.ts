@@ -17,7 +17,7 @@ type ObjectPreview = Protocol.Runtime.ObjectPreview;
 type PropertyPreview = Protocol.Runtime.PropertyPreview;
 type Parent = Element | DocumentFragment;
 
-/** Shown by their description alone, never by what is in them. */
+/** These are shown only by their description, never with their contents. */
 const subtypesWithoutList = new Set<string | undefined>([
   'arraybuffer',
   'dataview',
@@ -113,7 +113,7 @@ export class RemoteObjectPreviewFormatter {
       .filter(property => !isIndex(property))
       .sort(RemoteObjectPreviewFormatter.objectPropertyComparator);
 
-    // Where elements were left out, nobody knows which places are empty.
+    // If elements were left out, it is unknown which indexes are empty.
     const showsHoles = !preview.overflow;
     let lastIndex = -1;
     let isFirst = true;
@@ -181,7 +181,7 @@ export class RemoteObjectPreviewFormatter {
     return this.renderPropertyPreview(type, subtype, name, text);
   }
 
-  /** `className` is what a trusted type is introduced with. */
+  /** `className` is shown before the value of a trusted type. */
   renderPropertyPreview(
     type: string,
     subtype?: string,

@@ -6,7 +6,7 @@ import {TreeElement} from '#ui/legacy/TreeElement.ts';
 import {type ObjectPropertiesTree, ObjectPropertyTreeElement, PropertyListMode} from './ObjectPropertyTreeElement.ts';
 import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
 
-/** The row of a whole object. Unless it is given a title, what is slotted into the tree's host stands there. */
+/** The row of a whole object. Without a title, it shows what is slotted into the tree's host element. */
 export class RootElement extends TreeElement {
   override toggleOnClick = true;
   readonly object: RemoteObject;

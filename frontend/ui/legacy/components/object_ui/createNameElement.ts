@@ -1,4 +1,4 @@
-/** The name of a property as it reads in a list: one that would look like something else stands in quotes. */
+/** The name of a property in a list. A name that could be misread is quoted. */
 export function createNameElement(name?: string | null, isPrivate?: boolean): HTMLElement {
   const element = document.createElement('span');
   element.className = 'name';

@@ -4,7 +4,7 @@ import {CustomPreviewComponent} from './CustomPreviewComponent.ts';
 import {ObjectPropertyValue} from './ObjectPropertyValue.ts';
 import {createPropertyValue} from './propertyValue.ts';
 
-/** As `createPropertyValue`, but shows an object that has a custom formatter as the formatter wants it. */
+/** Like `createPropertyValue`, but uses the object's custom formatter if it has one. */
 export function createPropertyValueWithCustomSupport(
   value: RemoteObject,
   wasThrown: boolean,

@@ -83,7 +83,10 @@ function nameAndArguments(text: string, defaultName: string): string {
     : `${defaultName}()`;
 }
 
-/** Fills the element once the runtime has told the function's name and place, to which a click leads if `linkify`. */
+/**
+ * Fills the element once the runtime has sent the function's name and location. With `linkify`, a click opens the
+ * location.
+ */
 export async function formatObjectAsFunction(
   functionObject: RemoteObject,
   element: Element,

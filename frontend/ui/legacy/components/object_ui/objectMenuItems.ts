@@ -25,7 +25,7 @@ export function appendCopyValueItem(contextMenu: ContextMenu, {value}: RemoteObj
   contextMenu.clipboardSection().appendItem(i18nString(UIStrings.copyValue), copy, {jslogContext: 'copy-value'});
 }
 
-/** JSON has integers of any length, though the platform writes only those that are numbers. */
+/** JSON allows integers of any length, but `JSON.stringify` refuses a `bigint`. */
 function keepLongIntegers(_name: string, value: unknown): unknown {
   const {rawJSON} = JSON as unknown as {rawJSON(text: string): unknown};
   return typeof value === 'bigint' ? rawJSON(`${value}`) : value;

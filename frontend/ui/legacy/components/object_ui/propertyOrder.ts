@@ -1,7 +1,7 @@
 import {naturalOrderComparator} from '#core/platform/StringUtilities.ts';
 import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
 
-/** The first of these that only one of two properties has puts that one first. */
+/** The criteria in order of priority. A property that meets one comes before a property that doesn't. */
 const precedences: ReadonlyArray<(property: RemoteObjectProperty) => boolean> = [
   ({synthetic}) => synthetic,
   ({isOwn}) => isOwn,

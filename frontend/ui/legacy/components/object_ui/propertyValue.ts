@@ -30,7 +30,7 @@ const EXPANDABLE_MAX_LENGTH = 50;
 const previewFormatter = new RemoteObjectPreviewFormatter();
 
 /**
- * One value as inline text. `wasThrown`: it is what was thrown while the value was computed. `variableName` is the
+ * One value as inline text. With `wasThrown`, it is the exception that was thrown instead. `variableName` is the
  * expression that leads to the value, for the memory inspector.
  */
 export function createPropertyValue(
@@ -150,7 +150,7 @@ export function appendMemoryItem(menu: ContextMenu, object: RemoteObject, expres
   }
 }
 
-/** Leads to the bytes of a value that has some, and adds nothing to others. */
+/** Adds an icon that opens the memory of the value, if it has any. */
 export function appendMemoryIcon(element: Element, object: RemoteObject, expression?: string): void {
   if (!canInspectMemory(object)) {
     return;

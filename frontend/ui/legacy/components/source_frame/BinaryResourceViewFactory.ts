@@ -10,7 +10,7 @@ import {StreamingContentHexView} from './StreamingContentHexView.ts';
 
 const HEX_DIGITS = new TextEncoder().encode('0123456789abcdef');
 
-/** Three views and three texts of content that is no text. The views follow the content while it arrives. */
+/** Shows binary content in three forms, as views and as texts to copy. The views update while the content arrives. */
 export class BinaryResourceViewFactory {
   readonly streamingContent: StreamingContentData;
   readonly contentUrl: string;

@@ -86,7 +86,7 @@ export class EditorSearch {
     return lowerBound(this.#matches, offset, (needle, match) => needle - match.from);
   }
 
-  /** From the cursor on. */
+  /** Starts at the cursor. */
   jumpToNext(): void {
     this.jumpTo(this.#indexFrom(this.#editor.state.selection.main.to));
   }
@@ -99,7 +99,7 @@ export class EditorSearch {
     this.jumpTo(-1);
   }
 
-  /** Takes any index: they go round. */
+  /** An index beyond either end wraps around. */
   jumpTo(index: number): void {
     if (!this.#matches.length || !this.#regex) {
       return;

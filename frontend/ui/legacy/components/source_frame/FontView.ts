@@ -95,7 +95,7 @@ export class FontView extends SimpleView {
 
     const source = await this.#source();
     style.textContent = `@font-face { font-family: "${fontFamily}"; src: url(${quote(source)}); }`;
-    // Until then the sample would have the measures of another font.
+    // Before that, the sample would be measured in another font.
     await document.fonts.load(`${MEASURING_SIZE}px "${fontFamily}"`, SAMPLE[0]).catch(() => {});
     this.updateFontPreviewSize();
   }
@@ -138,7 +138,7 @@ export class FontView extends SimpleView {
   }
 }
 
-/** As a text of a style sheet, which the address cannot leave. */
+/** Quotes the URL as a string of a style sheet, which the URL can't end. */
 function quote(text: string): string {
   return `"${text.replace(/["\\\n\r\f]/g, character => `\\${character.charCodeAt(0).toString(16)} `)}"`;
 }

@@ -111,7 +111,7 @@ export class ImageView extends SimpleView {
     this.#cachedContent = content;
     const {createdFromBase64, mimeType} = content;
     const data = createdFromBase64 ? content.base64 : content.text;
-    // Whatever its size: what is shown is what the app received, not what its address gives today.
+    // Uses the received data whatever its size, because the URL may return something else today.
     const dataURL = contentAsDataURL(data, mimeType, createdFromBase64, createdFromBase64 ? null : 'utf-8', false);
     this.#imagePreviewElement.src = dataURL ?? this.#url;
     this.#imagePreviewElement.alt = i18nString(UIStrings.imageFromS, {PH1: this.#url});

@@ -8,7 +8,7 @@ import {SearchedTreeView} from './SearchedTreeView.ts';
 
 export interface ParsedJSON<Data = unknown> {
   data: Data;
-  /** What stands around the JSON, as in a response that wraps it in a call. */
+  /** The text around the JSON, as in a response that wraps it in a function call. */
   prefix: string;
   suffix: string;
 }
@@ -16,11 +16,11 @@ export interface ParsedJSON<Data = unknown> {
 interface Brackets {
   start: number;
   end: number;
-  /** Of what lies between the brackets; -1 when there are none. */
+  /** The length of the text between the brackets; -1 when there are none. */
   length: number;
 }
 
-/** A text with more than this around its JSON is something else. */
+/** A text with more characters than this around the JSON isn't treated as JSON. */
 const MAX_SURROUNDINGS = 80;
 
 /** A JSON value as a tree. */

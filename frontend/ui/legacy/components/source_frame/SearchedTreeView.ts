@@ -10,7 +10,7 @@ const UIStrings = {find: 'Find'} as const;
 const str_ = i18n.registerUIStrings('ui/legacy/components/source_frame/SearchedTreeView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A row that highlights in itself what is searched. */
+/** A row that highlights search matches in its text. */
 export interface SearchedRow extends TreeElement {
   /** Whether anything was found. */
   setSearchRegex(regex: RegExp, additionalCssClassName?: string): boolean;
@@ -19,7 +19,7 @@ export interface SearchedRow extends TreeElement {
 
 const isSearched = (row: TreeElement): row is SearchedRow => 'setSearchRegex' in row;
 
-/** A tree with a find bar. Searched are the rows that exist, which are those that were opened once. */
+/** A tree with a find bar. Only existing rows are searched, that is, those whose parent has been expanded once. */
 export abstract class SearchedTreeView extends VBox implements SearchProvider {
   declare currentQuery?: string;
   declare currentSearchMatches?: number;
@@ -38,7 +38,7 @@ export abstract class SearchedTreeView extends VBox implements SearchProvider {
     return searchableView;
   }
 
-  /** Whether the current match is brought into view even by a search that isn't to jump. */
+  /** Whether the current match is scrolled into view even when the search shouldn't jump. */
   protected get alwaysReveals(): boolean {
     return false;
   }

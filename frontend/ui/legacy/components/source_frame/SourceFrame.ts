@@ -73,13 +73,13 @@ export interface RevealLocation {
   columnNumber?: number;
 }
 
-/** An offset, a place, or what lies between two places. */
+/** An offset, a place, or the range between two places. */
 export type RevealPosition = number | RevealLocation | {from: RevealLocation; to: RevealLocation};
 
 export interface SourceFrameEventTypes {
   EditorUpdate: ViewUpdate;
   EditorScroll: undefined;
-  /** `toolbarItems` would answer differently now. */
+  /** `toolbarItems` now returns something else. */
   ToolbarItemsChanged: undefined;
 }
 
@@ -98,15 +98,15 @@ const markerColors = {
 const indentMarkers = indentationMarkers({colors: markerColors});
 /** The end of the active block may lie millions of lines away. */
 const plainIndentMarkers = indentationMarkers({colors: markerColors, highlightActiveBlock: false});
-/** For a line so long that looking for the other bracket in it would hold the page. */
+/** For very long lines, in which looking for the matching bracket would block the page. */
 const endlessLines = [EditorView.lineWrapping, bracketMatching({brackets: '\uffff\uffff'})];
-/** What is longer is laid out only when the user asks for it. */
+/** Longer texts are pretty-printed only when the user asks for it. */
 const LONGEST_AUTO_PRETTY_PRINT = 5_000_000;
 
 /**
- * The text of one resource in an editor, read-only unless a subclass makes it editable. It can lay the text out, and
- * keeps places in the original text and in the one on the screen apart. Bodies of any size open with the page staying
- * alive, so what is shown changes some time after it was asked for; the latest wish wins.
+ * Shows the text of a resource in an editor, read-only unless a subclass makes it editable. It can pretty-print the
+ * text, and converts between original and displayed positions. Long texts are processed without blocking the page, so
+ * changes appear with a delay. The latest request wins.
  */
 export class SourceFrameImpl
   extends eventMixin<SourceFrameEventTypes, typeof SimpleView>(SimpleView)
@@ -130,7 +130,7 @@ export class SourceFrameImpl
   protected prettyBaseDoc: Text | null = null;
   protected delayedFindSearchMatches: (() => void) | null = null;
   protected loadError = false;
-  /** The document is being replaced, which is no edit. */
+  /** True while the document is being replaced, which doesn't count as an edit. */
   protected muteChangeEventsForSetContent = false;
   protected readonly sourcePosition = new ToolbarText();
   protected editable = false;
@@ -146,16 +146,16 @@ export class SourceFrameImpl
   readonly #lineNumberSlot = new Compartment();
   readonly #editableSlot = new Compartment();
   readonly #languageSlot = new Compartment();
-  /** Loads by the order in which they began. */
+  /** Loads are numbered in the order in which they begin. */
   #lastLoad = 0;
   #shownLoad = 0;
-  /** Changes with every wish to show another text; who comes late is dropped. */
+  /** Counts the requests to show another text. The results of older ones are dropped. */
   #wish = 0;
   readonly #search: EditorSearch;
   #hasEndlessLine = false;
-  /** How the text was laid out. */
+  /** The indentation of the pretty-printed text. */
   #indent = '';
-  /** The user has switched off that the text is laid out. */
+  /** The user has switched pretty-printing off. */
   #prefersOriginal = false;
   #mappingOfNextDocument: FormatterSourceMapping | null = null;
 
@@ -200,7 +200,7 @@ export class SourceFrameImpl
     return this.getContentType();
   }
 
-  /** The MIME type by which the text is highlighted and laid out. */
+  /** The MIME type that decides highlighting and pretty-printing. */
   getContentType(): string {
     return '';
   }
@@ -321,7 +321,7 @@ export class SourceFrameImpl
     await showSelfXssWarning();
   }
 
-  /** An edit makes the text on the screen the original one, which can't be laid out until it is saved. */
+  /** An edit turns the displayed text into the original one, which can't be pretty-printed until it is saved. */
   protected onTextChanged(): void {
     this.rawContent = this.textEditor.state.doc;
     if (this.prettyInternal) {
@@ -334,14 +334,14 @@ export class SourceFrameImpl
     this.#searchAgain();
   }
 
-  /** The matches lie elsewhere in another text. */
+  /** The text has changed, and so have the positions of the matches. */
   #searchAgain(): void {
     if (this.#search.config) {
       this.performSearch(this.#search.config, false);
     }
   }
 
-  /** The text on the screen was saved, or was made to be what is saved. */
+  /** To be called when the displayed text is the saved one. */
   protected contentCommitted(): void {
     this.baseDoc = this.textEditor.state.doc;
     this.prettyBaseDoc = null;
@@ -367,7 +367,7 @@ export class SourceFrameImpl
     return true;
   }
 
-  /** The menu takes the place of the browser's own, which could copy. */
+  /** This menu replaces the browser's own, which offers to copy. */
   protected populateTextAreaContextMenu(contextMenu: ContextMenu, _lineNumber: number, _columnNumber: number): void {
     const {state} = this.textEditor;
     const {from, to, empty} = state.selection.main;
@@ -397,7 +397,7 @@ export class SourceFrameImpl
     moduleSetting('text-editor-indent').removeChangeListener(this.#layOutAnew, this);
   }
 
-  /** After another indentation was chosen, here or while the frame was away. */
+  /** Pretty-prints again if the indentation setting has changed. */
   #layOutAnew(): void {
     if (this.formattedMap && this.#indent !== moduleSetting<string>('text-editor-indent').get()) {
       void this.setPretty(true);
@@ -428,7 +428,7 @@ export class SourceFrameImpl
 
   // ---- Content
 
-  /** Shows what the promise gives. A load that began earlier and ends later changes nothing. */
+  /** Shows the promised content, unless a load that began later has ended already. */
   async setContentDataOrError(contentPromise: Promise<ContentDataOrError>): Promise<void> {
     const load = ++this.#lastLoad;
     const progress = this.#showProgress(i18nString(UIStrings.loading));
@@ -465,7 +465,7 @@ export class SourceFrameImpl
       return;
     }
     if (text.length > LONG_TEXT && !this.loaded) {
-      // There is something to read while the formatter works.
+      // Show the original text while the formatter works.
       await this.setContent(text);
     }
     await this.setPretty(true);
@@ -527,7 +527,7 @@ export class SourceFrameImpl
     this.muteChangeEventsForSetContent = false;
   }
 
-  /** Lays the text out or shows the original one; the selection stays on the same code. */
+  /** Switches between pretty-printed and original text. The selection stays on the same code. */
   async setPretty(on: boolean): Promise<void> {
     const wish = ++this.#wish;
     const wasLoaded = this.loaded;
@@ -581,7 +581,7 @@ export class SourceFrameImpl
     this.prettyToggle.setToggled(this.prettyInternal);
   }
 
-  /** `autoPrettyPrint`: minified text is laid out at once, unless the user has switched that off. */
+  /** With `autoPrettyPrint`, minified text is pretty-printed at once, unless the user has switched that off. */
   setCanPrettyPrint(canPrettyPrint: boolean, autoPrettyPrint?: boolean): void {
     this.shouldAutoPrettyPrint =
       canPrettyPrint && Boolean(autoPrettyPrint) && moduleSetting<boolean>('auto-pretty-print-minified').get();
@@ -598,7 +598,7 @@ export class SourceFrameImpl
     return this.formattedMap?.formattedToOriginal(line, column) ?? [line, column];
   }
 
-  /** WebAssembly has its places in the columns, as offsets in the module. */
+  /** A position in WebAssembly is an offset in the module, which is stored as the column. */
   uiLocationToEditorLocation(line: number, column = 0): {lineNumber: number; columnNumber: number} {
     if (this.wasmDisassemblyInternal) {
       return {
@@ -652,7 +652,7 @@ export class SourceFrameImpl
 
   // ---- Revealing; what is asked for too early waits
 
-  /** An offset counts in the text on the screen, a place in the original one. */
+  /** An offset refers to the displayed text, a line and column to the original one. */
   revealPosition(position: RevealPosition, shouldHighlight?: boolean): void {
     this.lineToScrollTo = null;
     this.selectionToSet = null;
@@ -683,7 +683,7 @@ export class SourceFrameImpl
       : this.textEditor.createSelection(toEditor(position.to), toEditor(position.from));
   }
 
-  /** Selects a range of the text on the screen. */
+  /** Selects a range of the displayed text. */
   setSelection(range: TextRange): void {
     this.selectionToSet = range;
     this.#selectIfNeeded();
@@ -701,7 +701,7 @@ export class SourceFrameImpl
     }
   }
 
-  /** Brings a line of the text on the screen to the top. */
+  /** Scrolls a line of the displayed text to the top. */
   scrollToLine(line: number): void {
     this.positionToReveal = null;
     this.lineToScrollTo = line;

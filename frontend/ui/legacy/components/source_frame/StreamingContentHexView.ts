@@ -12,13 +12,13 @@ import {followChunks} from './followChunks.ts';
 const BYTES_BEFORE_ADDRESS = 500;
 const WINDOW_SIZE = 4000;
 
-/** What an array of bytes offers, which may be had at less cost. */
+/** The part of `Uint8Array` that the viewer needs. */
 interface Memory {
   readonly length: number;
   subarray(start: number, end: number): Uint8Array;
 }
 
-/** Decodes no more than is asked for. */
+/** Decodes only the requested bytes. */
 class Base64Memory implements Memory {
   readonly length: number;
   readonly #base64: string;
@@ -36,7 +36,7 @@ class Base64Memory implements Memory {
   }
 }
 
-/** Bytes, of which the viewer has only a window at a time. */
+/** Shows bytes. The inspector element gets only a window of them at a time. */
 export class MemoryHexView extends VBox {
   #memory: Memory = new Uint8Array([0]);
   #address = 0;
@@ -87,7 +87,7 @@ export class MemoryHexView extends VBox {
   }
 }
 
-/** The bytes of a body. The reader's place stays while the body grows. */
+/** Shows the bytes of a body. The scroll position stays while the body grows. */
 export class StreamingContentHexView extends MemoryHexView {
   readonly #streamingContent: StreamingContentData;
   #stopFollowing?: () => void;

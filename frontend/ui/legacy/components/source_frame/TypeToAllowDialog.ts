@@ -22,7 +22,7 @@ export interface TypeToAllowDialogOptions {
   jslogContext: {dialog: string; input: string};
 }
 
-/** Allows something risky only to who has typed a phrase by hand. */
+/** Asks the user to type a phrase before something risky is allowed. */
 export class TypeToAllowDialog {
   /** True when exactly the phrase was typed. */
   static show({

@@ -13,7 +13,7 @@ const XML_TYPES: ReadonlySet<string> = new Set<DOMParserSupportedType>([
   'text/xml',
 ]);
 
-/** The platform parses XML in one go, with the page standing still. */
+/** The browser parses XML in one go. A longer text would block the page. */
 const LONGEST_XML = 3_000_000;
 
 /** An XML document as a tree of its elements. */
@@ -36,7 +36,10 @@ export class XMLView extends SearchedTreeView {
     return XMLView.wrap(new XMLView(parsedXML));
   }
 
-  /** Null for other types than XML, for pages, and for very long texts. What isn't well formed shows where it fails. */
+  /**
+   * Null for types other than XML, for HTML pages and for very long texts. A malformed text gives a document that shows
+   * the error.
+   */
   static parseXML(text: string, mimeType: string): Document | null {
     if (!XML_TYPES.has(mimeType) || text.length > LONGEST_XML) {
       return null;
@@ -49,7 +52,7 @@ export class XMLView extends SearchedTreeView {
     }
   }
 
-  /** The highlights follow rows whose text has changed. */
+  /** Highlights the matches again after rows have changed their text. */
   refreshSearch(): void {
     if (this.searchConfig) {
       this.performSearch(this.searchConfig, false);

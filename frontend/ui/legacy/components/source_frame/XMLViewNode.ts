@@ -32,7 +32,7 @@ export class XMLViewNode extends TreeElement implements SearchedRow {
     this.#updateTitle();
   }
 
-  /** Many rows are added bit by bit, with the page staying alive. */
+  /** Adds many rows in steps, so that the page isn't blocked. */
   static async populate(root: {appendChild(child: TreeElement): void}, parent: Node, xmlView: XMLView): Promise<void> {
     const slices = new WorkSlices();
     for (let node = parent.firstChild; node; node = node.nextSibling) {

@@ -4,8 +4,8 @@ import type {StreamingContentData} from '#models/text_utils/StreamingContentData
 const LEAST_PAUSE = 100;
 
 /**
- * Calls `update` after chunks have arrived, until the returned function is called. Reading a body anew takes the longer
- * the more of it there is, so the pauses between updates grow with it; the last chunk is always followed by an update.
+ * Calls `update` after chunks have arrived, until the returned function is called. Reading a long body again takes
+ * long, so the pauses between updates grow with the body. The last chunk is always followed by an update.
  */
 export function followChunks(content: StreamingContentData, update: () => unknown): () => void {
   const throttler = new Throttler(LEAST_PAUSE);

@@ -5,7 +5,7 @@ import type {Infobar} from '#ui/legacy/Infobar.ts';
 export const addInfobar = StateEffect.define<Infobar>();
 export const removeInfobar = StateEffect.define<Infobar>();
 
-/** A panel is kept as long as its constructor stays the same. */
+/** The editor keeps a panel as long as it gets the same constructor for it. */
 const field = StateField.define<ReadonlyMap<Infobar, PanelConstructor>>({
   create: () => new Map(),
   update(bars, {effects}) {

@@ -3,10 +3,10 @@ import {lineNumbers} from '@codemirror/view';
 import type {FormatterSourceMapping} from '#models/formatter/ScriptFormatter.ts';
 import type {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
 
-/** What stands in the gutter for a line, which counts from 1. */
+/** Returns the gutter's text for a line. Line numbers start at 1. */
 export type LineNumberFormatter = (lineNumber: number, state: EditorState) => string;
 
-/** For those who draw a line's number themselves. */
+/** For extensions that draw the line numbers themselves. */
 export const LINE_NUMBER_FORMATTER = Facet.define<LineNumberFormatter, LineNumberFormatter>({
   combine: ([formatter]) => formatter ?? String,
 });
@@ -20,7 +20,7 @@ export function bytecodeOffsetDigits(disassembly: WasmDisassembly): number {
   return lastOffset.toString(16).length;
 }
 
-/** Each line by where its code starts in the module. */
+/** Labels each line with the offset of its code in the module. */
 export function byBytecodeOffset(disassembly: WasmDisassembly): LineNumberFormatter {
   const digits = bytecodeOffsetDigits(disassembly) + 1;
   const lastLine = disassembly.lineNumbers - 1;
@@ -30,7 +30,7 @@ export function byBytecodeOffset(disassembly: WasmDisassembly): LineNumberFormat
   };
 }
 
-/** Each line of a laid out text by its original line, which is named once. */
+/** Labels each pretty-printed line with the number of its original line. Each number is shown only once. */
 export function byOriginalLine(mapping: FormatterSourceMapping): LineNumberFormatter {
   return (lineNumber, {doc}) => {
     if (lineNumber < 2 || lineNumber > doc.lines) {

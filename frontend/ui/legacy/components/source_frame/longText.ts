@@ -3,13 +3,13 @@ import {decode} from '#core/common/Base64.ts';
 import {WorkSlices} from '#core/common/WorkSlices.ts';
 import type {ContentData} from '#models/text_utils/ContentData.ts';
 
-/** Texts up to this length are taken in at once. */
+/** Texts up to this length are processed in one go. */
 export const LONG_TEXT = 1_000_000;
 const PIECE = 200_000;
-/** Further to the right an editor cannot scroll. */
+/** An editor can't scroll further to the right. */
 const LONGEST_SCROLLED_LINE = 250_000;
 
-/** The text of content; a long one that came as Base64 is decoded bit by bit, with the page staying alive. */
+/** The text of content. A long text that came as Base64 is decoded in steps, so that the page isn't blocked. */
 export async function textOf(content: ContentData): Promise<string> {
   if (!content.createdFromBase64 || content.base64.length <= LONG_TEXT) {
     return content.text;
@@ -28,7 +28,7 @@ export async function textOf(content: ContentData): Promise<string> {
   return text + decoder.decode();
 }
 
-/** The text as a document of an editor; a long one is cut into its lines bit by bit, with the page staying alive. */
+/** Makes an editor document of the text. A long text is split into lines in steps, so that the page isn't blocked. */
 export async function toDocument(text: string): Promise<Text> {
   const lineBreak = text.includes('\r') ? /\r\n?|\n/ : '\n';
   const toPiece = (from: number, to: number) => Text.of(text.slice(from, to).split(lineBreak));
@@ -48,7 +48,7 @@ export async function toDocument(text: string): Promise<Text> {
   return document;
 }
 
-/** Whether some line could only be read to its end if it is wrapped. */
+/** Whether a line is too long to scroll to its end, so that lines must be wrapped. */
 export function hasEndlessLine(text: string): boolean {
   let start = 0;
   while (text.length - start > LONGEST_SCROLLED_LINE) {

@@ -1,15 +1,15 @@
 import {WorkSlices} from '#core/common/WorkSlices.ts';
 
-/** So much the platform parses in a moment. */
+/** `JSON.parse` is quick up to this length. */
 const STRETCH = 300_000;
 const MAX_DEPTH = 20;
 
-/** Finds, outside of texts, what could be an integer that no number holds. */
+/** Finds possible integers outside of strings that are too large for a number. */
 const LONG_INTEGER = /[:,[\s-]\d{16}/;
 
 /**
- * The same as `JSON.parse`, but a long text is parsed stretch by stretch, with the page staying alive, and integers of
- * any length are exact: ids of 64 bits would come out as their neighbours. Those too long for a number are a `bigint`.
+ * The same as `JSON.parse`, but a long text is parsed in pieces, so that the page isn't blocked. Integers that are too
+ * large for a number, such as 64-bit ids, become a `bigint` and so stay exact.
  */
 export async function parseLongJSON(text: string): Promise<unknown> {
   return parseValue(text, 0, text.length, new WorkSlices(), 0);
@@ -40,7 +40,7 @@ async function parseValue(
     } else if (isLong) {
       const [nameStart] = withoutBlanks(text, memberStart, memberEnd);
       const colon = text.indexOf(':', endOfString(text, nameStart));
-      // With the value left out, the platform judges the rest.
+      // `JSON.parse` checks the rest of the member, with 0 in place of the value.
       const member = JSON.parse(`{${text.slice(memberStart, colon + 1)}0}`);
       const [name] = Object.keys(member);
       addMembers(object, {[name]: await parseValue(text, colon + 1, memberEnd, slices, depth + 1)});
@@ -81,7 +81,7 @@ function appendAll(list: unknown[], members: unknown[]): number {
 function addMembers(object: object, members: object): number {
   const entries = Object.entries(members);
   for (const [name, value] of entries) {
-    // An assignment would treat the name "__proto__" as an order.
+    // An assignment to "__proto__" would change the prototype.
     Object.defineProperty(object, name, {value, configurable: true, enumerable: true, writable: true});
   }
   return entries.length;
@@ -99,7 +99,7 @@ function withoutBlanks(text: string, start: number, end: number): [from: number,
   return [from, to];
 }
 
-/** Where a stretch of whole members ends, at a comma or at the end; it is too long only if it is a single member. */
+/** The end of a piece that consists of whole members. Only a piece of a single member may exceed the usual length. */
 function endOfMembers(text: string, start: number, end: number): number {
   let depth = 0;
   let lastComma = -1;
@@ -129,7 +129,7 @@ function endOfMembers(text: string, start: number, end: number): number {
   return end - start > STRETCH && lastComma !== -1 ? lastComma : end;
 }
 
-/** The place of the closing quote; behind the text when there is none. */
+/** The index of the closing quote, or the length of the text when there is none. */
 function endOfString(text: string, start: number): number {
   for (let quote = text.indexOf('"', start + 1); quote !== -1; quote = text.indexOf('"', quote + 1)) {
     let backslashes = 0;

@@ -22,7 +22,7 @@ export function selfXssWarningDisabledSetting(): Setting<boolean> {
 
 /** Asks the user to type a phrase; from then on pasting is allowed. */
 export async function showSelfXssWarning(): Promise<void> {
-  // The paste that is being refused ends first.
+  // Let the refused paste event end first.
   await new Promise(resolve => setTimeout(resolve));
   const phrase = i18nString(UIStrings.allowPasting);
   const isAllowed = await TypeToAllowDialog.show({

@@ -11,7 +11,7 @@ export interface ReadContent {
   error?: string;
 }
 
-/** The text of any content: of a WebAssembly module, too. */
+/** The text of any content. For a WebAssembly module this is its disassembly. */
 export async function readContent(
   contentPromise: Promise<ContentDataOrError>,
   binaryMessage: string,

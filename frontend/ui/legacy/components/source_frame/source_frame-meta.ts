@@ -15,7 +15,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/source_frame/source_frame-meta', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** The setting that editors, formatters and whoever writes code read; its values are the indentations themselves. */
+/** Registers the setting for the indentation of code. Its values are the indentation strings themselves. */
 export function register(): void {
   registerSettingExtension({
     category: 'SOURCES',

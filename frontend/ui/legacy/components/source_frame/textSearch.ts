@@ -21,11 +21,11 @@ export interface SearchRegex {
   fromQuery: boolean;
 }
 
-/** So much text is searched between two looks at the clock. */
+/** How much text is searched before the time is checked again. */
 const STRETCH = 100_000;
 
 /**
- * Every match of a global pattern, line by line. Now and then null comes in between, so that a long search can be
+ * Yields every match of a global pattern, line by line. It also yields null now and then, so that a long search can be
  * interrupted.
  */
 export function* findMatches(document: Text, regex: RegExp): Generator<TextMatch | null> {
@@ -50,7 +50,7 @@ export function* findMatches(document: Text, regex: RegExp): Generator<TextMatch
   }
 }
 
-/** The replacement of a match, with the groups of the pattern that it names. */
+/** The replacement for a match. References to the pattern's groups are filled in. */
 export function replacementOf(document: Text, match: TextMatch, search: SearchRegex, replacement: string): string {
   if (!search.fromQuery) {
     return replacement;
@@ -73,7 +73,7 @@ export function replacementOf(document: Text, match: TextMatch, search: SearchRe
   });
 }
 
-/** What is highlighted in an editor: all that the pattern matches, and the current match among it. */
+/** What an editor highlights: all matches of the pattern, and the current one among them. */
 export class ActiveSearch {
   readonly regexp: SearchRegex;
   readonly currentRange: TextMatch | null;
@@ -122,7 +122,7 @@ export const activeSearch = (state: EditorState): ActiveSearch | null => state.f
 
 const matchMark = Decoration.mark({class: 'cm-searchMatch'});
 const currentMatchMark = Decoration.mark({class: 'cm-searchMatch cm-searchMatch-selected'});
-/** Of a long line, only so much around the visible part is looked at. */
+/** In a long line, only this many characters around the visible part are searched. */
 const CONTEXT = 1000;
 
 function decorateVisibleMatches({state, visibleRanges}: EditorView): DecorationSet {
