@@ -52,6 +52,10 @@ test('for an app there are no commands that only a web page can follow, nor a li
   await page.getByText('{total: 5}').click({button: 'right'});
   await page.getByRole('menuitem', {name: 'Copy object'}).waitFor();
   expect(await page.getByRole('menuitem', {name: 'Store as global variable'}).count()).toBe(0);
+  await page.keyboard.press('Escape');
+  await page.locator('.cm-content:visible').click();
+  await page.keyboard.type('1 + 1\n');
+  await page.getByText('Not run: the workbench runs no code in this app.').waitFor();
   expect(problems).toEqual([]);
 });
 

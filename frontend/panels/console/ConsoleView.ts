@@ -50,6 +50,7 @@ const UIStrings = {
   /** @example {25} PH1 */
   filteredMessagesInConsole: '{PH1} messages in console',
   consoleCleared: 'Console cleared',
+  notRun: 'Not run: the workbench runs no code in this app.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/console/ConsoleView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -331,9 +332,14 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     }
     const runtimeModel = result.runtimeModel();
     const type = FrontendMessageType.Result;
+    // Running a command announces its script. An app which only reports answers every command with undefined.
+    const isRun = result.type !== 'undefined' || !runtimeModel.debuggerModel().runsNoScripts();
     const message = exceptionDetails
       ? ConsoleMessage.fromException(runtimeModel, exceptionDetails, type)
-      : new ConsoleMessage(runtimeModel, 'javascript', 'info', '', {type, parameters: [result]});
+      : new ConsoleMessage(runtimeModel, 'javascript', 'info', isRun ? '' : i18nString(UIStrings.notRun), {
+          type,
+          parameters: isRun ? [result] : undefined,
+        });
     message.setOriginatingMessage(originatingMessage);
     runtimeModel.target().model(ConsoleModel)?.addMessage(message);
   }
