@@ -139,7 +139,12 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
       this.#appendFrames(trace, data);
     }
     for (const appender of registry.allVisibleTrackAppenders()) {
-      this.#depth = appender.appendTrackAtLevel(this.#depth);
+      const firstLevel = this.#depth;
+      this.#depth = appender.appendTrackAtLevel(firstLevel);
+      // All its events may be hidden.
+      if (this.#depth === firstLevel && data.groups.at(-1)?.startLevel === firstLevel) {
+        data.groups.pop();
+      }
       if (appender instanceof ThreadAppender && ['MAIN_THREAD', 'CPU_PROFILE'].includes(appender.threadType)) {
         data.selectedGroup ??= registry.groupForAppender(appender);
       }

@@ -9,6 +9,7 @@ import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {isEventSelection, type TimelineSelection} from '../TimelineSelection.ts';
 import {categories} from '../TimelineUIUtils.ts';
 import type {TimelineViewDelegate} from '../TimelineViewDelegate.ts';
+import type {CategoryPalette} from '../utils/EntryStyles.ts';
 import {buildTraceEventDetails} from './eventDetails.ts';
 import {Category, IsLong} from './TimelineFilters.ts';
 import {TimelineTreeView} from './TimelineTreeView.ts';
@@ -28,6 +29,9 @@ export class EventsTimelineTreeView extends TimelineTreeView {
   readonly #delegate: Pick<TimelineViewDelegate, 'highlightEvent'>;
   readonly #categoryFilter = new Category();
   readonly #durationFilter = new IsLong();
+  #toolbar: Toolbar | null = null;
+  #offeredCategories: CategoryPalette | null = null;
+  #checkboxes: ToolbarCheckbox[] = [];
   /** Changes whenever the sidebar is emptied, so that details which come late are dropped. */
   #detailsVersion = 0;
 
@@ -64,16 +68,33 @@ export class EventsTimelineTreeView extends TimelineTreeView {
     }
     toolbar.appendToolbarItem(durations);
 
-    for (const category of Object.values(categories()).filter(({visible}) => visible)) {
-      const onToggled = (): void => {
-        category.hidden = !checkbox.checked();
-        this.#onFilterChanged();
-      };
-      const checkbox = new ToolbarCheckbox(category.title, undefined, onToggled, category.name);
-      checkbox.setChecked(!category.hidden);
-      checkbox.inputElement.style.accentColor = category.getCSSValue();
-      toolbar.appendToolbarItem(checkbox);
+    this.#toolbar = toolbar;
+    this.#offerCategories();
+  }
+
+  /** The categories are others once a UI toolkit has been recorded. */
+  #offerCategories(): void {
+    const palette = categories();
+    if (palette === this.#offeredCategories) {
+      return;
     }
+    this.#offeredCategories = palette;
+    for (const checkbox of this.#checkboxes) {
+      this.#toolbar?.removeToolbarItem(checkbox);
+    }
+    this.#checkboxes = Object.values(palette)
+      .filter(({visible}) => visible)
+      .map(category => {
+        const onToggled = (): void => {
+          category.hidden = !checkbox.checked();
+          this.#onFilterChanged();
+        };
+        const checkbox = new ToolbarCheckbox(category.title, undefined, onToggled, category.name);
+        checkbox.setChecked(!category.hidden);
+        checkbox.inputElement.style.accentColor = category.getCSSValue();
+        this.#toolbar?.appendToolbarItem(checkbox);
+        return checkbox;
+      });
   }
 
   protected override filters(): TraceFilter[] {
@@ -81,6 +102,7 @@ export class EventsTimelineTreeView extends TimelineTreeView {
   }
 
   protected buildTree(): TraceTreeNode {
+    this.#offerCategories();
     return this.buildTopDownTree(true, null);
   }
 

@@ -23,6 +23,7 @@ import {
   samples,
 } from '#testing/traces.ts';
 import {vlq} from '#testing/vlq.ts';
+import {testContentMatching} from '../TimelineUIUtils.ts';
 import {EntityMapper} from './EntityMapper.ts';
 import {nameForEntry} from './EntryName.ts';
 import {getCategoryStyles, visibleTypes} from './EntryStyles.ts';
@@ -42,7 +43,7 @@ test('every category has a colour in the theme, and hidden events are not among 
   expect(visibleTypes().filter(name => name.endsWith('LayoutShift'))).toEqual(['SyntheticLayoutShift']);
 });
 
-test('entries have names', async () => {
+test('entries have names, by which an interaction is found too', async () => {
   const trace = await parseTrace([
     pageStart(),
     request(`${PAGE_URL}a/b.js`, 10, 10),
@@ -72,6 +73,7 @@ test('entries have names', async () => {
     'RunTask',
     'constructor',
   ]);
+  expect(testContentMatching(trace.UserInteractions.interactionEvents[0], /keyboard/i, trace)).toBe(true);
 });
 
 test('events belong to their party, which a source map or an extension can correct', async () => {
