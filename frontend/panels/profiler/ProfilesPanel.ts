@@ -257,6 +257,7 @@ export class ProfilesPanel extends PanelWithSidebar implements DataDisplayDelega
         for (const item of items) {
           this.#viewToolbar.appendToolbarItem(item);
         }
+        this.#viewToolbar.parentElement?.classList.toggle('hidden', !items.length);
       }
     });
     const item = this.#sections.get(type)?.sidebarElementForProfile(profile);
@@ -284,7 +285,7 @@ export class ProfilesPanel extends PanelWithSidebar implements DataDisplayDelega
     Context.instance().setFlavor(ProfileHeader, this.isShowing() ? profile : null);
     this.#saveAction.setEnabled(Boolean(profile?.canSaveToFile()));
     this.#viewToolbar.removeToolbarItems();
-    this.#viewToolbar.parentElement?.classList.toggle('hidden', !profile);
+    this.#viewToolbar.parentElement?.classList.add('hidden');
     view.show(this.#viewContainer);
   }
 
