@@ -9,7 +9,7 @@ export class Locations {
   readonly #distinct: Array<Location | null> = [null];
   readonly #numbers: Uint32Array;
 
-  /** Uses up the list of locations in the snapshot's profile. */
+  /** Empties the list of locations in the snapshot's profile. */
   constructor(snapshot: HeapSnapshot) {
     const {locations: list, snapshot: info} = snapshot.profile;
     const fields = info.meta.location_fields ?? [];

@@ -2,7 +2,7 @@ import {baseSystemDistance, baseUnreachableDistance} from '#models/heap_snapshot
 import type {HeapSnapshot} from './HeapSnapshot.ts';
 import {release} from './release.ts';
 
-/** Of nodes that no walk reached. It sorts behind every real distance. */
+/** The distance of unreachable nodes. It sorts after every real distance. */
 export const noDistance = baseUnreachableDistance;
 
 export type EdgeFilter = (ordinal: number, edgeIndex: number) => boolean;
@@ -36,7 +36,7 @@ export function bfs(
   release(queue);
 }
 
-/** Leaves out edges that would make for short paths which explain nothing. */
+/** Skips edges that would lead to short but meaningless paths. */
 function createDistanceFilter(snapshot: HeapSnapshot): EdgeFilter {
   const halfReachedEntries = new Set<string>();
   return (ordinal, edge) => {

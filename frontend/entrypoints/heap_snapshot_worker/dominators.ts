@@ -245,7 +245,7 @@ function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array 
   return dom;
 }
 
-/** Uses up the arrays of the graph's shape and the self sizes. It needs those last, so they may still be on their way. */
+/** Overwrites the arrays that it is given. The self sizes are needed last, so they may arrive later. */
 export async function calculateDominatorsAndRetainedSizes(
   input: DominatorInput,
   selfSizes: Promise<Uint32Array>,

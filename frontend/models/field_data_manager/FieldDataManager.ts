@@ -117,7 +117,7 @@ export class FieldDataManager extends ObjectWrapper<EventTypes> {
     return this.#navigatedURL || targets.inspectedURL();
   }
 
-  /** What stands for a page under the user's override and origin mappings. */
+  /** The data for a page, taking the user's override and origin mappings into account. */
   async getConfiguredFieldData(pageURL: string): Promise<PageResult> {
     const {override = '', overrideEnabled, originMappings = []} = this.#config.get();
     const page = URL.parse(pageURL);
@@ -132,7 +132,7 @@ export class FieldDataManager extends ObjectWrapper<EventTypes> {
     return result;
   }
 
-  /** Never fails: what can't be had is null. */
+  /** Never throws. Data that can't be fetched are null. */
   async getFieldDataForPage(address: string): Promise<PageResult> {
     const url = URL.parse(address);
     const entries = (['origin', 'url'] as const).flatMap(pageScope =>

@@ -159,7 +159,7 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
     });
   }
 
-  /** What was measured stays. */
+  /** Keeps what was measured so far. */
   disable(): Promise<void> {
     return this.#switching.run(async () => {
       if (!this.#installed) {

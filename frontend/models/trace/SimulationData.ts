@@ -116,7 +116,7 @@ export function createGraph(
   const seen = new Set<string>();
   const timers = new Map<unknown, CPUNode>();
   for (const [task, inside] of tasksOf(parsedTrace, navigation, end)) {
-    // What the parser asks for is found by looking ahead, and waits for no task.
+    // The browser finds the parser's requests by scanning ahead, so they don't wait for a task.
     const requested = inside
       .flatMap(({name, args}) => (name === 'ResourceSendRequest' && nodes.get(String(args?.data?.requestId))) || [])
       .filter(node => node !== root && node.event.ts > task.ts && node.event.args.data.initiator?.type === 'script');

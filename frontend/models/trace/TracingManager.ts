@@ -9,7 +9,7 @@ export interface TracingManagerClient {
   traceEventsCollected(events: Event[]): void;
   /** The fraction of the runtime's trace buffer that is in use. */
   tracingBufferUsage(usage: number): void;
-  /** A guess, since the runtime doesn't say how many events will come. */
+  /** An estimate, since the runtime doesn't say how many events will come. */
   eventsRetrievalProgress(progress: number): void;
   /** Nothing is called after this. */
   tracingComplete(): void;
@@ -141,7 +141,7 @@ export class TracingManager extends SDKModel<void> implements TracingDispatcher 
 
   tracingComplete(): void {
     const client = this.#client;
-    // First, so that the client can start its next recording at once.
+    // Called first, so that the client can start its next recording at once.
     this.#forgetRecording();
     client?.tracingComplete();
   }

@@ -23,7 +23,7 @@ export interface Metric {
 export interface MetricGroup {
   title: string;
   metrics: Metric[];
-  /** Where it is another than that of the first metric. */
+  /** Only set if it differs from the colour of the first metric. */
   color?: string;
   format?: 'Percent' | 'Bytes';
   /** The top of the scale, where it is fixed. */
@@ -35,7 +35,7 @@ export interface MetricGroup {
 
 export const keyMetric = ({metrics}: MetricGroup): string => metrics[0].name;
 
-/** The colours are those of the theme now. */
+/** Uses the colours of the current theme. */
 export function createMetricGroups(colorOf: (name: string) => string): MetricGroup[] {
   const metric = (name: string, colorName: string): Metric => ({name, color: colorOf(colorName)});
   return [

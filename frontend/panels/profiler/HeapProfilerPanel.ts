@@ -79,7 +79,10 @@ export class HeapProfilerPanel extends ProfilesPanel implements Provider<RemoteO
       .appendItem(i18nString(UIStrings.revealInSummaryView), reveal, {jslogContext: 'reveal-in-summary'});
   }
 
-  /** In the first snapshot that can hold the object. Ids mean nothing outside their VM, which `model` names if known. */
+  /**
+   * Shows the object in the first snapshot that can contain it. Ids are only valid within one VM; `model` names it if
+   * known.
+   */
   override showObject(snapshotObjectId: string, perspectiveName: string, model?: HeapProfilerModel): void {
     const candidates = this.#heapSnapshotProfileType
       .getProfiles()

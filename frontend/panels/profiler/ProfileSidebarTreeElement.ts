@@ -127,7 +127,7 @@ export class ProfileSidebarTreeElement extends TreeElement {
   #showMenu(event: Event): void {
     const menu = new ContextMenu(event);
     menu.appendItemsAtLocation('profilerMenu');
-    // Left to themselves, the actions would work on the profile that is shown, which may be another.
+    // By default the actions apply to the profile that is shown, which may be a different one.
     for (const item of menu.defaultSection().items) {
       const actionId = item.buildDescriptor().jslogContext ?? '';
       item.setEnabled(actionId !== 'profiler.save-to-file' || this.profile.canSaveToFile());

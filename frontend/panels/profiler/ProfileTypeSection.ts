@@ -125,7 +125,7 @@ function showAsRun(item: ProfileSidebarTreeElement, number: number): void {
   item.setMainTitle(i18nString(UIStrings.runD, {PH1: number}));
 }
 
-/** The item keeps the selection, which would otherwise pass to a neighbour and show that. */
+/** Keeps the item selected. Removing it would otherwise select and show a neighbour. */
 function move(item: TreeElement, parent: TreeElement, index: number): void {
   const wasSelected = item.selected;
   item.deselect();

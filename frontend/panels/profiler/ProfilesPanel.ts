@@ -70,7 +70,7 @@ export class ProfilesPanel extends PanelWithSidebar implements DataDisplayDelega
 
     this.#recordAction = ActionRegistry.instance().getAction(recordActionId);
     this.#recordButton = Toolbar.createActionButton(this.#recordAction);
-    // It shows whether the type records, which a press need not change.
+    // The button shows whether the type is recording, and a press doesn't always change that.
     this.#recordButton.toggleOnClick(false);
     const toolbar = createToolbar(this.panelSidebarElement(), 'profiles-sidebar');
     toolbar.appendToolbarItem(this.#recordButton);
@@ -189,7 +189,7 @@ export class ProfilesPanel extends PanelWithSidebar implements DataDisplayDelega
 
   #removeProfileHeader(profile: ProfileHeader): void {
     const isSectionEmpty = this.#sections.get(profile.profileType())?.removeProfileHeader(profile);
-    // The sidebar has selected a neighbour by now, unless that can't be shown.
+    // By now the sidebar has selected a neighbour, and shows that if it can be shown.
     if (isSectionEmpty || this.#shownProfile === profile) {
       this.#launcherItem.select(true);
       this.showLauncherView();
@@ -200,7 +200,7 @@ export class ProfilesPanel extends PanelWithSidebar implements DataDisplayDelega
 
   /** Removes every profile of every type. */
   reset(): void {
-    // With the launcher selected, no neighbour of a removed profile is shown just to be removed in turn.
+    // Otherwise each removal would select and show the next profile, just to remove it too.
     this.#launcherItem.select(true);
     for (const type of this.#profileTypes) {
       type.reset();

@@ -36,7 +36,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export class CaptureSettingsPane {
   readonly element = document.createElement('div');
   readonly toggle: ToolbarSettingToggle;
-  /** What can't be changed while a recording runs. */
+  /** Disabled while a recording runs. */
   readonly optionControls: ToolbarItem[] = [];
   readonly #settings: PanelSettings;
 

@@ -18,7 +18,9 @@ import {ModificationsManager} from './annotations/ModificationsManager.ts';
 import {registerFreshRecording} from './FreshRecording.ts';
 import {EntityMapper} from './utils/EntityMapper.ts';
 
-/** All that the panel keeps of one trace. Nothing else holds on to it, so dropping this frees the trace. */
+/**
+ * Everything that the panel keeps of one trace. Nothing else refers to it, so dropping this object frees the memory.
+ */
 export interface LoadedTrace {
   readonly rawEvents: readonly Event[];
   readonly metadata: MetaData;
@@ -43,7 +45,7 @@ function fetchSourceMap(url: string, frameId: string, scriptUrl: string): Promis
   return tryLoadSourceMap(url, {target: null, frameId, initiatorUrl: scriptUrl as UrlString});
 }
 
-/** What the debugger has for the script, if that is still the one in the trace. */
+/** The debugger's source map of the script, if the live script is still the recorded one. */
 function liveSourceMap({frame, scriptId, scriptUrl}: ResolveSourceMapParams): SourceMap | undefined {
   const tree = TargetManager.instance()
     .models(ResourceTreeModel)

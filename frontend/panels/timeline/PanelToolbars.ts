@@ -176,7 +176,7 @@ export class PanelToolbars {
     this.#traceControls.push(button);
   }
 
-  /** `isBlocked` tells that somebody else has suspended the targets for a recording of theirs. */
+  /** `isBlocked`: another panel has suspended the targets for its own recording. */
   update(state: PanelState, isViewingTrace: boolean, isBlocked: boolean): void {
     const isIdle = state === 'Idle';
     const {flavor} = this.#host;

@@ -56,7 +56,7 @@ function messageOf(error: unknown): string {
   return isUnknownCommand(message) ? i18nString(UIStrings.noRecordings) : message;
 }
 
-/** Sent on the panel's element when a trace has been drawn for the first time. */
+/** Dispatched on the panel's element after the first drawing of a trace. */
 export class TraceLoadEvent extends globalThis.Event {
   static readonly eventName = 'traceload';
   /** In milliseconds, since its loading began. */
@@ -187,7 +187,7 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
     this.#dropTarget.setEnabled(isIdle);
   }
 
-  /** A failure that is still on screen doesn't hold anything up. */
+  /** A failure message that is still on screen doesn't count as work. */
   #whenFree(work: () => void): void {
     if (this.#state === 'Idle' || this.#state === 'RecordingFailed') {
       work();
@@ -379,7 +379,7 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
   }
 
   async #recordingFailed(recording: Recording | null, error: unknown): Promise<void> {
-    // One that was taken over has been disposed of, and the panel is about another by now.
+    // If another recording has taken over, this one is disposed of already.
     if (recording === this.#recording) {
       this.#recording = null;
       await recording?.dispose();
@@ -478,7 +478,7 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
       this.#statusPane?.updateProgressBar(i18nString(UIStrings.processed), fraction * 100);
     try {
       const trace = await parseTrace(file, {...options, onProgress});
-      // Shown first: a trace that can't be is not kept.
+      // Shown before it enters the history, so a trace that can't be shown isn't kept.
       this.traceView.show(this.#content, this.#statusContainer);
       this.traceView.setTrace(trace);
       this.#history.addRecording(trace);

@@ -160,7 +160,7 @@ export function testContentMatching(event: Events.Event, regExp: RegExp, parsedT
   return texts.join('|').search(regExp) !== -1;
 }
 
-// Quads are four corners, each an x and a y.
+// A quad is a list of eight numbers: x and y of its four corners.
 
 export function quadWidth(quad: readonly number[]): number {
   return Math.round(Math.hypot(quad[0] - quad[2], quad[1] - quad[3]));

@@ -23,7 +23,7 @@ interface Views {
   showSidebar(): void;
 }
 
-/** Keeps the sidebar, the charts and the minimap agreed on which insight is open. */
+/** Keeps the open insight the same in the sidebar, the charts and the minimap. */
 export class TraceInsights {
   readonly #views: Views;
   #active: ActiveSidebarInsight | null = null;
@@ -65,7 +65,7 @@ export class TraceInsights {
     this.#views.flameChart.setInsights(related);
   }
 
-  /** The card that opens sends its overlays. */
+  /** The overlays come from the card, once it has opened. */
   #activate(insight: ActiveSidebarInsight | null): void {
     this.#active = insight;
     Context.instance().setFlavor(SelectedInsight, insight && new SelectedInsight(insight));

@@ -203,7 +203,7 @@ export class TraceView extends VBox implements TimelineViewDelegate {
     SyntheticEventsManager.reset();
   }
 
-  /** Names have changed, and with the addresses what is on the ignore list. */
+  /** Function names have changed, and addresses too, so other calls may be on the ignore list. */
   readonly #onSourceMappingsUpdated = (): void => this.#flameChart.getMainDataProvider().rebuild();
 
   readonly #onAnnotationModified = ({data}: {data: AnnotationModifiedEvent}): void => {

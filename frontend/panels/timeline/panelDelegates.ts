@@ -34,7 +34,7 @@ export class ActionDelegate implements ActionDelegateInterface {
   }
 }
 
-/** The view makes the panel, in the flavour of its page. */
+/** Showing the view creates the panel in the variant that this page uses. */
 async function showPanel(): Promise<TimelinePanel> {
   await ViewManager.instance().showView('timeline');
   return TimelinePanel.instance();

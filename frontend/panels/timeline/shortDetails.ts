@@ -56,7 +56,7 @@ const PLAIN_EVENTS = [
 const textOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
 const nameOf = (url: unknown): string | null => (textOf(url) ? displayNameForURL(url as string) : null);
 
-/** An event's own address comes first: the URL that it counts under is that of the script which caused it. */
+/** Prefers the event's own address, because `getNonResolvedURL` may return that of the script that caused it. */
 function resourceURL(event: Events.Event, parsedTrace: ParsedTrace): string | null {
   return textOf(event.args?.data?.url) ?? getNonResolvedURL(event, parsedTrace);
 }

@@ -33,7 +33,7 @@ async function loadPanelModule(): Promise<PanelModule> {
   return panelModule;
 }
 
-/** With one binding it holds everywhere; of two the second is for macOS. */
+/** A single binding is used on all platforms. Of two, the second is for macOS. */
 function registerAction(actionId: string, keys: [string, string?], more: Partial<ActionRegistration>): void {
   const [shortcut, macShortcut] = keys;
   registerActionExtension({

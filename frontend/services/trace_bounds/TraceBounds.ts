@@ -83,7 +83,7 @@ export class BoundsManager extends EventTarget {
     return this;
   }
 
-  /** Leaves the visible window alone, even if it now lies outside. */
+  /** Doesn't change the visible window, even if it now lies outside. */
   setMiniMapBounds(bounds: TraceWindowMicro): void {
     const windows = this.#windowsFor('setMiniMapBounds');
     if (windows && bounds.range >= MIN_RANGE && !areEqual(bounds, windows.minimapTraceBounds)) {
@@ -101,7 +101,7 @@ export class BoundsManager extends EventTarget {
     const visible = ignoreMiniMapBounds
       ? window
       : traceWindowFromMicroSeconds(Math.max(window.min, min), Math.min(window.max, max));
-    // Nothing is left of a window that lies wholly outside the minimap's.
+    // A window completely outside the minimap's is ignored.
     if (visible.range > 0 && !areEqual(visible, windows.timelineTraceWindow)) {
       this.#update({...windows, timelineTraceWindow: visible}, 'VISIBLE_WINDOW', shouldAnimate);
     }

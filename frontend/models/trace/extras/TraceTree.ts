@@ -67,7 +67,7 @@ export class TraceTreeNode {
     const found: TraceTreeNode[] = [];
     const pending: TraceTreeNode[] = [this];
     for (let node = pending.pop(); node; node = pending.pop()) {
-      // A root has an event only to have one.
+      // The event of a root has no meaning.
       if (node.parent && match(node.event)) {
         found.push(node);
       }

@@ -24,7 +24,7 @@ export interface ParseOptions {
   isCPUProfile?: boolean;
   metadata?: MetaData;
   resolveSourceMap?(params: ResolveSourceMapParams): Promise<SourceMap | null | undefined>;
-  /** Hears when each phase of the parse starts and ends. */
+  /** Is told when each phase of the parse starts and ends. */
   logger?: {start(phase: string): void; end(phase: string): void};
 }
 

@@ -40,7 +40,7 @@ export const {eventNames, handleEvent} = byName({
   },
 });
 
-/** In whichever form the trace has them. */
+/** Works for both forms of screenshots. */
 export function allScreenshots({screenshots, legacySyntheticScreenshots}: ScreenshotsData): readonly AnyScreenshot[] {
   return screenshots ?? legacySyntheticScreenshots ?? [];
 }

@@ -122,7 +122,7 @@ export async function finalize(options: ParseOptions): Promise<void> {
   matchRequests();
   if (options.resolveSourceMap) {
     const meta = Meta.data();
-    // A map that can't be had leaves its script without one, and costs nothing else.
+    // If a source map can't be loaded, only its script is affected.
     await Promise.allSettled([...scripts.values()].map(script => resolveMapOf(script, options, meta)));
   }
 }

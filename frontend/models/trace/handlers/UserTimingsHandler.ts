@@ -3,7 +3,7 @@ import {SyntheticEventsManager} from '#models/trace/helpers/SyntheticEvents.ts';
 import * as Events from '#models/trace/types/Events.ts';
 import {byName} from './Handler.ts';
 
-/** What the page timed by itself. The lists are in trace order. */
+/** The page's own timings. The lists are in trace order. */
 export interface UserTimingsData {
   performanceMeasures: Events.SyntheticUserTimingPair[];
   performanceMarks: Events.PerformanceMark[];

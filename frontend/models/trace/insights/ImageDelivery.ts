@@ -36,7 +36,7 @@ interface Dimensions {
 export interface ImageOptimization {
   type: ImageOptimizationType;
   byteSavings: number;
-  /** These two only for a responsive size. */
+  /** Only present for a responsive size. */
   fileDimensions?: Dimensions;
   displayDimensions?: Dimensions;
 }

@@ -4,7 +4,9 @@ import {isLargestContentfulPaintCandidate, type SyntheticNetworkRequest} from '#
 import type {Micro} from '#models/trace/types/Timing.ts';
 import type {InsightSetContext} from './InsightSets.ts';
 
-/** What both LCP insights start from. Null without a largest paint; throws when the navigation has no metrics at all. */
+/**
+ * The data that both LCP insights need. Null without a largest paint; throws when the navigation has no metrics at all.
+ */
 export function largestPaintOf(parsedTrace: ParsedTrace, {frameId, navigationId = ''}: InsightSetContext) {
   const ofFrame = parsedTrace.PageLoadMetrics.metricScoresByFrameId.get(frameId);
   const scores = ofFrame?.get(navigationId);

@@ -106,7 +106,7 @@ export const Interactive = {
   },
 };
 
-/** What the long tasks between the first paint and interactivity take beyond 50 ms each. */
+/** The sum of what each long task between the first paint and interactivity takes beyond 50 ms. */
 export const TotalBlockingTime = {
   compute(
     input: MetricInput,

@@ -303,7 +303,7 @@ export abstract class ProfileDataGridTree implements SearchProvider {
         }
       }
     }
-    // One step from here, in the direction of the search, lies the first match.
+    // The next jump, in the direction of the search, leads to the first match.
     this.#searchResultIndex = jumpBackwards ? 0 : this.#searchResults.length - 1;
     this.#searchableView.updateSearchMatchesCount(this.#searchResults.length);
     this.#searchableView.updateCurrentMatchIndex(this.#searchResultIndex);

@@ -31,7 +31,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const STATS_INTERVAL = 200;
 
 export class SamplingHeapProfileHeader extends WritableProfileHeader<SamplingHeapProfile> {
-  /** The samples so far, now and then while they are recorded, if the type has a temporary view. */
+  /** Sent regularly during a recording with the samples so far, if the type has a temporary view. */
   readonly liveStats = new ObjectWrapper<{StatsUpdate: SamplingHeapProfile}>();
   readonly #model: HeapProfilerModel | null;
 

@@ -27,7 +27,7 @@ export class TopDownProfileDataGridTree extends ProfileDataGridTree {
   }
 
   override focus(row: ProfileDataGridNode): void {
-    // The row leaves its parent when the view makes it a top row.
+    // The view makes this row a top row, which removes it from its parent.
     this.save(this.children.includes(row) ? undefined : (row.parent ?? undefined));
     this.children = [row];
     this.total = row.total;

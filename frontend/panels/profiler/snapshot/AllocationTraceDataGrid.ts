@@ -57,7 +57,7 @@ export class AllocationTraceDataGridNode extends SnapshotRow {
     this.allocationNode = node;
   }
 
-  /** A chain of single callers opens in one step. */
+  /** Callers are expanded further as long as there is only one. */
   override expand(): void {
     super.expand();
     if (this.expanded && !this.#isPopulated) {

@@ -102,7 +102,7 @@ export class ClassDataGridNode extends ClassRow {
   }
 }
 
-/** The added objects of a class, followed by its deleted ones. They live in two workers. */
+/** The added objects of a class, followed by its deleted ones. They come from two workers. */
 export class DiffInstancesProvider implements ItemProvider {
   readonly #added: ItemProvider;
   readonly #deleted: ItemProvider;

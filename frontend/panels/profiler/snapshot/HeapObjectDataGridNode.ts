@@ -233,7 +233,7 @@ const EDGE_NAME_STYLES: Record<string, string> = {
 
 /** An object as it is reached through an edge. */
 export class EdgeDataGridNode extends HeapObjectDataGridNode {
-  /** The object stands in a row above as well, so this one is not expanded again. */
+  /** Whether the object also appears in a row above. Such a row is not expanded again. */
   protected readonly isCycle: boolean = false;
   readonly #edge: Edge;
   readonly #parentObjectNode: EdgeDataGridNode | null;

@@ -134,7 +134,7 @@ it('steps through the matches of a search, wrapping around', async () => {
   const view = await show(await load('one', heapWithItems(0, 3)));
   const search = view.searchableView();
   search.showSearchField();
-  // At once, or the search for the first letters could answer for the whole word.
+  // Typed at once, because otherwise the results for the first letters could be taken for those of the word.
   document.execCommand('insertText', false, 'item');
   await expect.poll(selected).toContain(`@${idOf(0)}`);
   search.handleFindPreviousShortcut();

@@ -31,7 +31,7 @@ export function getAnnotationEntries(annotation: Annotation): Event[] {
   return annotation.type === 'ENTRY_LABEL' ? [annotation.entry] : [];
 }
 
-/** None for a link that has no end yet. */
+/** Null for a link without an end. */
 export function getAnnotationWindow(annotation: Annotation): TraceWindowMicro | null {
   if (annotation.type === 'TIME_RANGE') {
     return annotation.bounds;
@@ -46,7 +46,7 @@ export function getAnnotationWindow(annotation: Annotation): TraceWindowMicro | 
   );
 }
 
-/** A link that is merely offered is not worth a word. */
+/** A link whose creation has not started is not announced. */
 function describe(overlay: AnnotationOverlay): string | null {
   if (overlay.type === 'ENTRIES_LINK') {
     return overlay.state === 'creation_not_started' ? null : i18nString(UIStrings.entriesLink);

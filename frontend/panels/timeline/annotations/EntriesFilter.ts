@@ -108,7 +108,7 @@ export class EntriesFilter {
     return parent?.entry ?? null;
   }
 
-  /** Brings the entry back, with all else under the arrow that stands for it. */
+  /** Shows the entry again, together with everything that was hidden under the same arrow. */
   revealEntry(entry: Event): void {
     let node = this.#nodeOf(entry);
     while (node?.parent && !this.#expandable.has(node.entry)) {
@@ -125,7 +125,7 @@ export class EntriesFilter {
     }
   }
 
-  /** An outer arrow replaces those inside it. */
+  /** The arrow of an outer entry replaces the arrows inside it. */
   #markExpandable(entry: Event | null): void {
     if (entry) {
       this.#expandable.add(entry);

@@ -18,7 +18,7 @@ export class EventsSerializer {
   #rawIndexes?: Map<Events.Event, number>;
   #callsByKey?: Map<SerializableKey, Events.Event>;
 
-  /** Keys count the raw events of the file, so they have to know which are left out of it. */
+  /** Keys are positions in the file, so events that are not saved must not be counted. */
   constructor(
     parsedTrace: ParsedTrace,
     syntheticEvents: SyntheticEventsManager,

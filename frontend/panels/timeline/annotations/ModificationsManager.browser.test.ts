@@ -10,7 +10,7 @@ import {type LoadedTrace, parseTrace} from '../LoadedTrace.ts';
 import type {FilterAction} from './EntriesFilter.ts';
 
 const EVENTS = [
-  // Left out of a plain file, which moves all the events after it.
+  // Not saved in a plain file, so the positions of all later events change.
   instant('ScriptCatchup', 1, {data: {}}, {cat: 'disabled-by-default-some.v8-source-rundown-sources'}),
   pageStart(),
   complete('RunTask', 100, 1000),

@@ -37,7 +37,7 @@ function checkedWindow({min, max}: TraceWindowMicro): TraceWindowMicro {
   return traceWindowFromMicroSeconds(min, max);
 }
 
-/** A damaged item of a file costs that item alone. */
+/** A damaged item is skipped; the others are restored. */
 function restoreEach<T>(items: readonly T[] | undefined, warning: string, restore: (item: T) => void): void {
   let firstError: unknown;
   for (const item of listOf(items)) {
@@ -55,8 +55,8 @@ function restoreEach<T>(items: readonly T[] | undefined, warning: string, restor
 let activeManager: ModificationsManager | null = null;
 
 /**
- * All that the user has done to one trace: annotations, hidden entries and breadcrumbs. It lives as long as its trace,
- * and has an overlay for each annotation.
+ * Everything that the user has added to one trace: annotations, hidden entries and breadcrumbs. It lives as long as the
+ * trace, and has an overlay for each annotation.
  */
 export class ModificationsManager extends ObjectWrapper<EventTypes> {
   readonly #trace: ParsedTrace;
@@ -77,7 +77,7 @@ export class ModificationsManager extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** That of the trace on screen. */
+  /** The manager of the trace on screen. */
   static activeManager(): ModificationsManager | null {
     return activeManager;
   }
@@ -115,7 +115,7 @@ export class ModificationsManager extends ObjectWrapper<EventTypes> {
     return this.getAnnotations().find(annotation => this.#overlays.get(annotation) === overlay) ?? null;
   }
 
-  /** Its label, and the links that begin or end at it. */
+  /** The entry's label, and the links that begin or end at the entry. */
   annotationsForEntry(entry: Event): Annotation[] {
     return this.getAnnotations().filter(annotation =>
       entriesForOverlay(this.#overlays.get(annotation)!).includes(entry),
@@ -133,7 +133,7 @@ export class ModificationsManager extends ObjectWrapper<EventTypes> {
     this.dispatchEventToListeners('AnnotationModified', {overlay, action});
   }
 
-  /** An entry that has a label already gets no second one: the first is opened for editing. */
+  /** If the entry already has a label, that label is opened for editing instead. */
   createAnnotation(annotation: Annotation, isFromFile = false): void {
     if (!isFromFile && annotation.type !== 'TIME_RANGE') {
       this.#annotationsHidden.set(false);

@@ -7,13 +7,13 @@ import {ModificationsManager} from '../annotations/ModificationsManager.ts';
 import {isRangeSelection, selectionBounds, type TimelineSelection} from '../TimelineSelection.ts';
 import type {TimelineViewDelegate} from '../TimelineViewDelegate.ts';
 
-/** Of the visible window, for one press of an arrow key. */
+/** How far one press of an arrow key moves, as a share of the visible window. */
 const KEY_STEP = 0.02;
 const MODIFIER_KEYS = ['Shift', 'Alt', 'Control', 'Meta'];
 
 const manager = (): ModificationsManager | null => ModificationsManager.activeManager();
 
-/** The annotations that are in the making: a time range that is being adjusted, a link that looks for its end. */
+/** The annotations that the user is creating: a time range being adjusted, a link without an end. */
 export class AnnotationFlows {
   readonly #delegate: Pick<TimelineViewDelegate, 'select'>;
   #range: TimeRangeAnnotation | null = null;
@@ -24,7 +24,7 @@ export class AnnotationFlows {
     this.#delegate = delegate;
   }
 
-  /** Before another trace is shown. */
+  /** Called before another trace is shown. */
   reset(): void {
     this.#cancelLink();
     manager()?.deleteEmptyRangeAnnotations();
@@ -49,7 +49,7 @@ export class AnnotationFlows {
 
   // Time ranges
 
-  /** Moves the range that is being adjusted, or begins one. A range that has its label is not taken away from it. */
+  /** Moves the range that is being adjusted, or begins a new one if that range has a label already. */
   selectRange(bounds: TraceWindowMicro): void {
     if (this.#range?.label || !this.#exists(this.#range)) {
       this.#range = null;
@@ -139,7 +139,7 @@ export class AnnotationFlows {
     manager()?.updateAnnotation(link);
   }
 
-  /** Ends the link that is under way at the entry; without one it is dropped. A link leads forwards in time. */
+  /** Ends the link that is being created at the entry, or drops it without one. Links always lead forwards in time. */
   entryChosen(entry: Event | null): void {
     const link = this.#linkUnderWay();
     if (!link) {
@@ -158,7 +158,7 @@ export class AnnotationFlows {
     this.#link = null;
   }
 
-  /** Has to hear of keys before the charts do, which use the arrows too. */
+  /** Must be called before the charts handle the key, since they use the arrow keys too. */
   onKeyDown(event: KeyboardEvent): void {
     if (event.key === 'Escape' && this.#linkUnderWay()) {
       this.#cancelLink();

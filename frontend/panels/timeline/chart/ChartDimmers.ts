@@ -2,7 +2,7 @@ import type {Event} from '#models/trace/types/Events.ts';
 import type {TimelineViewDelegate} from '../TimelineViewDelegate.ts';
 import type {Charts} from './Charts.ts';
 
-/** The first that is set applies. */
+/** Only the first dimmer that is set applies. */
 const PRECEDENCE = ['search', 'hoveredRow', 'clickedRow', 'overlays', 'performanceIssue', 'thirdParties'] as const;
 export type DimmerName = (typeof PRECEDENCE)[number];
 
@@ -40,7 +40,7 @@ export class ChartDimmers {
     this.apply();
   }
 
-  /** Needed again when the indexes of entries have changed. */
+  /** Call it again when the indexes of entries have changed. */
   apply(): void {
     const name = PRECEDENCE.find(candidate => this.#dimmers.has(candidate));
     const dimmer = name && this.#dimmers.get(name);

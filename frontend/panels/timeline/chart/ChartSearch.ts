@@ -21,7 +21,7 @@ export class ChartSearch implements SearchProvider {
   readonly #delegate: Pick<TimelineViewDelegate, 'select'>;
   #trace: ParsedTrace | null = null;
   #regex: RegExp | null = null;
-  /** Of the whole trace, so that panning only has to filter them. By start time. */
+  /** All matches of the trace by start time, so that panning only has to filter them. */
   #allMatches: Event[] | null = null;
   #results: Event[] = [];
   #selected: Event | null = null;
@@ -33,7 +33,7 @@ export class ChartSearch implements SearchProvider {
     this.#delegate = delegate;
   }
 
-  /** Also when the entries of the same trace have changed. */
+  /** Call it also when the entries of the same trace have changed. */
   setTrace(trace: ParsedTrace | null): void {
     this.#trace = trace;
     this.#allMatches = null;
@@ -127,7 +127,7 @@ export class ChartSearch implements SearchProvider {
   }
 
   #showPopover(event: Event | null): void {
-    // The two charts share the element, so the one that shows it comes last.
+    // Both charts share the popover element, so both hide it before one of them shows it.
     this.#charts.main.chart.showPopoverForSearchResult(-1);
     this.#charts.network.chart.showPopoverForSearchResult(-1);
     const place = event && locateEntry(this.#charts, event);

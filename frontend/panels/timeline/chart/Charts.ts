@@ -12,7 +12,7 @@ export interface Charts {
 
 export type ChartWithProvider = Charts[keyof Charts];
 
-/** Where an event is shown, if it is. */
+/** The chart and the index of an event. Null if no chart shows it. */
 export function locateEntry(charts: Charts, event: Event): (ChartWithProvider & {index: number}) | null {
   const owner = charts[chartForEntry(event)];
   const index = owner.provider.indexForEvent(event);

@@ -12,13 +12,13 @@ import {arrowsForPairs, initiatorPairsToDraw} from '../tracks/Initiators.ts';
 import type {EntityMapper} from '../utils/EntityMapper.ts';
 import popoverStyles from './timelineFlamechartPopover.css?inline';
 
-/** For a trace that has no length. */
+/** The chart's length for a trace of length 0. */
 const DEFAULT_SPAN: Milli = 1000;
-/** So many events are looked up by a plain search before an index of all entries pays off. */
+/** Up to this many lookups use a plain search. More than that make an index of all entries worthwhile. */
 const MAX_PLAIN_SEARCHES = 32;
 
 export interface EventTypes {
-  /** The entries are others, or have other indexes. */
+  /** There are other entries, or they have other indexes. */
   DataChanged: undefined;
   /** The same entries look different. */
   RedrawNeeded: undefined;
@@ -123,7 +123,7 @@ export abstract class TimelineDataProvider extends ObjectWrapper<EventTypes> {
     return true;
   }
 
-  /** Makes the arrows those of the entry, or takes them away for -1. */
+  /** Draws the arrows of this entry; -1 removes all arrows. */
   buildFlowForInitiator(index: number): void {
     const data = this.timelineData();
     const event = this.eventByIndex(index);

@@ -86,7 +86,7 @@ function looksOfFrame({idle, dropped, isPartial}: Events.LegacyTimelineFrame): {
 /** Feeds the main chart: frames and screenshots, then the tracks of the appenders. */
 export class TimelineFlameChartDataProvider extends TimelineDataProvider implements FlameChartDataProvider {
   #registry: CompatibilityTracksAppender | null = null;
-  /** The types of the first levels; all others are the appenders'. */
+  /** The types of the first levels. All other levels belong to the appenders. */
   #ownLevels: EntryType[] = [];
   #depth = 0;
   #isRebuildPending = false;
@@ -102,7 +102,7 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
 
   // Building
 
-  /** After all other listeners of the settings, and once for several changes. */
+  /** Waits until all other listeners have run, and rebuilds once for several changes. */
   #rebuildSoon(): void {
     if (!this.#isRebuildPending) {
       this.#isRebuildPending = true;
@@ -141,7 +141,7 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
     for (const appender of registry.allVisibleTrackAppenders()) {
       const firstLevel = this.#depth;
       this.#depth = appender.appendTrackAtLevel(firstLevel);
-      // All its events may be hidden.
+      // A track whose events are all hidden has no levels, and gets no header.
       if (this.#depth === firstLevel && data.groups.at(-1)?.startLevel === firstLevel) {
         data.groups.pop();
       }
@@ -239,7 +239,7 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
     return this.#typeOf(index) === 'TrackAppender';
   }
 
-  /** As `indexForEvent`, but an entry that the user has hidden is brought back for it. */
+  /** Like `indexForEvent`, but first shows the entry again if the user has hidden it. */
   revealedIndexForEvent(event: Events.Event): number | null {
     const filter = ModificationsManager.activeManager()?.getEntriesFilter();
     if (filter?.entryIsInvisible(event)) {

@@ -60,7 +60,7 @@ const DEFAULT_COUNTERS_HEIGHT = 140;
 const DEFAULT_DETAILS_SHARE = 0.35;
 const MIN_CHARTS_HEIGHT = 50;
 const MIN_NETWORK_HEIGHT = 23;
-/** What is revealed gets so many percent of its length as room on each side. */
+/** Space on each side of a revealed entry, in percent of the entry's length. */
 const REVEAL_MARGIN = 100;
 
 /**
@@ -276,7 +276,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
         });
       }
       if (wasEditing && (event.key === 'Enter' || event.key === 'Escape')) {
-        // A label that is finished gives up the focus, and the keys go on to work in the chart.
+        // When a label loses the focus, the chart takes it, so that its keys work again.
         setTimeout(() => isEditing() || this.focus());
       }
     };
@@ -303,7 +303,9 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
 
   // The trace
 
-  /** Its modifications have to be the active ones, and the bounds have to be its own. Null lets go of the last trace. */
+  /**
+   * Its modifications have to be the active ones, and the bounds have to be its own. Null lets go of the last trace.
+   */
   setModel(trace: LoadedTrace | null): void {
     const {main, network} = this.#charts;
     if (!trace) {
@@ -361,7 +363,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     }
   };
 
-  /** All that is kept by index is looked up again. */
+  /** The indexes have changed, so everything that is stored by index is looked up again. */
   #onEntriesChanged(): void {
     const {chart} = this.#charts.main;
     chart.hideHighlight();
@@ -438,7 +440,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     });
   }
 
-  /** Null takes the line away. */
+  /** Null removes the line. */
   setTimestampMarker(timestamp: Micro | null): void {
     if (timestamp === null) {
       this.overlays.removeOverlaysOfType('TIMESTAMP_MARKER');
@@ -502,7 +504,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     }
   }
 
-  /** With the tracks that it is nested in. */
+  /** Also expands the tracks around it. */
   #expandTrackOf(entry: Event): void {
     const place = locateEntry(this.#charts, entry);
     const data = place?.chart.timelineData();
@@ -630,7 +632,7 @@ export class TimelineFlameChartView extends VBox implements FlameChartDelegate {
     this.dimmers.set('thirdParties', events ? {events, inclusive: true} : null);
   }
 
-  /** Leaves what took place during the event, until something else is selected. */
+  /** Dims everything outside the event's time until something else is selected. */
   updatePerfIssueFlameChartDimmer(event: Event): void {
     const events = this.#entriesBetween('main', selectionBounds(eventSelection(event)));
     this.dimmers.set('performanceIssue', {events, outline: [event]});

@@ -28,7 +28,7 @@ export function appendAskAIItem(menu: ContextMenu, entry: Event, parsedTrace: Pa
   }
 }
 
-/** Makes the event what the assistant is asked about. One without a call tree leaves the one before. */
+/** Makes the event the subject of questions to the assistant. An event without a call tree changes nothing. */
 export function offerToAssistant(event: Event, parsedTrace: ParsedTrace): void {
   const callTree = AICallTree.fromEvent(event, parsedTrace);
   if (callTree) {
@@ -36,7 +36,7 @@ export function offerToAssistant(event: Event, parsedTrace: ParsedTrace): void {
   }
 }
 
-/** Called with the trace's end, which the flavor would keep in memory. */
+/** Called when the trace is closed, because the flavor would keep it in memory. */
 export function withdrawFromAssistant(): void {
   Context.instance().setFlavor(AICallTreeFlavor, null);
 }

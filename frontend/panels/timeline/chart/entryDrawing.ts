@@ -81,7 +81,7 @@ export function drawScreenshot(context: CanvasRenderingContext2D, screenshot: Ev
   context.restore();
 }
 
-/** Leaves of the bar what lies between the two places, and draws whiskers from there to the ends of the event. */
+/** Keeps only the part of the bar between the two positions, and draws whiskers from there to the ends of the event. */
 function narrowBar(context: CanvasRenderingContext2D, event: Events.Event, bar: Bar, from: number, to: number): void {
   const {x, y, width, height} = bar;
   context.clearRect(x, y, Math.max(from - x, 0), height - 1);

@@ -16,7 +16,7 @@ const ORDER = [
 /** In microseconds. */
 const SAME_TIME = 10;
 
-/** What real users see, for the marker of a paint. */
+/** The field value of a paint marker. */
 function fieldResultOf({name, args}: Event, {insights, metadata}: LoadedTrace): FieldValue | undefined {
   const set = metadata.cruxFieldData && insights?.get(args?.data?.navigationId ?? '');
   const field = set && getFieldMetricsForInsightSet(set, metadata, FieldDataManager.instance().getSelectedScope());

@@ -40,7 +40,7 @@ interface Culprits {
   unsizedImages: readonly Events.BackendNodeId[];
 }
 
-/** What is read of the insight "CLSCulprits". */
+/** The part of the insight "CLSCulprits" that is used here. */
 interface CulpritsInsight {
   shifts: ReadonlyMap<Shift, Culprits>;
   clusters: readonly Cluster[];

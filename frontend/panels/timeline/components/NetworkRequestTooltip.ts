@@ -41,7 +41,7 @@ export class NetworkRequestTooltip extends HTMLElement {
       : html`${uiLabelForNetworkPriority(data.initialPriority)}<rorezuvu-icon class="priority-arrow" name="arrow-forward"></rorezuvu-icon>${priority}`;
   }
 
-  /** The phases, each with the sign that the network track draws it with. */
+  /** The phases, each with the symbol that the network track uses for it. */
   static renderTimings(request: SyntheticNetworkRequest): TemplateResult {
     const {sendStartTime, downloadStart, finishTime} = request.args.data.syntheticData;
     const rows: Array<[string, number, string]> = [

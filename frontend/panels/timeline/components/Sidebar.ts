@@ -38,7 +38,7 @@ export class PerformanceSidebar extends VBox {
   readonly #signalsWidget = widgetAround(this.#signalsTab);
   readonly #isMobileRuntime = experiments.isEnabled('react-native-specific-ui');
   readonly #openedOnce = Settings.instance().createSetting('timeline-user-has-opened-sidebar-once', false);
-  /** The tab was left only because it had nothing to show. */
+  /** The insights tab was selected until a trace without insights was shown. */
   #insightsWereSelected = false;
 
   constructor() {

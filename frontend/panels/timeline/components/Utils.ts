@@ -36,7 +36,7 @@ const CATEGORY_BY_RESOURCE_TYPE = new Map<string, NetworkCategory>([
   ['WebSocket', 'JS'],
 ]);
 
-/** The first that matches holds. */
+/** The first match wins. */
 const CATEGORY_BY_MIME_TYPE: ReadonlyArray<[RegExp, NetworkCategory]> = [
   [/\/css$/, 'CSS'],
   [/javascript$/, 'JS'],

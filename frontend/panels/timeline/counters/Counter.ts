@@ -16,7 +16,7 @@ export class Counter {
     }
   }
 
-  /** Of the sample in effect at the time; before the first sample, of that. */
+  /** The index of the last sample up to this time, or of the first sample if none is earlier. */
   indexAt(time: Milli): number {
     return Math.max(upperBound(this.times, time, compare) - 1, 0);
   }

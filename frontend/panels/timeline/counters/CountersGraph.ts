@@ -30,7 +30,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const PADDING = 10;
 
 interface CounterKind {
-  /** In the data of a counter event. */
+  /** The member of a counter event's data. */
   key: string;
   limitKey?: string;
   title: string;

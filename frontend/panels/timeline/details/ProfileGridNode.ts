@@ -23,13 +23,13 @@ export interface GroupDisplayInfo {
   color?: string;
 }
 
-/** What rows ask of their table. */
+/** What rows need from their table. */
 export interface RowOwner {
   readonly linkifier: Linkifier;
   parsedTrace(): ParsedTrace | null;
   exposePercentages(): boolean;
   displayInfoForGroupNode(node: TraceTreeNode): GroupDisplayInfo;
-  /** Adds what only this table has to the content of a cell. */
+  /** Adds content to a cell that only this table has. */
   decorateCell(content: HTMLElement, columnId: string, node: TraceTreeNode): void;
   rowCreated(row: ProfileTreeGridNode): void;
 }
@@ -44,7 +44,7 @@ export interface RowScale {
 /** Shows one node of a trace tree, without its children. */
 export class ProfileGridNode extends SortableDataGridNode {
   readonly profileNode: TraceTreeNode;
-  /** To the row's code, once the row has been shown. */
+  /** Links to the row's code. Null until the row has been shown. */
   linkElement: HTMLElement | null = null;
   protected readonly scale: RowScale;
   protected readonly owner: RowOwner;

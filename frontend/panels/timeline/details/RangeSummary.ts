@@ -7,7 +7,7 @@ import {statsForTimeRange} from './timeStats.ts';
 
 /** Where the time of a range went: by category, and by first and third party. */
 export class RangeSummary extends HBox {
-  /** It has the events of both halves. */
+  /** Also supplies the events for the category summary. */
   readonly thirdParties = new ThirdPartyTreeView();
   readonly #categories = new CategorySummary();
 

@@ -43,7 +43,7 @@ export class TimelineDetailsContentHelper {
     return this.#body;
   }
 
-  /** No row for a value that the trace lacks. */
+  /** Adds no row if the trace has no value. */
   appendTextRow(title: string, value: unknown): void {
     if (value !== undefined && value !== null && value !== '') {
       this.appendElementRow(title, String(value));
@@ -74,7 +74,7 @@ export class TimelineDetailsContentHelper {
     }
   }
 
-  /** An end of -1 is open. */
+  /** -1 as the end means that the end is unknown. */
   appendLocationRange(title: string, url: string, startLine: number, endLine = 0): void {
     const link = this.linkifier?.maybeLinkifyScriptLocation(this.target, null, url, startLine, {tabStop: true});
     if (link) {

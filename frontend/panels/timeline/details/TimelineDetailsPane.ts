@@ -53,7 +53,7 @@ const TAB_TITLES = {
 };
 export type Tab = keyof typeof TAB_TITLES;
 
-/** They are there only while the selection has something for them. */
+/** Tabs that exist only while the selection has something to show in them. */
 const PASSING_TABS: Tab[] = ['paint-profiler', 'layer-viewer', 'selector-stats'];
 const WINDOW_REFRESH_DELAY = 100;
 /** A refresh that takes longer would drop frames, and waits until the window has come to rest. */
@@ -76,7 +76,7 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
   #trace: LoadedTrace | null = null;
   #selectedEvents: readonly Events.Event[] = [];
   #selection: TimelineSelection | null = null;
-  /** The one that the user chose last. */
+  /** The tab that the user chose last. */
   #preferredTab = 'details';
   /** Changes with each summary that is asked for, so that one which comes late is dropped. */
   #version = 0;
@@ -122,7 +122,7 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
     });
     TraceBounds.onChange(({updateType}) => {
       if (updateType === 'MINIMAP_BOUNDS' && this.#selection) {
-        // Links to entries say whether those lie in the breadcrumb.
+        // Links to entries depend on whether the entry lies in the breadcrumb.
         void this.setSelection(this.#selection);
       } else if (updateType !== 'MINIMAP_BOUNDS' && !this.#selection) {
         this.#scheduleRefresh();
@@ -142,7 +142,7 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
     this.#tabs.focusSelectedTabHeader();
   }
 
-  /** It comes to the front only while the user's own choice is gone. */
+  /** Selects the new tab only if the tab that the user chose last no longer exists. */
   #appendTab(tab: Tab, view: Widget, isCloseable = false): void {
     if (!this.#tabs.hasTab(tab)) {
       this.#tabs.appendTab(tab, i18nString(TAB_TITLES[tab]), view, undefined, undefined, isCloseable);
@@ -177,14 +177,14 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
     }
   }
 
-  /** Those of the selected track, which the tables and the summary of a range are about. */
+  /** The events of the selected track. The tables and the summary of a range show only these. */
   setSelectedEvents(events: readonly Events.Event[] | null): void {
     if (events !== this.#selectedEvents) {
       this.#selectedEvents = events ?? [];
       for (const view of this.#treeViews) {
         view.setModelWithEvents(this.#selectedEvents, this.#trace?.parsedTrace, this.#trace?.entityMapper);
       }
-      // Not at once: this happens while a chart takes its data, and the chart is drawn first.
+      // Delayed, because this is called while a chart is being filled, and the chart should be drawn first.
       this.#scheduleRefresh();
     }
   }
@@ -212,7 +212,7 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
     this.#selection = selection;
     this.#linkifier.reset();
     if (!isEventSelection(selection)) {
-      // A range that is being dragged comes with every move of the pointer.
+      // While the user drags a range, this is called with every move of the pointer.
       if (selection && this.#isRefreshSlow) {
         this.#scheduleRefresh();
       } else {

@@ -58,7 +58,7 @@ function rejectPercentage(timing: Timing): number {
   return misses ? (100 * timing.fast_reject_count) / misses : 100;
 }
 
-/** One timing for each selector of each sheet, the slowest first, under one of the totals. */
+/** One row for each selector of each sheet, the slowest first, after a row with the totals. */
 function sumUp(timings: readonly Timing[]): Timing[] {
   const zeros = {[ELAPSED]: 0, fast_reject_count: 0, match_attempts: 0, match_count: 0};
   const totals = {...zeros, selector: i18nString(UIStrings.totals), style_sheet_id: NO_SHEET};

@@ -41,7 +41,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface RowEvent {
   node: TraceTreeNode | null;
-  /** What the row stands for, where that is more than the node's own events. */
+  /** All events that the row stands for, if there are more than the node's own. */
   events?: readonly Event[];
 }
 
@@ -74,7 +74,7 @@ export abstract class TimelineTreeView
   readonly #textFilter = new TimelineRegExp();
   readonly #rows = new Map<TraceTreeNode, ProfileGridNode>();
   readonly #nodesByEvent = new Map<Event, TraceTreeNode>();
-  /** Their events enter `#nodesByEvent` with the next lookup: there can be a million, and often nobody asks. */
+  /** Their events are added to `#nodesByEvent` only at the next lookup, because there can be a million of them. */
   #unindexedNodes: TraceTreeNode[] = [];
   #selectedEvents: readonly Event[] = [];
   #parsedTrace: ParsedTrace | null = null;
@@ -222,7 +222,7 @@ export abstract class TimelineTreeView
     return this.#selectedEvents;
   }
 
-  /** The rows are gone until `updateContents` names the range. */
+  /** The table is empty until `updateContents` sets the range. */
   setModelWithEvents(
     events: readonly Event[] | null,
     parsedTrace: ParsedTrace | null = null,
@@ -357,7 +357,7 @@ export abstract class TimelineTreeView
     return this.#rows.get(node) ?? null;
   }
 
-  /** Of the nodes that have a row and stand for the event, the one whose row was made last. */
+  /** If several rows stand for the event, this returns the node of the newest row. */
   treeNodeForEvent(event: Event): TraceTreeNode | null {
     for (const node of this.#unindexedNodes.splice(0)) {
       for (const member of node.events) {
@@ -429,7 +429,7 @@ export abstract class TimelineTreeView
     const {regex} = config.toSearchRegex();
     const current = this.#searchResults[this.#searchIndex];
     const matches = this.root?.searchTree(event => testContentMatching(event, regex, this.#parsedTrace ?? undefined));
-    // A group has the event of its first row, which is found by itself.
+    // A group shares the event of its first row, which is a match of its own.
     this.#searchResults = matches?.filter(node => !node.isGroupNode()) ?? [];
     this.#searchIndex = this.#searchResults.indexOf(current);
     this.#searchableView?.updateSearchMatchesCount(this.#searchResults.length);

@@ -126,7 +126,7 @@ function buildDetailsNodeForMarkerEvents({name}: Events.Event): HTMLElement {
   return i18n.getFormatLocalizedString(str_, UIStrings.sAboutS, {PH1: link, PH2: i18nString(topic)});
 }
 
-/** What the nodes that an event names are to it. */
+/** The title of the row that lists an event's nodes. */
 export function relatedNodeTitle({name}: Events.Event): string {
   const isImage = ['PaintImage', 'Decode Image', 'Draw LazyPixelRef'].includes(name);
   const title = name === 'Layout' ? UIStrings.layoutRoot : name === 'Paint' ? UIStrings.layerRoot : null;
@@ -164,7 +164,7 @@ function appendAnimation({args: {data}}: Events.SyntheticAnimationPair, rows: Ro
   }
 }
 
-/** For what the page or the trace model has made. False for an event of the runtime. */
+/** Handles events that the page or the trace model has made. Returns false for an event of the runtime. */
 function appendDerivedRows(event: Events.Event, rows: Rows, trace: ParsedTrace): boolean {
   if (isSyntheticExtensionEntry(event)) {
     const {properties, tooltipText} = event.args;

@@ -68,7 +68,7 @@ export function statsForTimeRange(events: readonly Event[], start: Milli, end: M
   return {...stats, idle: Math.max(0, end - start - busy)};
 }
 
-/** The event's place among what ran in it and around it, for the tracks that nest their entries. */
+/** The event's node in its track's call tree. Undefined for tracks that don't nest their entries. */
 export function treeNodeOf({Renderer, Samples, ExtensionTraceData}: ParsedTrace, event: Event) {
   return Renderer.entryToNode.get(event) ?? Samples.entryToNode.get(event) ?? ExtensionTraceData.entryToNode.get(event);
 }

@@ -72,7 +72,7 @@ function traceOfDocument(value: unknown): TraceFile {
   return {traceEvents, metadata: {...normalized(document.metadata), ...metadata}};
 }
 
-/** Names and types of files lie; the first two bytes don't. */
+/** File names and types can be wrong, so the first two bytes decide. */
 async function withTrueType(file: Blob): Promise<Blob> {
   const [first, second] = new Uint8Array(await file.slice(0, 2).arrayBuffer());
   return file.slice(0, file.size, first === 0x1f && second === 0x8b ? 'application/gzip' : '');
@@ -111,7 +111,7 @@ export class TimelineLoader {
   }
 
   async #run(load: (loader: TimelineLoader) => Promise<TraceFile>): Promise<void> {
-    // The caller holds the loader, and can cancel it, before the client hears of it.
+    // Lets the caller receive the loader first, so that it can cancel the load.
     await Promise.resolve();
     this.#client?.loadingStarted();
     let trace: TraceFile;

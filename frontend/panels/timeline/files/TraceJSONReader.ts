@@ -1,4 +1,4 @@
-/** So much text is gathered before it is parsed. */
+/** Text is collected up to this length before it is parsed. */
 const PIECE_LENGTH = 4_000_000;
 
 const [QUOTE, BACKSLASH, COMMA, OPEN_BRACKET, CLOSE_BRACKET, OPEN_BRACE, CLOSE_BRACE] = Array.from('"\\,[]{}', sign =>
@@ -51,7 +51,7 @@ export class TraceJSONReader {
     this.#pending += text;
     if (this.#pending.length >= this.#nextAttempt && !this.#isListClosed) {
       this.#consume(false);
-      // What could not be consumed is not looked at again before it has doubled.
+      // If nothing could be consumed, the next attempt waits until the text has doubled.
       this.#nextAttempt = Math.max(this.#pieceLength, 2 * this.#pending.length);
     }
   }

@@ -27,7 +27,7 @@ export interface SavedFile {
   pieces: Iterable<string>;
 }
 
-/** What a trace is saved as. The trace itself is left as it is. */
+/** The file for a trace. The trace itself is not changed. */
 export function fileForTrace(events: readonly Event[], metadata: MetaData, options: SaveOptions): SavedFile {
   const stamp = toISO8601Compact(new Date());
   const {isEnhanced} = options;
@@ -56,7 +56,7 @@ export function fileForFailedLoad(events: readonly Event[]): SavedFile {
   return {name: `Trace-Load-Error-${toISO8601Compact(new Date())}.json`, pieces: traceJsonGenerator(events, {})};
 }
 
-/** Asks the user where to. A failure is reported in the console. */
+/** Asks the user for a place. A failure is reported in the console. */
 export async function saveFile({name, pieces}: SavedFile): Promise<void> {
   const stream = new FileOutputStream();
   try {

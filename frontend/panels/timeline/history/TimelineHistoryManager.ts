@@ -21,7 +21,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/timeline/history/TimelineHistoryManager', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Beyond so many, the trace that was looked at longest ago is dropped. */
+/** With more than this, the trace that was viewed longest ago is dropped. */
 const MAX_RECORDINGS = 20;
 
 export type HistoryEntry = LoadedTrace | 'LANDING_PAGE';
@@ -92,7 +92,7 @@ export class TimelineHistoryManager {
     this.#update();
   }
 
-  /** What was chosen last. */
+  /** The entry that was chosen last. */
   activeEntry(): HistoryEntry {
     return this.#active?.trace ?? 'LANDING_PAGE';
   }

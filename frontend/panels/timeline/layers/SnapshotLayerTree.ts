@@ -143,7 +143,7 @@ export class SnapshotLayerTree extends LayerTreeBase<SnapshotLayer> {
     await this.resolveBackendNodeIds(resolvesNodes ? tops.flatMap(ownersOf) : []);
 
     const layers = tops.map(payload => this.#build(payload));
-    // A flat list hangs below its first layer with content.
+    // Without a root, the first layer with content becomes the parent of the others.
     const root = active_tree.root_layer ? layers[0] : this.contentRoot();
     this.setRoot(root);
     for (const layer of layers.filter(layer => layer !== root)) {

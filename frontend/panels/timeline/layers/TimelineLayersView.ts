@@ -12,7 +12,7 @@ export class TimelineLayersView extends SplitWidget {
   #frame: FrameSnapshotLayerTree | null = null;
   #isStale = false;
 
-  /** The snapshot lasts for the call; whoever keeps it adds a reference. */
+  /** The snapshot is released after the call. Add a reference to keep it. */
   constructor(showSnapshot: (snapshot: PaintProfilerSnapshot) => void) {
     super(true, false, 'timeline-layers-view');
     this.element.classList.add('timeline-layers-view');

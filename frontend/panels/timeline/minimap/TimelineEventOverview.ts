@@ -48,7 +48,7 @@ export abstract class TimelineEventOverview extends TimelineOverviewBase {
   }
 }
 
-/** Where the page could not respond. */
+/** Marks the times in which the page could not respond. */
 export class TimelineEventOverviewResponsiveness extends TimelineEventOverview {
   constructor(trace: ParsedTrace) {
     super(trace, 'responsiveness', null);

@@ -11,12 +11,14 @@ import {Quantizer} from './Quantizer.ts';
 import {TimelineEventOverview} from './TimelineEventOverview.ts';
 
 const QUANTUM_PIXELS = 4;
-/** Shorter entries count for what encloses them, which bounds the work however long the trace is. */
+/** Shorter entries count as part of their parent. This limits the work for long traces. */
 const MIN_SHARE_OF_QUANTUM = 1 / 50;
 const MAX_SKIPPED_DURATION: Micro = 16_000;
 const IDLE = 0;
 
-/** What the threads spent their time on, stacked by category. Other threads stand striped behind the main one. */
+/**
+ * What the threads spent their time on, stacked by category. Other threads are drawn striped behind the main thread.
+ */
 export class TimelineEventOverviewCPUActivity extends TimelineEventOverview {
   #drawn = '';
 

@@ -28,7 +28,7 @@ export class TimelineMiniMap extends VBox {
   readonly pane = new TimelineOverviewPane('timeline');
   readonly #breadcrumbsUI = new BreadcrumbsUI();
   #breadcrumbs: Breadcrumbs | null = null;
-  /** While the pane is being told of a window, what it reports back is no wish of the user's. */
+  /** Set while the pane receives a window, so that its events are not taken for the user's. */
   #isFollowing = false;
 
   constructor() {
@@ -87,7 +87,7 @@ export class TimelineMiniMap extends VBox {
     ]);
   }
 
-  /** Null takes the highlight away. */
+  /** Null removes the highlight. */
   highlightBounds(bounds: TraceWindowMicro | null, withBracket = false): void {
     if (bounds) {
       this.pane.highlightBounds(bounds, withBracket);
@@ -130,7 +130,7 @@ export class TimelineMiniMap extends VBox {
     }
   }
 
-  /** For a window that reaches out of the active breadcrumb. */
+  /** Called for a window that reaches beyond the active breadcrumb. */
   #activateEnclosingBreadcrumb(): void {
     const state = TraceBounds.BoundsManager.instance().state()?.micro;
     const breadcrumbs = this.#breadcrumbs;

@@ -5,10 +5,10 @@ import type {FlameChart} from '#ui/legacy/components/perf_ui/FlameChart.ts';
 import type {ChartDimensions, FlameChartDataProvider} from '#ui/legacy/components/perf_ui/FlameChartTypes.ts';
 import {type ChartName, chartForEntry, timingsForOverlayEntry} from './OverlayRecords.ts';
 
-/** Of the strip between the two charts, which is there while the network chart is expanded. */
+/** The height of the strip between the charts. It is shown only while the network chart is expanded. */
 export const NETWORK_RESIZER_HEIGHT = 8;
 const MIN_WIDTH = 2;
-/** So far a network entry may lie above its chart and still count as visible. */
+/** A network entry counts as visible until it lies this far above its chart. */
 const NETWORK_TOP_MARGIN = 14;
 
 export type OverlayChart = Pick<
@@ -38,7 +38,7 @@ export interface PlacedEntry {
   x: number;
   y: number;
   width: number;
-  /** Without what is cut off at the chart's edge. */
+  /** Only the part that is not cut off at the chart's edge. */
   height: number;
 }
 

@@ -104,7 +104,7 @@ export class Overlays extends EventTarget {
 
   remove(overlay: TimelineOverlay): void {
     const element = this.#elements.get(overlay);
-    // First, because removing a focused label makes it report.
+    // Deleted first, because a focused label sends an event when it is removed.
     this.#elements.delete(overlay);
     element?.remove();
   }
@@ -357,7 +357,7 @@ export class Overlays extends EventTarget {
     const endOf = (entry: TraceEvent, source: TraceEvent | undefined, box: HTMLElement) => {
       const placed = geometry.entryIsVisibleOnChart(entry) ? geometry.placeOnEntry(box, entry) : null;
       const x = geometry.xPixelForEventStartOnChart(entry) ?? 0;
-      // An end that is out of view still gives the line its direction.
+      // An end that is out of view still determines the direction of the line.
       const unseen = {
         x,
         y: geometry.yPixelForEventOnChart(entry) ?? 0,

@@ -38,7 +38,7 @@ export interface Recording {
   readonly isFresh: boolean;
   start(): Promise<void>;
   stop(): Promise<TraceFile>;
-  /** What there is to rescue after a failure. */
+  /** The events that can still be saved after a failure. */
   eventsSoFar(): readonly Event[];
   /** `isTakenOver` tells that the target is sending another trace, which must not be cut off. */
   dispose(isTakenOver?: boolean): Promise<void>;
@@ -53,7 +53,10 @@ function tracedTargets(): [root: Target, page: Target] {
   return [root, page];
 }
 
-/** A trace of the page. With `onLoaded` the page is loaded anew from a blank one, and that is called once it has settled. */
+/**
+ * A trace of the page. With `onLoaded` the page is loaded anew from a blank one, and that is called once it has
+ * settled.
+ */
 export class TraceRecording implements Recording {
   readonly isFresh = true;
   readonly #page: Target;
@@ -83,7 +86,7 @@ export class TraceRecording implements Recording {
     }
   }
 
-  /** So that nothing of the old document's end is in the trace. */
+  /** Otherwise the trace would begin with the end of the old document. */
   async #leavePage(): Promise<void> {
     const tree = this.#page.model(ResourceTreeModel);
     if (!tree) {
@@ -148,7 +151,7 @@ export class BackgroundRecording implements Recording {
   constructor(client: TimelineControllerClient) {
     this.#controller = new TimelineController(...tracedTargets(), client);
     this.#trace = this.#controller.rnPrepareForTraceCapturedInBackground();
-    // A failure is heard of through `stop`, which may come later.
+    // `stop` reports the failure. It may be called later.
     this.#trace.catch(() => {});
   }
 

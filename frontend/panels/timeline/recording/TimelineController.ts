@@ -71,7 +71,7 @@ export function categoriesFor(options: RecordingOptions): string {
   ].join(',');
 }
 
-/** Its reporter would show in the trace. The mobile runtime has none. */
+/** The live metrics reporter would appear in the trace. The mobile runtime has none. */
 function liveMetrics(): LiveMetrics | null {
   return experiments.isEnabled('react-native-specific-ui') ? null : LiveMetrics.instance();
 }
@@ -114,14 +114,14 @@ export class TimelineController implements TracingManagerClient, Observer {
     this.#startTime = Date.now();
     TargetManager.instance().addModelListener(ResourceTreeModel, 'FrameNavigated', this.#onFrameNavigated, this);
     await liveMetrics()?.disable();
-    // What the debugger and the other models ask of the page would show in the trace.
+    // Otherwise the requests of the debugger and other models would appear in the trace.
     this.#hasSuspended = true;
     await TargetManager.instance().suspendAllTargets(SUSPEND_REASON);
     const error = (await tracingManager.start(this, categoriesFor(options), '')).getError();
     if (error) {
       throw new Error(error);
     }
-    // The profiler starts with the first script that runs, which had better not be one of the page's.
+    // The profiler starts with the first script that runs. This runs one, so that no script of the page is missed.
     await this.#primaryPageTarget
       .runtimeAgent()
       .invoke_evaluate({expression: '(async function(){ await 1; })()', throwOnSideEffect: true});
@@ -154,7 +154,9 @@ export class TimelineController implements TracingManagerClient, Observer {
     return await this.#finish(await fieldData);
   }
 
-  /** Takes the trace that the mobile runtime has recorded on its own and is about to send. Listens from this call on. */
+  /**
+   * Takes the trace that the mobile runtime has recorded on its own and is about to send. Listens from this call on.
+   */
   async rnPrepareForTraceCapturedInBackground(): Promise<TraceFile> {
     this.#requireTracing().rnPrepareForTraceCapturedInBackground(this);
     await this.#untilComplete();

@@ -18,9 +18,9 @@ const UIStrings = {sSelfS: '{PH1} (self {PH2})'} as const;
 const str_ = i18n.registerUIStrings('panels/timeline/tracks/AppenderUtils', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What an event without a duration is drawn with. */
+/** The duration that an instant event is drawn with. */
 export const InstantEventVisibleDurationMs: Milli = 0.001;
-/** Of labels on bars, which are light in either theme. */
+/** The colour of labels on bars. The bars are light in both themes. */
 export const ENTRY_TEXT_COLOR = '#333';
 export const WHISKER_COLOR = '#ccc';
 
@@ -45,7 +45,7 @@ export function entryIsVisibleInTimeline(event: Events.Event, parsedTrace?: Pars
   );
 }
 
-/** Empty for no time. The self time is named where it differs. */
+/** Empty without a time. The self time is added if it differs. */
 export function formatEntryTime(total?: Micro, self?: Micro): string {
   if (!total) {
     return '';

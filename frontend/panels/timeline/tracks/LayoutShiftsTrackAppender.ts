@@ -16,7 +16,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/timeline/tracks/LayoutShiftsTrackAppender', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** From this score on a shift's diamond has the full height. */
+/** Shifts with this score or more have a diamond of full height. */
 const FULL_SCORE = 0.1;
 const CLUSTER_HEIGHT_SHARE = 0.2;
 const MAX_VIZ_SIZE = {width: 510, height: 400};

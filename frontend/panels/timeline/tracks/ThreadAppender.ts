@@ -200,7 +200,8 @@ export class ThreadAppender implements TrackAppender {
         addEntryDecoration(data, index, {type: 'CANDY', startAtTime: LONG_MAIN_THREAD_TASK_THRESHOLD});
       }
     };
-    // Of a chain of ignore-listed calls only the outermost is drawn. What is not drawn hands its level down.
+    // Of a chain of ignore-listed calls only the outermost is drawn. The children of a call that is not drawn take its
+    // level.
     const walk = (nodes: Iterable<TraceEntryNode>, level: number, isParentIgnored: boolean): void => {
       for (const {entry, children} of nodes) {
         const isIgnored = this.#isIgnoreListed(entry);

@@ -16,9 +16,9 @@ import {nameForEntry} from './EntryName.ts';
 import {visibleTypes} from './EntryStyles.ts';
 import {SourceMapsResolver} from './SourceMapsResolver.ts';
 
-/** Shorter events than this part of the whole are left out. */
+/** Events shorter than this share of the whole are left out. */
 const LEAST_SHARE = 0.005;
-/** In characters; the AI service takes about as much. */
+/** In characters. This is about what the AI service accepts. */
 const MAX_LENGTH = 45_000;
 
 export class ExcludeCompileCodeFilter extends TraceFilter {
@@ -126,7 +126,7 @@ export class AICallTree {
 
     const {startTime, endTime} = eventTimingsMilliSeconds(event);
     const bounds = traceWindowFromMilliSeconds(startTime, endTime);
-    // An event that ends where this one starts would share its node when both are of a kind.
+    // Otherwise an event of the same kind that ends where this one starts would share its node.
     const isInside = (entry: Event) => eventIsInBounds(entry, bounds) && !(entry.dur && endOf(entry) <= event.ts);
     const filters: TraceFilter[] = [new SelectedEventDurationFilter(event), new ExcludeCompileCodeFilter(event)];
     if (!experiments.isEnabled('timeline-show-all-events')) {

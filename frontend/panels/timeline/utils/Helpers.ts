@@ -11,7 +11,7 @@ import {ThrottlingPresets} from '#panels/mobile_throttling/ThrottlingPresets.ts'
 import '#ui/components/markdown_view/MarkdownView.ts';
 import {html, type TemplateResult} from '#ui/lit/lit.ts';
 
-/** Short labels for a list of URLs, which leave out what the label before has said. */
+/** Short labels for a list of URLs. Each leaves out what it has in common with the label before. */
 export function createUrlLabels(urls: readonly URL[]): string[] {
   const allSecure = urls.every(url => url.protocol === 'https:');
   return urls.map((url, index) => {

@@ -21,7 +21,7 @@ function sourceOf(call: SyntheticProfileCall): {url: string; rules: IgnoreListGe
   };
 }
 
-/** Only sampled calls can be. */
+/** Only sampled calls can be on the ignore list. */
 export function isIgnoreListedEntry(entry: Event): boolean {
   if (!isProfileCall(entry)) {
     return false;

@@ -36,7 +36,7 @@ const ASK_AI_ACTION = 'morvish.performance-insight-context';
 
 export interface InsightCardData<Model extends InsightModel> {
   model: Model;
-  /** Of the insight set. */
+  /** The time range of the insight set. */
   bounds: TraceWindowMicro;
   insightSetKey: string;
   parsedTrace: ParsedTrace;

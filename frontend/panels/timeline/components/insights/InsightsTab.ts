@@ -31,7 +31,7 @@ export class InsightsTab extends HTMLElement {
   #expandedId: string | null = null;
   #active: ActiveSidebarInsight | null = null;
 
-  /** Everything starts afresh. */
+  /** Resets the tab for a new trace. */
   setTrace(trace: Omit<InsightSetData, 'insightSetKey'> | null): void {
     const sets = [...(trace?.insights.values() ?? [])];
     this.#views = new Map(sets.map(set => [set, new InsightSetView({...trace!, insightSetKey: set.id})]));

@@ -34,7 +34,7 @@ export class InsightProvideOverlays extends Event {
   }
 }
 
-/** Without bounds when the pointer has left. */
+/** The bounds are absent when the pointer has left. */
 export class InsightSetHovered extends Event {
   readonly bounds?: TraceWindowMicro;
 

@@ -17,7 +17,7 @@ export class SlowCSSSelectorCard extends InsightCard<ModelOf<'SlowCSSSelector'>>
 
   readonly #ranges = new Map<string, Protocol.CSS.SourceRange[]>();
 
-  /** To the places of the selector in the live page's style sheet. */
+  /** Links to the places of the selector in the live page's style sheet. */
   async #linksOf({selector: selectorText, style_sheet_id: styleSheetId}: SelectorTiming): Promise<unknown> {
     const target = TargetManager.instance().primaryPageTarget();
     const header = target?.model(CSSModel)?.styleSheetHeaderForId(styleSheetId);

@@ -24,7 +24,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/timeline/components/insights/cardParts', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-// The small things that cards are made of.
+// Small building blocks of the insight cards.
 
 export function section(content: unknown): TemplateResult {
   return html`<div class="insight-section">${content}</div>`;
@@ -52,7 +52,9 @@ export function otherItemsLabel(count: number): string {
   return i18nString(UIStrings.otherItems, {n: count});
 }
 
-/** At most `limit` rows: the last one stands for all items that don't fit, with their overlays and `summarize` of them. */
+/**
+ * At most `limit` rows: the last one stands for all items that don't fit, with their overlays and `summarize` of them.
+ */
 export function limitedTableRows<T>(
   items: readonly T[],
   mapToRow: (item: T) => TableRow,

@@ -43,7 +43,7 @@ const WORDS = {good: 'good', 'needs-improvement': 'needsImprovement', poor: 'poo
 
 const capitalized = <Word extends string>(word: Word) => (word[0].toUpperCase() + word.slice(1)) as Capitalize<Word>;
 
-/** PH1 is the metric and PH2 its local value. */
+/** In the texts, PH1 is the metric and PH2 its local value. */
 export function compareText(
   local: MetricRating,
   compared: CompareRating | undefined,

@@ -88,7 +88,7 @@ export class OriginMap extends WidgetElement<VBox> implements ListWidgetDelegate
   }
 
   removeItemRequested(_mapping: OriginMapping, index: number): void {
-    // The titles take the first row.
+    // Row 0 holds the titles.
     this.#store(this.#mappings.toSpliced(index - 1, 1));
   }
 

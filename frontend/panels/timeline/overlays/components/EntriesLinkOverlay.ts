@@ -67,7 +67,7 @@ export class EntriesLinkOverlay extends HTMLElement {
     this.#render();
   }
 
-  /** Where the arrow points while it has no entry to point at. */
+  /** Where the arrow ends while the link has no second entry. */
   set looseEnd(point: Point) {
     this.#looseEnd = point;
     if (this.#data?.state === 'pending_to_event') {

@@ -42,7 +42,10 @@ export class LabelAnnotationsConsentDialogVisiblityChange extends Event {
   }
 }
 
-/** An editable text over an entry, or under it, with a connector and a box around the entry. Left empty, it goes. */
+/**
+ * An editable text over an entry, or under it, with a connector and a box around the entry. It asks to be removed if it
+ * is left empty.
+ */
 export class EntryLabelOverlay extends HTMLElement {
   static readonly LABEL_AND_CONNECTOR_SHIFT_LENGTH = 8;
   static readonly LABEL_CONNECTOR_HEIGHT = 7;

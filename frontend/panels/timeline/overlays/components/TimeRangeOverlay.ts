@@ -10,7 +10,7 @@ const UIStrings = {timeRange: 'Time range'} as const;
 const str_ = i18n.registerUIStrings('panels/timeline/overlays/components/TimeRangeOverlay', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Kept free between a label and the edge of the canvas. */
+/** The space between a label and the edge of the canvas. */
 export const CANVAS_MARGIN = 9;
 
 export class TimeRangeLabelChangeEvent extends Event {

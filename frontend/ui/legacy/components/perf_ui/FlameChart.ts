@@ -37,11 +37,11 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/perf_ui/FlameChart', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** So much of an entry is brought into the window when it is revealed. */
+/** At least this much of a revealed entry is scrolled into view, in pixels. */
 const MIN_REVEALED_WIDTH = 30;
 const TOP_MARGIN = 2;
 
-/** What the name of the track holds in which the brick game is played. */
+/** The brick game is played on the track whose name contains this text. */
 export const playableTrackName = (): string => i18nString(UIStrings.mainTrack);
 
 export interface FlameChartOptions {
@@ -56,8 +56,8 @@ export interface FlameChartOptions {
 }
 
 /**
- * Shows timed entries as bars on stacked levels, gathered into tracks. All it knows comes from its provider; what the
- * user does goes to its delegate and out as events. Times are milliseconds.
+ * Shows timed entries as bars on stacked levels, gathered into tracks. Its data come from the provider. What the user
+ * does is reported to the delegate and as events. Times are milliseconds.
  */
 export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implements ChartViewportDelegate {
   readonly #provider: FlameChartDataProvider;
@@ -455,7 +455,7 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
     return this.#selectedEntry;
   }
 
-  /** -1 clears the selection. Not to reveal is for an entry that merely has another index now. */
+  /** -1 clears the selection. `reveals` is false for an entry that only has a new index. */
   setSelectedEntry(entry: number, reveals = true): void {
     if (entry === this.#selectedEntry) {
       return;
@@ -609,7 +609,7 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
     this.#exitConfigurationElement?.remove();
     if (isConfiguring) {
       const element = this.#viewport.viewportElement.createChild('div', 'flame-chart-edit-confirm');
-      // A press on the button is no drag of the chart.
+      // Otherwise pressing the button would drag the chart.
       element.addEventListener('pointerdown', event => event.stopPropagation());
       element.append(
         createTextButton(

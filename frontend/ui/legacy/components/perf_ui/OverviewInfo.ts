@@ -2,7 +2,7 @@ import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {GlassPane} from '#ui/legacy/GlassPane.ts';
 import styles from './overviewInfo.css?inline';
 
-/** Tells beside an element what lies there. */
+/** A box beside an element with information about what is under the pointer. */
 export class OverviewInfo {
   readonly element: HTMLElement;
   readonly #anchor: Element;

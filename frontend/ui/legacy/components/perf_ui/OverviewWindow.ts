@@ -34,7 +34,7 @@ const BIG_KEY_STEP = 10;
 const ZOOM_BASE = 1.1;
 const WHEEL_STEP = 53;
 const PAN_PER_WHEEL_UNIT = 0.3;
-/** A shorter window can't be taken as a new zoom level. */
+/** A shorter window can't become a new zoom level. */
 const MIN_BREADCRUMB_RANGE = 4.5;
 
 /** @public */
@@ -58,8 +58,9 @@ export interface EventTypes {
 }
 
 /**
- * The selection window over a strip, kept as shares of the strip's width. Dragging over the strip selects anew, dragging
- * the handle moves the window; its edges can be dragged and moved by keys, the wheel zooms, a double click selects all.
+ * The selection window over a strip, kept as shares of the strip's width. Dragging over the strip selects anew,
+ * dragging the handle moves the window; its edges can be dragged and moved by keys, the wheel zooms, a double click
+ * selects all.
  */
 export class Window extends ObjectWrapper<EventTypes> {
   windowLeftRatio = 0;
@@ -79,7 +80,7 @@ export class Window extends ObjectWrapper<EventTypes> {
   #clickHandler: ((event: Event) => boolean) | null = null;
   #selector: WindowSelector | null = null;
   #moveStart = {x: 0, left: 0, right: 0};
-  /** The pointer lies over the strip or drags something there. */
+  /** Whether the pointer is over the strip or drags something there. */
   #isInteracting = false;
 
   constructor(parent: HTMLElement, moveHandle?: HTMLElement | null, calculator?: Calculator) {
@@ -114,7 +115,7 @@ export class Window extends ObjectWrapper<EventTypes> {
 
     this.#leftResizer = this.#createResizer(i18nString(UIStrings.leftResizer), x => this.#resizeLeft(x));
     this.#rightResizer = this.#createResizer(i18nString(UIStrings.rightResizer), x => this.#resizeRight(x));
-    // The browser brings what it focuses into view, and half of this one lies beyond the end.
+    // The browser scrolls focused elements into view, and half of this one lies outside the strip.
     this.#rightResizer.addEventListener('focus', () => (parent.scrollLeft = 0));
     this.#leftCurtain = parent.createChild('div', 'window-curtain-left');
     this.#rightCurtain = parent.createChild('div', 'window-curtain-right');
@@ -149,7 +150,7 @@ export class Window extends ObjectWrapper<EventTypes> {
     return resizer;
   }
 
-  /** Selects everything and tells nobody. */
+  /** Selects everything without sending an event. */
   reset(): void {
     this.windowLeftRatio = 0;
     this.windowRightRatio = 1;
@@ -409,7 +410,7 @@ export class Window extends ObjectWrapper<EventTypes> {
   }
 }
 
-/** What the user drags open to select a new window. */
+/** The selection while the user drags to choose a new window. */
 export class WindowSelector {
   readonly #start: number;
   readonly #width: number;

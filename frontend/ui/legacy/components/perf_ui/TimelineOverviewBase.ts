@@ -49,7 +49,7 @@ export class TimelineOverviewBase extends VBox {
 
   reset(): void {}
 
-  /** What there is to tell about the place. */
+  /** The content of the info box for this position. */
   async overviewInfoPromise(_x: number): Promise<Element | null> {
     return null;
   }

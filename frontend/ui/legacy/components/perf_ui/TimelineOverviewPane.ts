@@ -31,9 +31,9 @@ export interface OverviewPaneWindow {
 export interface EventTypes {
   OverviewPaneWindowChanged: OverviewPaneWindow;
   OverviewPaneBreadcrumbAdded: OverviewPaneWindow;
-  /** Over the selected window. */
+  /** The pointer is over the selected window. */
   OverviewPaneMouseMove: {timeInMicroSeconds: number};
-  /** Beside it, or off the strips. */
+  /** The pointer is outside the selected window. */
   OverviewPaneMouseLeave: undefined;
 }
 
@@ -44,8 +44,8 @@ export interface TimeBounds {
 }
 
 /**
- * Shows a whole recording in strips on one time axis, with the window that picks a part, a line under the mouse and what
- * the strips have to tell there. Times are milliseconds. Nothing is drawn while the pane or the page is hidden.
+ * Shows a whole recording in strips on one time axis, with the window that picks a part, a line under the mouse and
+ * what the strips have to tell there. Times are milliseconds. Nothing is drawn while the pane or the page is hidden.
  */
 export class TimelineOverviewPane extends eventMixin<EventTypes, typeof VBox>(VBox) {
   readonly overviewCalculator = new TimelineOverviewCalculator();
@@ -62,7 +62,7 @@ export class TimelineOverviewPane extends eventMixin<EventTypes, typeof VBox>(VB
   #lastWidth = 0;
   #windowStartTime = 0;
   #windowEndTime = Infinity;
-  /** While the pane moves the window itself. */
+  /** Set while the pane moves the window itself. */
   #isMovingWindow = false;
 
   constructor(prefix: string) {

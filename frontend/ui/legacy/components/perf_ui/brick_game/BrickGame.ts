@@ -10,7 +10,7 @@ const PADDLE_SHRINKING = 65;
 const BRICKS_PER_LIFE = 17;
 
 const DIAGONAL = Math.SQRT1_2;
-/** Where the ball feels for bricks, in radii. */
+/** The points around the ball at which it can hit a brick, in radii. */
 const PROBES = [
   [0, 1],
   [0, -1],

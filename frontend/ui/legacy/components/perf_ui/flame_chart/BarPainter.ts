@@ -9,7 +9,7 @@ const THIN_BAR = 6;
 /** Keeps neighbours of one colour apart. */
 const GAP = 0.5;
 
-/** As it lies in image data. */
+/** The colour as one number of image data. */
 function pixelOf(color: string, opacity: number): number {
   const [red, green, blue, alpha] = parse(color)?.asLegacyColor().rgba() ?? [0, 0, 0, 0];
   const bytes = Uint8ClampedArray.of(red * 255, green * 255, blue * 255, alpha * opacity * 255);

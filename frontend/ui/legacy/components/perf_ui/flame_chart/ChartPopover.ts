@@ -8,7 +8,7 @@ export class ChartPopover {
   readonly element: HTMLElement;
   /** Added to the vertical gap. */
   yAdjustment = 0;
-  /** Names what the content is about, so that moving within one target doesn't build it again. */
+  /** Identifies the content, so that it is not built again while the pointer stays on the same target. */
   #subject: string | null = null;
 
   constructor(element: HTMLElement) {

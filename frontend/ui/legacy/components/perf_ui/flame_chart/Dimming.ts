@@ -25,7 +25,7 @@ function flagsOf(count: number, entries: Iterable<number>, inclusive: boolean): 
   return flags;
 }
 
-/** Which entries step back so that the others stand out. */
+/** Which entries are dimmed so that the others stand out. */
 export class Dimming {
   #dimmed: Uint8Array | null = null;
   #outlined: Uint8Array | boolean = false;

@@ -48,7 +48,7 @@ export function forEachColumn(scene: Scene, levelIndex: number, visit: (entry: n
   return [Math.max(position, 0), last];
 }
 
-/** Sorts what is in view into what is filled together, what may get a label, and flags. */
+/** Sorts the visible entries into bars that are filled together, entries that may get a label, and flags. */
 export function getDrawBatches(scene: Scene, context: CanvasRenderingContext2D): DrawBatches {
   const {viewport, layout, metrics, index, dimming, provider} = scene;
   const {entryTotalTimes: durations, entryStartTimes: startTimes} = scene.data;

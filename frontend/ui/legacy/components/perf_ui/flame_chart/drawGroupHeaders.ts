@@ -25,7 +25,7 @@ const ICONS = {
 
 const themeColor = (name: string): string => ThemeSupport.instance().getComputedValue(name);
 
-/** Of the plate behind the name, with the arrow. The context has the chart's font. */
+/** The width of the plate behind the name, including the arrow. The context must have the chart's font. */
 export function labelWidthOf(context: CanvasRenderingContext2D, group: FlameChartGroup): number {
   const indent = INDENT * (group.style.nestingLevel + 1);
   return indent + ARROW_SIZE / 2 + measureTextWidth(context, group.name) + 2 * LABEL_PADDING - HEADER_LEFT_PADDING;
@@ -99,7 +99,7 @@ function drawCollapsedOverviewForGroup(
   const {index, dimming, viewport} = scene;
   const {height, useDecoratorsForOverview} = group.style;
   const width = Math.ceil(scene.metrics.width);
-  /** Twice the colour's id, plus one where it is dimmed. */
+  /** Each column holds twice the id of its colour, plus 1 if it is dimmed. */
   const columns = new Int32Array(width).fill(-1);
   const visit = (entry: number): void => {
     const x = scene.barX(entry);

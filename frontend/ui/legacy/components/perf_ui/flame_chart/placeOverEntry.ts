@@ -2,7 +2,7 @@ import type {Scene} from './Scene.ts';
 
 const MIN_WIDTH = 2;
 
-/** Lays the element over an entry, or over the square at its right end; hides it while the entry is out of view. */
+/** Places the element over an entry, or over the square at its right end. Hides it while the entry is out of view. */
 export function updateElementPosition(
   scene: Scene | null,
   element: HTMLElement,
