@@ -68,7 +68,7 @@ function installForSystem(packages) {
 
 /** @param {boolean} needed */
 function provideBrowser(needed) {
-  if (findBrowser()) {
+  if (findBrowser() || (!needed && process.env.WORKBENCH_BROWSER === 'none')) {
     return;
   }
   installForSystem(['chromium', 'fonts-noto-cjk']);
