@@ -101,7 +101,7 @@ describe('converting a colour', () => {
     expect(parsed(text).asString(format)).toBe(expected);
   });
 
-  it('keeps what the gamut clips as it was given', () => {
+  it('keeps the original components of a colour outside the gamut', () => {
     const wide = new Color.ColorFunction('srgb', 1.5, 0, 0);
     expect([wide.p0, wide.isGamutClipped(), wide.getAsRawString()]).toEqual([1, true, 'color(srgb 1.5 0 0)']);
     expect(wide.as('xyz').p0).toBeGreaterThan(new Color.ColorFunction('srgb', 1, 0, 0).as('xyz').p0);
@@ -113,7 +113,7 @@ describe('converting a colour', () => {
   });
 });
 
-it('gives colours without a hue no hue', () => {
+it('a colour without a hue has none in any format', () => {
   const lch = new Color.LCH(50, 0.005, 120);
   expect([lch.h, lch.isHuePowerless(), new Color.Lab(0.5, 10, 10).a]).toEqual([0, true, 0]);
   const {h, w, b} = new Color.HWB(0.3, 0.6, 0.6);
@@ -170,7 +170,7 @@ describe('contrast', () => {
   const white: RGBA = [1, 1, 1, 1];
   const black: RGBA = [0, 0, 0, 1];
 
-  it('is that of WCAG 2, of the text over its background', () => {
+  it('follows WCAG 2, with a translucent text drawn over its background', () => {
     expect(contrastRatio(black, white)).toBeCloseTo(21, 10);
     expect(contrastRatio([0, 0, 0, 0], white)).toBe(1);
     expect(blendColors([1, 0, 0, 0.5], [0, 0, 1, 0])).toEqual([1, 0, 0, 0.5]);
@@ -210,7 +210,7 @@ describe('contrast', () => {
     expect(sizes.map(([size, weight]) => getAPCAThreshold(size, weight))).toEqual([45, 45, 60, 90, null]);
   });
 
-  it('turns around where the wanted side has no room', () => {
+  it('uses the other side if the wanted one has no suitable luminance', () => {
     expect(Color.desiredLuminance(0.5, 21, true)).toBeCloseTo(0.55 / 21 - 0.05, 12);
   });
 
@@ -226,7 +226,7 @@ describe('contrast', () => {
     expect(Math.abs(contrastRatioAPCA(below.rgba(), foundAPCA.rgba()))).toBeGreaterThanOrEqual(45);
   });
 
-  it('is not promised where no colour has it', () => {
+  it('gives no colour if none has enough contrast', () => {
     const grey = parsed('#777').asLegacyColor();
     expect(Color.findFgColorForContrast(parsed('red'), grey, 10)).toBeNull();
     expect(Color.findFgColorForContrastAPCA(parsed('red'), grey, 95)).toBeNull();

@@ -25,7 +25,7 @@ it.each<[Mode, string, Conversion, Conversion]>([
   ['lrgb', 'rgb', ColorConverter.xyzd50TosRGBLinear, ColorConverter.srgbLinearToXyzd50],
   ['xyz65', 'xyz', ColorConverter.xyzd50ToD65, ColorConverter.xyzd65ToD50],
   ['rgb', 'rgb', ColorConverter.xyzd50ToSrgb, ColorConverter.srgbToXyzd50],
-])('reaches %s and comes back', (mode, keys, from, to) => {
+])('converts to %s and back', (mode, keys, from, to) => {
   for (const sample of samples) {
     const xyz = ColorConverter.srgbToXyzd50(...sample);
     const found = from(...xyz);
@@ -40,7 +40,7 @@ it.each<[Mode, string, Conversion, Conversion]>([
   }
 });
 
-it('reaches OKLCH and comes back', () => {
+it('converts to OKLCH and back', () => {
   for (const sample of samples.slice(0, 3)) {
     const xyz = ColorConverter.srgbToXyzd50(...sample);
     const [l, c, h] = ColorConverter.xyzd50ToOklch(...xyz);
@@ -54,12 +54,12 @@ it('reaches OKLCH and comes back', () => {
   }
 });
 
-it('lets a colour outside the gamut pass', () => {
+it('does not clamp a colour outside the gamut', () => {
   const [r, g, b] = ColorConverter.xyzd50ToSrgb(...ColorConverter.displayP3ToXyzd50(1, 0, 0));
   expect([r, g, b].map(value => Number(value.toFixed(3)))).toEqual([1.093, -0.227, -0.15]);
 });
 
-it('takes a missing hue for none and a hue of 0 for a hue', () => {
+it('distinguishes a missing hue from a hue of 0', () => {
   expect([ColorConverter.lchToLab(50, 20), ColorConverter.lchToLab(50, 20, 0)]).toEqual([
     [50, 0, 0],
     [50, 20, 0],

@@ -43,7 +43,7 @@ describe.each([
     expect(emitter.hasEventListeners('Added')).toBe(false);
   });
 
-  it('skips what is removed during a dispatch and what is added during it', () => {
+  it('does not call listeners that are added or removed during the dispatch', () => {
     const emitter = create();
     const calls: string[] = [];
     const b = () => calls.push('b');
@@ -59,7 +59,7 @@ describe.each([
     expect(calls).toEqual(['a', 'c']);
   });
 
-  it('lets the error of a listener through and ends the dispatch', () => {
+  it('an error in a listener reaches the caller and ends the dispatch', () => {
     const emitter = create();
     const late = vi.fn();
     emitter.addEventListener('Cleared', () => {

@@ -106,7 +106,7 @@ describe('ParsedURL', () => {
     expect(ParsedURL.urlToRawPathString(url, isWindows)).toBe(path);
   });
 
-  it('survives what is badly encoded', () => {
+  it('handles invalid encodings', () => {
     expect(ParsedURL.encodedPathToRawPathString('100%/%E6%zz/%20')).toBe('100%/%E6%zz/ ');
     expect(ParsedURL.rawPathToEncodedPathString('a\uD800')).toBe('a%EF%BF%BD');
   });

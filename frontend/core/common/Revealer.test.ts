@@ -16,7 +16,7 @@ afterEach(() => {
 });
 
 describe('reveal', () => {
-  it('hands the object to the one that can show it', async () => {
+  it('passes the object to the revealer that can show it', async () => {
     const show = vi.fn(async () => {});
     registerRevealer({contextTypes: () => [Animal], loadRevealer: async () => ({reveal: show})});
     const dog = new Dog();

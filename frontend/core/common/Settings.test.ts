@@ -131,7 +131,7 @@ test('registrations decide on default, storage and availability', () => {
   expect(moduleSetting('kept').disabledReasons()).toEqual(['Policy']);
 });
 
-test('two registrations may share neither name nor place', () => {
+test('two registrations with the same name or order are refused', () => {
   const place = {category: 'CONSOLE', order: 1} as const;
   expect(() => createSettings(place, place)).toThrow("Duplicate order value '1' for settings category 'CONSOLE'");
   resetSettingExtensionsForTest();
@@ -150,7 +150,7 @@ test('a list of patterns reads as one expression', () => {
   expect([preferences['ignored'], setting.asRegExp()]).toEqual(['[{"pattern":"(","disabled":false}]', null]);
 });
 
-test('what another window wrote is seen on request', async () => {
+test('a value that another window has written is read on request', async () => {
   const elsewhere: Record<string, string> = {shared: '"new"'};
   const backingStore = {
     register: () => {},
@@ -193,7 +193,7 @@ test('clearing leaves the session alone and starts in the current layout', () =>
   expect(settings.createSetting('c', 1, 'Session').get()).toBe(2);
 });
 
-test('names and categories', () => {
+test('names are normalised and categories have titles', () => {
   expect(['uiTheme', 'network-log.preserve-log', 'currentDockState'].map(Settings.normalizeSettingName)).toEqual([
     'ui-theme',
     'network-log.preserve-log',

@@ -10,7 +10,7 @@ describe('Throttler', () => {
     vi.useRealTimers();
   });
 
-  it('runs the latest of several at once after a rest, and settles them together', async () => {
+  it('after a pause runs only the latest process, immediately, and settles all of them together', async () => {
     const throttler = new Throttler(100);
     const runs: string[] = [];
     const settled = Promise.all(['a', 'b', 'c'].map(name => throttler.schedule(() => runs.push(name))));
@@ -27,7 +27,7 @@ describe('Throttler', () => {
     expect(run).toHaveBeenCalledOnce();
   });
 
-  it('hurries work that was delayed', async () => {
+  it('can run delayed work immediately', async () => {
     const throttler = new Throttler(100);
     const delayed = vi.fn();
     const urgent = vi.fn();

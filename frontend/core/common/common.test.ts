@@ -75,7 +75,7 @@ describe('SimpleHistoryManager', () => {
     expect([history.active(), history.rollover(), history.rollback()]).toEqual([d, false, true]);
   });
 
-  it('skips places that are gone, and forgets those it is told to', () => {
+  it('skips places that are no longer valid, and removes filtered ones', () => {
     const history = new SimpleHistoryManager(9);
     const entries = [place('a'), place('b', false), place('c'), place('d')];
     for (const entry of entries) {
@@ -213,7 +213,7 @@ it('lets one holder in at a time, in order, also after a failure', async () => {
   expect([await second, log]).toEqual([2, ['first', 'second']]);
 });
 
-it('runs a lazy producer once, whatever comes of it', () => {
+it('runs a lazy producer once, even if it throws', () => {
   const produce = vi.fn(() => undefined);
   const get = lazy(produce);
   expect([get(), get(), produce.mock.calls.length]).toEqual([undefined, undefined, 1]);

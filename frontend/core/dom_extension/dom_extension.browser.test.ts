@@ -15,7 +15,7 @@ function createHost() {
 }
 
 describe('walking a document', () => {
-  it('goes through shadow roots and slots as the reader does', () => {
+  it('visits shadow roots and slots in the order of their display', () => {
     const {main, host, root} = createHost();
     expect(main.deepTextContent()).toBe('onetwothreeend');
     expect(host.deepTextContent()).toBe('onetwothree');
@@ -81,7 +81,7 @@ describe('rangeOfWord', () => {
     expect(rangeOfWord(editable.lastChild!, 0, stops, editable, direction).toString()).toBe(word);
   });
 
-  it('reaches to the edges of what it stays in', () => {
+  it('extends to the edges of the enclosing node', () => {
     document.body.innerHTML = '<div>ab<b>c</b></div>';
     const editable = document.querySelector('div')!;
     const range = rangeOfWord(editable.firstChild!, 1, ' ', editable);
@@ -92,7 +92,7 @@ describe('rangeOfWord', () => {
   });
 });
 
-it('keeps endless texts out of the document', () => {
+it('shortens very long texts', () => {
   const element = document.body.createChild('div', 'long');
   expect(element.setTextContentTruncatedIfNeeded('a'.repeat(10000))).toBe(false);
   expect(element.textContent).toHaveLength(10000);
@@ -145,7 +145,7 @@ it('invokes by click, Enter and Space, and consumes events', () => {
   expect([invoked.mock.calls.length, later.mock.calls.length]).toEqual([2, 1]);
 });
 
-it('takes an undefined condition for no when toggling classes', () => {
+it('treats an undefined condition as false when toggling classes', () => {
   const {classList} = document.body.createChild('div', 'a');
   classList.toggle('b', undefined);
   expect(classList.value).toBe('a');

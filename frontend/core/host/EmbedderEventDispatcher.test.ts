@@ -3,7 +3,7 @@ import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
 import {EmbedderEventDispatcher} from './EmbedderEventDispatcher.ts';
 import {Events, type EventTypes} from './InspectorFrontendHostAPI.ts';
 
-test('an embedder calls events by name, and no listener fails it', () => {
+test('an embedder dispatches events by name and gets no errors from listeners', () => {
   const events = new ObjectWrapper<EventTypes>();
   const dispatcher = new EmbedderEventDispatcher(events) as unknown as Record<string, (...args: unknown[]) => void>;
   const heard: unknown[] = [];

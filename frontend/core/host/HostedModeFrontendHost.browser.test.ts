@@ -40,7 +40,7 @@ test('a saved file is downloaded when it is closed, byte for byte', async () => 
   expect([...new Uint8Array(await downloads[1].content.arrayBuffer())]).toEqual([255, 0]);
 });
 
-test('the folder for overrides is a real one and keeps its files when it is forgotten', async () => {
+test('the overrides folder stores real files and keeps them when it is removed from the list', async () => {
   const added = host.events.once(Events.FileSystemAdded);
   host.addFileSystem('overrides');
   expect((await added).fileSystem?.fileSystemName).toBe('sandboxedRequestedFileSystem');

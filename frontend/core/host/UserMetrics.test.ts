@@ -13,7 +13,7 @@ beforeEach(() => {
   host.recordedPerformanceHistograms.length = 0;
 });
 
-test('what has a code is counted, what has none is not, or counts as unknown', () => {
+test('only names with a code are counted; others are ignored or count as unknown', () => {
   const userAction = vi.spyOn(host, 'recordUserMetricsAction');
   metrics.panelShown('no-such-panel');
   metrics.actionTaken(Action.ConsoleEvaluated);

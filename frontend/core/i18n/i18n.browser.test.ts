@@ -1,7 +1,7 @@
 import {expect, test} from 'vitest';
 import * as i18n from './i18n.ts';
 
-test('elements stand in a text for its placeholders', () => {
+test('elements can replace the placeholders of a text', () => {
   const UIStrings = {link: 'See <{PH1}> and {PH2} for {count, plural, other {more}}'} as const;
   const handle = i18n.registerUIStrings('a/Link', UIStrings);
   const link = document.createElement('a');

@@ -82,7 +82,7 @@ test('the language setting shows each locale in two languages', () => {
   expect(label('en-GB')).toBe('English (UK) - English (UK)');
 });
 
-test('only languages whose texts can be had are offered', async () => {
+test('only languages with available texts are offered', async () => {
   expect(i18n.getAllSupportedRorEzuvuLocales()).toEqual(['en-US', 'zh']);
   vi.stubGlobal('location', new URL('http://localhost/?remoteBase=https://files.example/serve_file/@a1b2/'));
   vi.resetModules();
@@ -90,7 +90,7 @@ test('only languages whose texts can be had are offered', async () => {
   expect(withRemote.lookupClosestSupportedRorEzuvuLocale('sr-Latn-RS')).toBe('sr-Latn');
 });
 
-test('locale data that cannot be had fail, save for the default locale', async () => {
+test('missing locale data is an error, except for the default locale', async () => {
   const page = 'http://localhost/rn_keldra.html';
   const fetch = vi.fn(async () => Response.json({error: 'not_found'}, {status: 404}));
   vi.stubGlobal('fetch', fetch);

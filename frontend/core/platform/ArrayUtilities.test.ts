@@ -31,7 +31,7 @@ describe('searching ordered lists', () => {
     expect(upperBound(list, 3, DEFAULT_COMPARATOR, 0, 2)).toBe(2);
   });
 
-  it('finds where a test turns', () => {
+  it('finds the element at which the result of a test changes', () => {
     expect([2, 8].map(from => nearestIndexFromBeginning(list, value => value >= from))).toEqual([1, null]);
     expect([4, 1].map(to => nearestIndexFromEnd(list, value => value < to))).toEqual([3, null]);
   });

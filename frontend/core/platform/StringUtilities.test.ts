@@ -48,7 +48,7 @@ it.each([
 ])('checks the id %j', (id, expected) => expect(isExtendedKebabCase(id)).toBe(expected));
 
 describe('trimming', () => {
-  it('keeps to the length, whatever it cuts', () => {
+  it('never exceeds the length or splits a character', () => {
     const text = 'ab😀cd😀ef😀gh';
     for (let length = 0; length <= text.length + 1; ++length) {
       for (const trimmed of [trimMiddle(text, length), trimEndWithMaxLength(text, length)]) {
@@ -131,7 +131,7 @@ it('joins Base64 texts whether padded or not', () => {
   expect(concatBase64(['YQ', 'Yg'])).toBe('YWI=');
 });
 
-it('keeps its hashes, by which stored files are found', () => {
+it('hashes never change, because stored files are found by them', () => {
   expect([hashCode(''), hashCode('a')]).toEqual([2166136261, 3826002220]);
 });
 

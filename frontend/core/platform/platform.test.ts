@@ -28,7 +28,7 @@ describe('MimeType', () => {
     ['text/css;', 'text/css', null],
   ])('parses %j', (value, mimeType, charset) => expect(parseContentType(value)).toEqual({mimeType, charset}));
 
-  it('tells textual types', () => {
+  it('recognises text types', () => {
     const types = [
       'image/svg+xml',
       'application/a+json;v=1',
@@ -51,7 +51,7 @@ describe('big arrays', () => {
     expect(() => array.asArrayOrFail()).toThrow('Not an array');
   });
 
-  it('takes more chunks while they stay large, and gives up then', () => {
+  it('uses several large chunks, but refuses to use many small ones', () => {
     const array = createFixedBigUint32Array(5_000_000, 1_300_000);
     array.setValue(4_999_999, 7);
     expect([array.length, array.getValue(4_999_999)]).toEqual([5_000_000, 7]);
@@ -96,7 +96,7 @@ describe('Multimap', () => {
   });
 });
 
-it('calculates', () => {
+it('rounds and computes remainders', () => {
   expect([clamp(5, 0, 3), clamp(-1, 0, 3), mod(-1, 5), mod(7, 5)]).toEqual([3, 0, 4, 2]);
   expect([floor(1.999, 1), floor(3000, 0.2), floor(0.1, 0.2)]).toEqual([1.9, 3000, 0]);
   expect([aspectRatio(1920, 1080), aspectRatio(1280, 800), aspectRatio(0, 0)]).toEqual(['16∶9', '16∶10', '0∶0']);

@@ -84,7 +84,7 @@ test.each([
   expect(reported()).toEqual(report);
 });
 
-test('a session that goes answers its calls, in order, on a later turn', () => {
+test('when a session ends, its pending calls are answered in order in a later task', () => {
   const answers: string[] = [];
   for (const method of ['Page.enable', 'Page.reload']) {
     router.sendMessage('', 'Page', method, null, (error, result) =>
@@ -99,7 +99,7 @@ test('a session that goes answers its calls, in order, on a later turn', () => {
   expect(router.hasOutstandingNonLongPollingRequests()).toBe(false);
 });
 
-test('a call to a session that is not there is answered, not sent', () => {
+test('a call to an unknown session is answered with an error and not sent', () => {
   const callback = vi.fn();
   router.sendMessage('gone', 'Page', 'Page.enable', null, callback);
   vi.runAllTimers();
@@ -115,7 +115,7 @@ test('the end of the connection ends the root target', () => {
   expect(child.dispose).not.toHaveBeenCalled();
 });
 
-test('a proxy takes the messages of its session and sees all others', () => {
+test('a proxy receives the messages of its session and observes all others', () => {
   const proxy = new Wire();
   const seen: unknown[] = [];
   proxy.setOnMessage(message => seen.push(message));
@@ -138,7 +138,7 @@ test('a proxy takes the messages of its session and sees all others', () => {
   ]);
 });
 
-test('deferred work waits for ordinary requests, not for those that stay open', () => {
+test('deferred work waits for ordinary requests, but not for long-polling ones', () => {
   const work = vi.fn();
   router.sendMessage('', 'CSS', 'CSS.takeComputedStyleUpdates', null, () => {});
   router.deprecatedRunAfterPendingDispatches(work);

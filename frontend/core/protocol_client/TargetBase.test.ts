@@ -80,7 +80,7 @@ describe('an agent', () => {
 });
 
 describe('events', () => {
-  test('reach every dispatcher that wants them, also those that come meanwhile', () => {
+  test('reach every dispatcher with a matching method, including new ones', () => {
     const heard: string[] = [];
     const late = {loadEventFired: () => heard.push('late')};
     target.registerPageDispatcher({
@@ -104,7 +104,7 @@ describe('events', () => {
     expect(errors.mock.calls[0][0]).toMatch(/^Protocol Error: the message MadeUp\.event is for non-existing domain/);
   });
 
-  test('pass by a dispatcher that was removed', () => {
+  test('do not reach a removed dispatcher', () => {
     const dispatcher = {paused: vi.fn()};
     target.registerDebuggerDispatcher(dispatcher);
     target.unregisterDebuggerDispatcher(dispatcher);

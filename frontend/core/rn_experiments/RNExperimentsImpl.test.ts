@@ -3,7 +3,7 @@ import {ExperimentsSupport} from '#core/root/ExperimentsSupport.ts';
 import '#testing/locale.ts';
 import {Instance, setIsReactNativeEntryPoint} from './RNExperimentsImpl.ts';
 
-test('an entry page configures the experiments until the start-up takes them over', () => {
+test('an entry page can configure the experiments until the start-up copies them', () => {
   const main = new ExperimentsSupport();
   main.register('apca', 'APCA');
   setIsReactNativeEntryPoint(true);

@@ -19,7 +19,7 @@ afterEach(() => {
   experiments.clearForTest();
 });
 
-test('the user decides on an experiment before any default does', () => {
+test('the choice of the user overrides all defaults of an experiment', () => {
   stored['experiments'] = '{"off": false, "on": true, "odd": "yes", "gone": true}';
   const support = new ExperimentsSupport();
   const names = ['off', 'on', 'odd', 'server', 'fresh'];
@@ -68,7 +68,7 @@ test('a registration counts while its experiment and condition hold', () => {
   ).toEqual([true, true, false, false, false, true, false, true]);
 });
 
-test('a condition holds for any value but an empty one', () => {
+test('a condition is met by every value except an empty one', () => {
   expect(conditions.canDock()).toBe(false);
   Runtime.setQueryParamForTesting('can_dock', 'false');
   expect(conditions.canDock()).toBe(true);

@@ -19,7 +19,7 @@ test('the log model enables, asks for violations and passes entries on', () => {
   expect(entries).toEqual([{text: 'x'}]);
 });
 
-test('the issues model enables once and gives no target when it is disposed', async () => {
+test('the issues model enables its domain once and has no target after it is disposed', async () => {
   SDKModel.register(IssuesModel, {capabilities: 0, autostart: true});
   const {target, peer} = createTarget();
   const model = target.model(IssuesModel) as IssuesModel;

@@ -48,7 +48,7 @@ afterEach(async () => {
   Runtime.setQueryParamForTesting('ws', '');
 });
 
-test('a page hears what an app reports, until the server goes', async () => {
+test('a page receives the reports of an app until the server stops', async () => {
   Runtime.setQueryParamForTesting('ws', `127.0.0.1:${server.port}/cdp/${demo.runtimeId}`);
   const lost = vi.fn();
   let target = null as unknown as Target;
@@ -101,7 +101,7 @@ test('equal entries of one millisecond all count, and a replay doubles none', as
   expect(messages()).toHaveLength(101);
 });
 
-test('the console has every entry once and in order, those from before it came included', async () => {
+test('the console has every entry once and in order, including earlier ones', async () => {
   createSettings();
   registerModels();
   await vi.waitFor(() => expect(demo.sampleNumber).toBeGreaterThan(3));

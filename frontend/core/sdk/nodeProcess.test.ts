@@ -55,7 +55,7 @@ const variables = async (object: RemoteObject) =>
 const topLine = () => model.debuggerPausedDetails()!.callFrames[0].location().lineNumber;
 const theScript = () => model.scriptsForSourceURL(url)[0] as Script;
 
-test('pauses where the code says, and steps, reads and changes what is there', async () => {
+test('pauses at a debugger statement, steps, and reads and changes variables', async () => {
   const [top] = model.callFrames!;
   expect([top.functionName, top.script, topLine()]).toEqual(['price', theScript(), 2]);
   expect(model.selectedCallFrame()).toBe(top);
@@ -99,7 +99,7 @@ test('a command in the Console shows in the scopes, also where an inner variable
   expect(await variables(closure.object())).toMatchObject({factor: 0, sold: 9});
 });
 
-test('breakpoints hold in a file, and running on to a place passes unseen', async () => {
+test('breakpoints work in a file, and "continue to here" shows no other pause', async () => {
   const {breakpointId, locations} = await model.setBreakpointByURL(url, 3, undefined, 'factor === 3');
   expect(locations.map(({lineNumber, columnNumber}) => [lineNumber, columnNumber])).toEqual([[3, 2]]);
   await nextPause(() => model.resume());

@@ -67,7 +67,7 @@ describe('a file is read in chunks', () => {
     expect([progress[0], progress.at(-1)]).toEqual([0, loadedSize]);
   });
 
-  test('and what can be read no more ends it', async () => {
+  test('and a file that becomes unreadable ends this', async () => {
     const output = new Output();
     const reader = new ChunkedFileReader(new File([gzip.slice(0, 8)], 'x.gz', {type: 'application/gzip'}));
     expect(await reader.read(output)).toBe(false);

@@ -111,7 +111,7 @@ const logged = () =>
     .messages()
     .map(({level, text}) => `${level}: ${text}`);
 
-test('the first plugin gets a module, once for all its scripts; the next gets it when the first goes', async () => {
+test('the first plugin gets a module once for all its scripts; when it is removed, the next one gets it', async () => {
   const [first, second] = [addPlugin(), addPlugin({name: 'Empty', addRawModule: async () => []})];
   const [, script] = [await parseModule(), await parseModule()];
   expect(first.addRawModule).toHaveBeenCalledOnce();
@@ -149,7 +149,7 @@ test.each<[keyof DebuggerLanguagePlugin, string]>([
   expect(logged().at(-1)).toBe(message);
 });
 
-test('a pause has the inlined frames, and steps pass through what has no source of its own', async () => {
+test('a pause shows inlined frames, and steps skip code without a source of its own', async () => {
   addPlugin();
   const script = await parseModule();
   const frame = await pause(script, 15);
@@ -215,7 +215,7 @@ test('scopes and evaluations come from the plugin', async () => {
   });
 });
 
-test('in a real module a breakpoint of the source stops, and the plugin reads what the runtime holds', async () => {
+test('in a real module, a breakpoint in the source pauses, and the plugin reads values of the runtime', async () => {
   target.dispose('closed');
   const plugin = addPlugin({
     // The offsets in the code section at which the function's first two instructions begin. Each is on a line of its

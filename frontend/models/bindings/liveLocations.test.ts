@@ -41,7 +41,7 @@ const map = () =>
   });
 const shown = async (location: LiveLocation | null) => (await location?.uiLocation())?.linkText() ?? null;
 
-test('a debugger that has gone gets no live locations', async () => {
+test('there are no live locations for a removed debugger', async () => {
   model.target().dispose('closed');
   const update = vi.fn(async () => {});
   expect(await binding.createLiveLocation(at('1'), update, pool)).toBeNull();
@@ -66,7 +66,7 @@ describe('a live location', () => {
     expect([places.length, location?.isDisposed()]).toEqual([2, true]);
   });
 
-  test('has its updates one after another, one for each request', async () => {
+  test('is updated sequentially, once for each request', async () => {
     const steps: string[] = [];
     const update = async () => {
       steps.push('begin');

@@ -117,7 +117,7 @@ describe('positions', () => {
 });
 
 describe('files', () => {
-  test('of a source belong to all maps that agree on it, else to the newest', async () => {
+  test('of a source are shared by compatible maps; otherwise the newest map gets the file', async () => {
     const parse = (name: string, text: string) =>
       parseMappedScript(target, `${SITE}/${name}.js`, ['shared.ts'], {sourcesContent: [text]});
     const scripts = () => bindings.debuggerWorkspaceBinding.scriptsForUISourceCode(fileAt('shared.ts'));
@@ -138,7 +138,7 @@ describe('files', () => {
     expect(bindings.workspace.uiSourceCodes().map(file => file.name())).toEqual(['inner.html', 'page.html']);
   });
 
-  test('of replaced WebAssembly modules are not taken for scripts, which could be edited and formatted', async () => {
+  test('of replaced WebAssembly modules are not treated as editable scripts', async () => {
     const [old] = ['old', 'new'].map(scriptId =>
       parseScript(target, `${SITE}/app.wasm`, {scriptId, scriptLanguage: 'WebAssembly', codeOffset: 8}),
     );
@@ -247,7 +247,7 @@ describe('the ignore list', () => {
     expect(bindings.ignoreListManager.urlToRegExpString(url)).toBe(pattern);
   });
 
-  test('switches a folder off for one of its scripts, and on again', () => {
+  test('disables the rule of a folder for one of its scripts, and enables it again', () => {
     const {ignoreListManager: manager} = bindings;
     parseScript(target, `${SITE}/lib/a.js`);
     const choose = ([item]: Array<{text: string; callback(): void}>) => {

@@ -135,7 +135,7 @@ describe('a breakpoint', () => {
     expect([shown(), storedLines()]).toEqual([[], []]);
   });
 
-  test('that resolves to the place of another goes, with its record', async () => {
+  test('that resolves to the position of another one is removed, with its record', async () => {
     await set(4);
     await backend.settled();
     await set(3);
@@ -183,7 +183,7 @@ describe('a breakpoint', () => {
 });
 
 describe('with a target that', () => {
-  test('is slow, the last of many changes holds', async () => {
+  test('is slow, the last of many changes applies', async () => {
     const answer = backend.slowDown();
     const first = await set(4, 'a');
     await sentAgain();
@@ -202,7 +202,7 @@ describe('with a target that', () => {
     ]).toEqual([['app.js:5:3'], ['d']]);
   });
 
-  test('refuses, the breakpoint goes but comes back after a restart', async () => {
+  test('refuses, the breakpoint is removed but restored after a restart', async () => {
     backend.refuses = true;
     await set(4);
     await backend.settled();
@@ -251,7 +251,7 @@ describe('with a target that', () => {
     },
   );
 
-  test('goes away halfway, the next one gets the breakpoint', async () => {
+  test('disappears halfway, the next one gets the breakpoint', async () => {
     backend.slowDown();
     await set(4);
     await sentAgain();
@@ -276,7 +276,7 @@ describe('stored breakpoints', () => {
     expect([backend.ids().length, shown().length]).toEqual([103, 103]);
   });
 
-  test('survive meeting each other at the positions of an older build', async () => {
+  test('are kept if their positions from an older build coincide', async () => {
     const resolvedState = (lineNumber: number) => [{url: URL, lineNumber, columnNumber: 0, condition: ''}];
     const authored = {url: 'https://a.test/app.ts', resourceTypeName: 'sm-script'};
     setting().set([3, 4].map(line => record(line * 10, {...authored, resolvedState: resolvedState(line)})));
@@ -293,7 +293,7 @@ describe('stored breakpoints', () => {
     ]);
   });
 
-  test('of an inline script count in its document, and come back only to that script', async () => {
+  test('of an inline script have positions in its document, and are restored only in that script', async () => {
     const page = 'https://a.test/page.html';
     const inline = (startLine: number) =>
       bindings.debuggerWorkspaceBinding.uiSourceCodeForScript(
@@ -309,7 +309,7 @@ describe('stored breakpoints', () => {
     expect(shown()).toEqual([expect.stringMatching(/^VMat10 page.html:3/)]);
   });
 
-  test('are copied to another file, as records alone if that has gone', async () => {
+  test('are copied to another file, or only as records if that was removed', async () => {
     await set(4, 'a');
     const project = new MemoryProject('folder', 'filesystem');
     const [present, gone] = ['present', 'gone'].map(name => project.add(`file:///${name}.js`));

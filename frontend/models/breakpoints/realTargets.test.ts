@@ -130,7 +130,7 @@ describe('in a bundled, minified program of Node', () => {
     expect([3, 8].map(line => mappedLines?.has(line))).toEqual([false, true]);
   });
 
-  test('a condition and a logpoint in authored names do what they say', async () => {
+  test('conditions and logpoints can use the original names', async () => {
     use(await attachToNode(built));
     const shop = await file('shop.ts');
     await setBreakpoint(shop, 10, "'priced', item.name, gross", true);
@@ -183,7 +183,7 @@ describe('in a bundled, minified program of Node', () => {
     expect(await placeOf(await nextPause(() => model.stepInto()))).toBe(place);
   });
 
-  test('switching source maps off moves a breakpoint to the bundle, and it still stops', async () => {
+  test('disabling source maps moves a breakpoint to the bundle, where it still pauses', async () => {
     use(await attachToNode(built));
     await setBreakpoint(await file('shop.ts'), 10);
     moduleSetting('js-source-maps-enabled').set(false);

@@ -81,7 +81,7 @@ test('a trace names parents instead of children, and functions can be renamed', 
   expect(first.functionName).toBe('a');
 });
 
-test('calls nest as deep as they did', () => {
+test('deeply nested calls are processed without a stack overflow', () => {
   const depth = 50_000;
   const deep = Array.from({length: depth}, (_, id) => node(id, 'f', id ? {parent: id - 1} : {}));
   const profile = new CPUProfileDataModel({startTime: 0, endTime: 10, nodes: deep, samples: [depth - 1]});

@@ -5,7 +5,7 @@ import {createSettings} from '#testing/settings.ts';
 import {CSSOverviewModel} from './CSSOverviewModel.ts';
 import '#testing/locale.ts';
 
-test('a real page is surveyed', async () => {
+test('collects the styles of a real page', async () => {
   createSettings();
   registerModels();
   const {target} = await attachToPage({

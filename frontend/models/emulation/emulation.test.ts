@@ -35,7 +35,7 @@ test('every built-in device can be read, and again after it was stored', () => {
   }
 });
 
-test('the list drops broken custom devices, and keeps of stored standard ones only whether they show', () => {
+test('the list drops invalid custom devices, and takes only the visibility of stored standard ones', () => {
   createSettings({
     'custom-emulated-device-list': [{title: 'Broken'}, RECORD],
     'standard-emulated-device-list': [{...RECORD, title: 'Moto G Power', show: 'Never'}],

@@ -66,7 +66,7 @@ it('gives the next request to the first worker that has answered', async () => {
   expect(requests()).toEqual(['a,d', 'b,c']);
 });
 
-it('replaces a worker that fails and answers that nothing came of its request', async () => {
+it('replaces a worker that fails, and its request completes without a result', async () => {
   await createPool(2);
   const answers = [
     pool.format('text/css', 'a', ''),
@@ -92,7 +92,7 @@ it('does not start again and again a worker that cannot be loaded', async () => 
   expect(requests()).toEqual(['a', '', 'b']);
 });
 
-it('keeps a worker to itself until the last of its rules has come', async () => {
+it('keeps a worker busy until its last rules have arrived', async () => {
   await createPool(2);
   const callback = vi.fn();
   for (const sheet of ['a', 'b', 'c']) {

@@ -13,7 +13,7 @@ it.each([
   );
 });
 
-it('tells lines and columns of both texts, whatever breaks the lines', async () => {
+it('maps lines and columns with all kinds of line breaks', async () => {
   const {formattedContent, formattedMapping} = await formatScriptContent(
     'text/javascript',
     '\uFEFFif(a)b();\r\nif(c){d=1}\rx\u2028y',
@@ -57,7 +57,7 @@ it('keeps the strings of JSON as they are', async () => {
   expect(JSON.parse(formattedContent)).toEqual(['a\u2028b', 1]);
 });
 
-it('leaves alone what is no code', async () => {
+it('leaves text that is not code unchanged', async () => {
   const {formattedContent, formattedMapping} = await format(resourceTypes.Image, 'image/svg+xml', '<svg>\r\n', '  ');
   expect(formattedContent).toBe('<svg>\r\n');
   expect(formattedMapping.originalToFormatted(3, 4)).toEqual([3, 4]);

@@ -95,7 +95,7 @@ afterEach(() => {
   delete hostConfig.rorEzuvuPrivacyUI;
 });
 
-test('every problem is there once, and counted', () => {
+test('every issue is listed and counted once', () => {
   report({code: 'a'}, 'id-a');
   report({code: 'b', key: 'a'});
   report({code: 'c', undescribed: true});
@@ -110,7 +110,7 @@ test('every problem is there once, and counted', () => {
   expect(() => IssuesManager.instance({ensureFirst: true})).toThrow('IssuesManager was already created.');
 });
 
-test('a choice to hide a kind of problem holds for later ones too, until all are shown again', () => {
+test('hiding an issue code applies to later issues, too, until all are shown again', () => {
   report({code: 'a'});
   manager.hideIssueSetting!.set({a: 'Hidden', b: 'Hidden'});
   expect(events.slice(2)).toEqual(['update', 'count']);
@@ -123,7 +123,7 @@ test('a choice to hide a kind of problem holds for later ones too, until all are
   expect([manager.hideIssueSetting!.get(), counts()]).toEqual([{}, [2, 0, 2]]);
 });
 
-test('problems of other sites and of targets out of scope wait until they are wanted', async () => {
+test('third-party issues and those of other targets are kept until they are to be shown', async () => {
   manager.showThirdPartyIssuesSetting!.set(false);
   events.length = 0;
   report({code: 'theirs', byThirdParty: true}, 'id');
@@ -153,12 +153,12 @@ describe('a new page', () => {
     [true, ['document']],
     [undefined, ['document']],
     [false, ['document', 'BounceTrackingIssue', 'cookie']],
-  ])('forgets what no longer matters (user gesture: %s)', (hasUserGesture, expected) => {
+  ])('keeps only relevant issues (user gesture: %s)', (hasUserGesture, expected) => {
     navigate('2', hasUserGesture);
     expect([codes(), manager.numberOfAllStoredIssues()]).toEqual([expected, expected.length]);
   });
 
-  test('reports its issues again when it is the old one reloaded', () => {
+  test('drops the old issues if the same page is loaded again', () => {
     navigate('2', false, 'https://a.test/');
     expect(codes()).toEqual(['document']);
   });
@@ -167,7 +167,7 @@ describe('a new page', () => {
 test.each([
   [false, ['first', 'second']],
   [true, ['first']],
-])('cookies that are phased out are told of in the Console (once: %s)', (enabled, expected) => {
+])('the phase-out of cookies is reported in the Console (once: %s)', (enabled, expected) => {
   hostConfig.rorEzuvuPrivacyUI = {enabled};
   const texts = () =>
     target
@@ -182,7 +182,7 @@ test.each([
   expect(texts()).toEqual([...expected, 'third']);
 });
 
-test('problems are found by what they are about', async () => {
+test('issues are found by their cookie or request', async () => {
   const cookie = (path: string) => {
     const result = new Cookie('sid', '1');
     result.addAttribute('domain', 'a.test');
@@ -209,7 +209,7 @@ test('problems are found by what they are about', async () => {
   await expect(RelatedIssue.reveal('unknown')).rejects.toThrow('issues can not be associated with "unknown"');
 });
 
-test('a problem can be waited for by its id', async () => {
+test('waits for an issue by its id', async () => {
   const resolver = new IssueResolver();
   const [soon, never] = [resolver.waitFor('id'), resolver.waitFor('never')];
   report({code: 'a'}, 'id');

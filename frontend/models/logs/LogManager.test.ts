@@ -28,7 +28,7 @@ beforeEach(async () => {
   await peer.settled();
 });
 
-test('what the browser logs is in the Console, with its request', () => {
+test('log entries of the browser appear in the Console, with their request', () => {
   startRequest(peer, 'a');
   const entry = {source: 'network', url: 'https://a.test/', lineNumber: 3, args: [{type: 'number', value: 1}]};
   report({...entry, networkRequestId: 'a'});
@@ -40,7 +40,7 @@ test('what the browser logs is in the Console, with its request', () => {
   expect(unknown).toMatchObject({url: 'https://a.test/', line: 3});
 });
 
-test('a worker that comes up reports for itself', () => {
+test('a worker that starts reports its own entries', () => {
   vi.useFakeTimers();
   try {
     report({source: 'worker', workerId: 'slow', text: 'slow'});
@@ -56,7 +56,7 @@ test('a worker that comes up reports for itself', () => {
   }
 });
 
-test('a request can be waited for by its id', async () => {
+test('waits for a request by its id', async () => {
   const resolver = new RequestResolver();
   const [first, never] = [resolver.waitFor('a'), resolver.waitFor('never')];
   startRequest(peer, 'a');

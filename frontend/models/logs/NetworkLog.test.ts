@@ -87,7 +87,7 @@ describe('when the page changes', () => {
     expect([old.preserved, byId('image').preserved, PageLoad.forRequest(old)]).toEqual([true, false, null]);
   });
 
-  test('a page that was made beforehand brings all its requests', () => {
+  test('a prerendered page keeps all its requests', () => {
     const model = target.model(ResourceTreeModel)!;
     model.primaryPageChanged(model.mainFrame!, 'Activation');
     expect(events).toEqual(['reset', 'add old', 'add page-2', 'add image']);
@@ -183,7 +183,7 @@ describe('a preflight request', () => {
     });
   });
 
-  test('that nobody meant to make disappears', () => {
+  test('that the page did not cause is removed', () => {
     request('check', preflight);
     request('put');
     const corsErrorStatus = {corsError: 'UnexpectedPrivateNetworkAccess', failedParameter: ''};
@@ -224,7 +224,7 @@ test.each([
   [{type: 'preload'}, {type: 'preload', url: ''}],
   [{type: 'SignedExchange'}, {type: 'signedExchange', url: ''}],
   [undefined, {type: 'other', url: '', scriptId: null, stack: null, initiatorRequest: null}],
-])('what made a request, case %#', (initiator, expected) => {
+])('finds the initiator of a request, case %#', (initiator, expected) => {
   request('a', {initiator});
   expect(log.initiatorInfoForRequest(byId('a'))).toMatchObject(expected);
 });
@@ -248,7 +248,7 @@ test('initiators are followed to the first request, also around a circle', () =>
   expect(ids(log.initiatorChain(byId('egg')))).toEqual(['egg', 'hen']);
 });
 
-test('what the network has to say goes to the Console and leads to its request', () => {
+test('messages about the network appear in the Console and link to their request', () => {
   const initiator = {type: 'script', url: 'https://a.test/a.js', lineNumber: 8, stack};
   request('a', {initiator});
   const manager = target.model(NetworkManager)!;
@@ -266,7 +266,7 @@ test('what the network has to say goes to the Console and leads to its request',
   expect([note.level, NetworkLog.requestForConsoleMessage(note)]).toEqual(['info', null]);
 });
 
-test('an address leads to what was first sent to it and came from it', () => {
+test('finds the first request and response for a URL', () => {
   request('a', {url: 'https://a.test/x'});
   request('b', {url: 'https://a.test/x'});
   for (const [requestId, status] of [

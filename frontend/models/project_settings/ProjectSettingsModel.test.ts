@@ -9,7 +9,7 @@ import {ProjectSettingsModel} from './ProjectSettingsModel.ts';
 
 const FILE = '.well-known/appspecific/tavrin.rorezuvu.json';
 
-test('the folder that a local page names is connected, and let go when its settings turn invalid', async () => {
+test('the folder in the settings of a local page is connected, and disconnected if they become invalid', async () => {
   createSettings();
   registerModels();
   vi.spyOn(console, 'debug').mockReturnValue();

@@ -13,7 +13,7 @@ const APP = `globalThis.install = () => globalThis.__KELDRA_REACT_ROREZUVU_DISPA
 };
 setInterval(() => {}, 1000);`;
 
-test('messages go both ways unchanged, wait for a late dispatcher, and pass a listener that throws', async () => {
+test('messages are exchanged unchanged, wait for a late dispatcher, and are not lost if a listener throws', async () => {
   createSettings();
   registerModels();
   SDKModel.register(ReactRorEzuvuBindingsModel, {capabilities: 0, autostart: false});

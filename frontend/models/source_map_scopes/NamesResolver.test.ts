@@ -59,7 +59,7 @@ async function compile(...pieces: Array<[generated: string, authored: string, na
 const namesAt = async (script: Script, {columnNumber}: {columnNumber: number}) =>
   Object.fromEntries(await allVariablesAtPosition(script.debuggerModel.createRawLocation(script, 0, columnNumber)));
 
-test('an outer variable whose generated name an inner one hides cannot be reached', async () => {
+test('an outer variable is inaccessible if an inner one has the same generated name', async () => {
   const {script, at} = await compile(
     ['let ', 'let '],
     ['a;', 'outer;', 'outer'],

@@ -16,7 +16,7 @@ describe('ContentData', () => {
     expect(new ContentData(base64, true, mimeType, charset).text).toBe(text);
   });
 
-  it('refuses what it cannot give', () => {
+  it('throws for text of binary content and the reverse', () => {
     expect(() => new ContentData('AA==', true).text).toThrow('Cannot interpret binary data as text');
     expect(() => new ContentData('a', false).base64).toThrow('Encoding text content as base64 is not supported');
     expect(new ContentData('AA==', true).asDeferedContent()).toEqual({content: 'AA==', isEncoded: true});
@@ -52,7 +52,7 @@ describe('StreamingContentData', () => {
     expect(chunks).toHaveLength(6);
   });
 
-  it('takes no chunks on top of text', () => {
+  it('refuses chunks after text', () => {
     const stream = StreamingContentData.from(new ContentData('a', false));
     expect(() => stream.addChunk('YQ==')).toThrow('Cannot add base64 data to a text-only ContentData.');
   });
@@ -66,7 +66,7 @@ it('asks the loader of a static provider at every request', async () => {
   expect(load).toHaveBeenCalledTimes(2);
 });
 
-it('ties disassembled lines to their code', () => {
+it('maps disassembled lines to byte offsets', () => {
   const module = new WasmDisassembly(['a', 'b', 'c', 'd', 'e', 'f'], [0, 10, 20, 30, 40, 50], [{start: 20, end: 35}]);
   expect([...module.nonBreakableLineNumbers()]).toEqual([0, 1, 4, 5]);
   expect([-1, 5, 35, 99].map(offset => module.bytecodeOffsetToLineNumber(offset))).toEqual([-1, 0, 3, 5]);

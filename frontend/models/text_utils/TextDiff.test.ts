@@ -3,7 +3,7 @@ import {charDiff, lineDiff, Operation} from './TextDiff.ts';
 
 const {Equal, Insert, Delete} = Operation;
 
-it('tells the lines that were taken away, added and kept', () => {
+it('finds removed, added and unchanged lines', () => {
   expect(lineDiff(['a', 'b', 'c', 'd'], ['a', 'x', 'c', 'd', 'a'])).toEqual([
     [Equal, ['a']],
     [Delete, ['b']],
@@ -14,7 +14,7 @@ it('tells the lines that were taken away, added and kept', () => {
   expect(lineDiff([], [])).toEqual([]);
 });
 
-it('is right for more lines than there are characters', () => {
+it('is correct for more distinct lines than there are characters', () => {
   const original = Array.from({length: 120_000}, (_, index) => `line ${index}`);
   const current = [...original.slice(1), 'last'].with(70_000, 'changed');
   const diff = lineDiff(original, current);

@@ -55,7 +55,7 @@ describe('TextRange', () => {
     expect(fields(range(b).intersection(range(a)))).toEqual(common);
   });
 
-  it('tells positions inside from those outside', () => {
+  it('distinguishes positions inside and outside', () => {
     const {containsLocation, compareToPosition} = TextRange.prototype;
     const at = (r: Fields, line: number, column: number) => [
       containsLocation.call(range(r), line, column),
@@ -70,7 +70,7 @@ describe('TextRange', () => {
     expect(TextRange.createUnboundedFromLocation(3, 4).containsLocation(1000, 0)).toBe(true);
   });
 
-  it('is seen relative to a position and back', () => {
+  it('converts to relative coordinates and back', () => {
     for (const r of [
       [3, 7, 3, 9],
       [3, 7, 5, 1],

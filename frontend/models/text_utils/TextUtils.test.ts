@@ -113,7 +113,7 @@ it('finds every match in an endless line', () => {
   expect(performSearchInContent(new Text('ab'.repeat(200_000)), 'a', true, false)).toHaveLength(200_000);
 });
 
-it('hands out the tokens of a style sheet', async () => {
+it('finds the tokens of a style sheet', async () => {
   const tokens: Array<[string, string | null]> = [];
   await createCssTokenizer()('a { color: red; }', (text, type) => tokens.push([text, type]));
   expect(tokens.map(([text]) => text).join('')).toBe('a { color: red; }');

@@ -30,7 +30,7 @@ test.each([
 });
 
 describe('content', () => {
-  test('is read once, and what is committed meanwhile is not overwritten', async () => {
+  test('is read once, and does not overwrite a newer commit', async () => {
     const file = project.add(URL, 'old');
     const read = vi.spyOn(project, 'requestFileContent');
     const [first] = [file.requestContentData(), file.requestContentData()];
@@ -115,7 +115,7 @@ describe('a change from outside', () => {
     await file.requestContentData();
   });
 
-  test('is taken over while nobody edits, in whatever form it comes', async () => {
+  test('is applied if there are no unsaved edits, whatever its form', async () => {
     expect(await change(text('new'))).toBe('new');
     const committed = vi.fn();
     file.addEventListener('WorkingCopyCommitted', committed);
@@ -125,7 +125,7 @@ describe('a change from outside', () => {
     expect(await change({error: 'locked'})).toBe('newer');
   });
 
-  test('costs edits only when the user agrees, and is asked about once', async () => {
+  test('discards edits only if the user agrees, with a single question', async () => {
     file.setWorkingCopy('mine');
     confirm.mockReturnValue(false);
     expect(await change(text('theirs'))).toBe('mine');
@@ -136,13 +136,13 @@ describe('a change from outside', () => {
     expect(file.isDirty()).toBe(false);
   });
 
-  test('that removes the text leaves it to be saved again', async () => {
+  test('that deletes the file keeps its text so that it can be saved again', async () => {
     expect(await change(new ContentData(null as unknown as string, false))).toBe('old');
     expect([file.isDirty(), file.content()]).toEqual([true, '']);
   });
 });
 
-test('a renamed file tells its old address', async () => {
+test('the event for a renamed file contains the old URL', async () => {
   const file = project.add(URL);
   const renamed = vi.fn();
   WorkspaceImpl.instance().addEventListener('UISourceCodeRenamed', ({data}) => renamed(data));

@@ -11,7 +11,7 @@ const URL = 'https://a.test/app';
 
 beforeEach(() => WorkspaceImpl.removeInstance());
 
-test('files are found by project, and leave with it', () => {
+test('files are found by project, and removed with it', () => {
   const workspace = WorkspaceImpl.instance();
   const [first, second, folder] = [
     new MemoryProject('1'),
@@ -40,7 +40,7 @@ test('files are found by project, and leave with it', () => {
 });
 
 describe('a place', () => {
-  test('reads as people count, with a mark for unsaved files', () => {
+  test('is displayed with numbers from 1, and unsaved files are marked', () => {
     const project = new MemoryProject();
     const file = project.add(URL);
     const location = file.uiLocation(9, 4);
@@ -75,7 +75,7 @@ describe('a search', () => {
   });
 });
 
-test('each save is answered, one that is overtaken with nothing', async () => {
+test('each save completes, even if a newer one replaces it', async () => {
   const host = InspectorFrontendHostInstance;
   const save = vi.spyOn(host, 'save').mockImplementation(() => {});
   const manager = FileManager.instance({forceNew: true});

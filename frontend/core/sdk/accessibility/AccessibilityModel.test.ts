@@ -12,7 +12,7 @@ beforeEach(() => {
   registerModels();
 });
 
-test('loads the way from a DOM node to the root, and children on request', async () => {
+test('loads the path from a DOM node to the root, and children on request', async () => {
   const {target} = await attachToPage({'index.html': '<nav><button id="a">Go</button><a href="#">Away</a></nav>'});
   const model = target.model(AccessibilityModel)!;
   const node = await nodeOf(target, 'a');

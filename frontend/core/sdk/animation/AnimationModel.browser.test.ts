@@ -38,7 +38,7 @@ async function attach(site: Record<string, string> = {'index.html': PAGE}) {
   return {target, page, model, groupOf};
 }
 
-test('groups what starts together, and plays, seeks and films the group', async () => {
+test('groups animations that start together, and plays, seeks and records the group', async () => {
   const {page, groupOf} = await attach();
   const group = await groupOf('spin');
   const lengths = group.animations().map(animation => [animation.name(), animation.finiteDuration()]);
@@ -107,7 +107,7 @@ test('an animation that scrolling drives is measured in pixels, and its scroller
   expect(seen).not.toContain(60);
 });
 
-test('one scroller can be followed while another is let go', async () => {
+test('one scroller can be observed while another is released', async () => {
   const scroller = '<div><p>Bar</p><p style="height: 1000px">Text</p></div>';
   const {model} = await attach({
     'index.html': `<style>
@@ -128,7 +128,7 @@ test('one scroller can be followed while another is let go', async () => {
   await vi.waitUntil(() => seen.includes(40));
 });
 
-test('the speed that was set holds again once the page is resumed', async () => {
+test('the playback rate is restored when the page resumes', async () => {
   const {page, model, groupOf} = await attach();
   await groupOf('spin');
   model.setPlaybackRate(0);
@@ -166,7 +166,7 @@ test('a group that starts again stays the same group, and the page may forget it
   expect([...model.animationGroups.keys()]).toEqual(['1']);
 });
 
-test('while nobody looks, the page is not made to keep every animation it ever ran', async () => {
+test('while no view is open, old animations of the page are released', async () => {
   const {target, peer} = createTarget();
   const model = target.model(AnimationModel)!;
   for (let i = 1; i <= 60; i++) {
@@ -176,7 +176,7 @@ test('while nobody looks, the page is not made to keep every animation it ever r
   expect([...model.animationGroups.keys()][0]).toBe('11');
 });
 
-test('filming a group leaves the frames of another screencast alone', async () => {
+test('recording a group takes no frames from another screencast', async () => {
   const {target, peer} = createTarget();
   const screen = target.model(ScreenCaptureModel)!;
   const model = target.model(AnimationModel)!;

@@ -41,7 +41,7 @@ test('finds the sheet at a position of the document, and knows only the sheets o
   await expect.poll(texts).toEqual(['a {}', '\nb {}']);
 });
 
-test('forces states, and tells which nodes came to have a tracked value', async () => {
+test('forces states, and reports the nodes that get a tracked value', async () => {
   const {target, page} = await attachToPage({'index.html': '<style>p:hover { display: grid }</style><p id="a">'});
   const model = target.model(CSSModel)!;
   const node = await nodeOf(target, 'a');
@@ -60,7 +60,7 @@ test('forces states, and tells which nodes came to have a tracked value', async 
   ]);
 });
 
-test('styles that are asked for while the page still collects its sheets come once it has', async () => {
+test('a request for styles waits until the page has loaded its sheets', async () => {
   const page = await openSite({'index.html': '<p id="a">'});
   // The page fetches its document again before it enables the domain. The test delays that request.
   await page.send('Fetch.enable');

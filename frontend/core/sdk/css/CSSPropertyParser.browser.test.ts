@@ -63,7 +63,7 @@ test.each([
   expect((matches[0] as M.GridTemplateMatch).lines.map(textOf)).toEqual(rows);
 });
 
-test('the order of position fallbacks is apart from them', () => {
+test('the keyword for the order of position fallbacks is not one of them', () => {
   const {matches, textOf} = matchesOf(new M.PositionTryMatcher(), 'position-try: most-width --a, --b');
   const {preamble, fallbacks} = matches[0] as M.PositionTryMatch;
   expect([preamble, ...fallbacks].map(textOf)).toEqual(['most-width', '--a', '--b']);
@@ -77,7 +77,7 @@ test('computed text substitutes the outermost pieces and keeps tokens apart', ()
   expect(matching.getComputedTextRange(a, b, new Map([[matching.getMatch(b)!, '2px']]))).toBe('1px 2px');
 });
 
-test('only one name with a value is a declaration; what follows it trails', () => {
+test('a declaration has one name and a value; further nodes are trailing nodes', () => {
   expect(['a b', '', 'a:b', '}'].map(name => tokenizeDeclaration(name, 'red'))).toEqual([null, null, null, null]);
   const {ast} = matchDeclaration('color', 'red; top: 0', [])!;
   expect(ast.trailingNodes.map(node => ast.text(node))).toEqual([';', 'top: 0']);

@@ -32,7 +32,7 @@ const SHEET = `#a {
 @property --p { syntax: "*"; inherits: true }
 `;
 
-test('a run of edits leaves exactly the expected text, and undo takes each back', async () => {
+test('consecutive edits produce exactly the expected text, and each can be undone', async () => {
   const {target, page} = await attachToPage({
     'index.html': `<html style="animation: turn 999s"><style>${SHEET}</style>
       <body style="container: box / inline-size; width: 90px"><div id="a" class="on" style="--p: 1"></div>`,

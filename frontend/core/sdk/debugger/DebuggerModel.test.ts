@@ -108,7 +108,7 @@ describe('enabling', () => {
     expect([peer.requests.length, await DebuggerModel.modelForDebuggerId('d1')]).toEqual([count, null]);
   });
 
-  test('that fails leaves the debugger off, and its events unheard', async () => {
+  test('that fails leaves the debugger disabled, and its events are ignored', async () => {
     ({target, peer} = createTarget());
     peer.on('Debugger.enable', () => {
       throw new ProtocolFailure('no');
@@ -120,7 +120,7 @@ describe('enabling', () => {
     expect([model.debuggerEnabled(), model.scripts(), events]).toEqual([false, [], []]);
   });
 
-  test('again follows a suspension, which forgets all scripts', async () => {
+  test('happens again after a suspension, which forgets all scripts', async () => {
     await start();
     parse('1');
     await pause();
@@ -198,7 +198,7 @@ describe('a pause', () => {
     expect([events, model.isPaused()]).toEqual([['DebuggerResumed'], false]);
   });
 
-  test('can be kept to the model, which steps on as before', async () => {
+  test('can be skipped; the model then repeats the step', async () => {
     listen('DebuggerPaused');
     await pause();
     const before = vi.fn(async () => false);
@@ -212,7 +212,7 @@ describe('a pause', () => {
     expect([events, commands().slice(-2)]).toEqual([['DebuggerPaused'], ['Debugger.stepOver', 'Debugger.stepOver']]);
   });
 
-  test('before a script runs lets breakpoints be set and goes on', async () => {
+  test('before a script runs is used to set breakpoints, then the script continues', async () => {
     listen('DebuggerPaused');
     const synchronize = vi.fn(async () => {});
     model.setSynchronizeBreakpointsCallback(synchronize);
@@ -233,7 +233,7 @@ describe('a pause', () => {
     expect(model.callFrames!.map(({functionName}) => functionName)).toEqual(['pay', 'pay', 'main']);
   });
 
-  test('where execution was to run to is told to who asked; elsewhere it is shown', async () => {
+  test('at the location of "continue to here" is reported to the caller; anywhere else it is shown', async () => {
     listen('DebuggerPaused');
     const reached = vi.fn();
     const place = model.createRawLocationByURL(URL, 3, 0)!;
@@ -245,7 +245,7 @@ describe('a pause', () => {
     expect([reached.mock.calls.length, events]).toEqual([1, ['DebuggerPaused']]);
   });
 
-  test('steps pass through ranges, merged; out of a function only by steps over', async () => {
+  test('steps skip merged ranges; to do so, a step out becomes a step over', async () => {
     const range = (from: number, to: number) => ({
       start: model.createRawLocationByScriptId('1', from),
       end: model.createRawLocationByScriptId('1', to),
@@ -301,7 +301,7 @@ describe('scripts', () => {
     expect(model.createRawLocationByURL(URL, 99, 0, 0, true)?.scriptId).toBe('2');
   });
 
-  test('that no one can ever see are dropped a hundred at a time', () => {
+  test('that can never be shown are removed in batches', () => {
     listen('DiscardedAnonymousScriptSource');
     for (let id = 0; id < 1000; id++) {
       expect(events).toEqual([]);
@@ -336,7 +336,7 @@ describe('scripts', () => {
 });
 
 describe('breakpoints', () => {
-  test('stand no further left than a script begins', async () => {
+  test('are not set before the first column of an inline script', async () => {
     await start();
     peer.on('Debugger.setBreakpointByUrl', {breakpointId: 'b', locations: [{scriptId: '1', lineNumber: 4}]});
     parse('1', {startLine: 4, startColumn: 10});
@@ -366,7 +366,7 @@ describe('breakpoints', () => {
     expect(new RegExp(urlRegex).test(platform === 'windows' ? 'c:\\app\\a.js' : '/app/a.js')).toBe(true);
   });
 
-  test('that are refused have no place; those found later tell their listeners', async () => {
+  test('have no location if they are refused; later locations are reported to their listeners', async () => {
     await start();
     peer.on('Debugger.setBreakpointByUrl', () => {
       throw new ProtocolFailure('no');
@@ -408,7 +408,7 @@ describe('places and details', () => {
     expect(model.createRawLocationsByStackTrace(asyncStackTrace!).map(place => place.id())).toEqual(['main:1:1:2']);
   });
 
-  test('scopes name themselves; what a function returns or throws shows in its own', async () => {
+  test('scopes have names, and the local one includes the return value or exception', async () => {
     const object = {type: 'object', objectId: '7', description: 'Window'};
     const start = {scriptId: '1', lineNumber: 1, columnNumber: 0};
     const scopeChain = [
@@ -438,7 +438,7 @@ describe('places and details', () => {
     expect(scopes[0].object()).toBe(scopes[0].object());
   });
 
-  test('a frame evaluates where a plug-in has no answer', async () => {
+  test('the frame evaluates an expression if the plugin has no answer', async () => {
     peer.on('Debugger.evaluateOnCallFrame', {result: {type: 'number', value: 2}});
     await pause();
     const answer = {error: 'mine'};

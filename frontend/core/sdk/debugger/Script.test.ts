@@ -34,7 +34,7 @@ const refuse = () => {
 };
 
 describe('content', () => {
-  test('of large scripts is loaded once for all that are alike', async () => {
+  test('of equal large scripts is loaded only once', async () => {
     peer.on('Debugger.getScriptSource', ({scriptId}: {scriptId: string}) => ({scriptSource: `of ${scriptId}`}));
     const load = async (event: object) => textOf(await create({hash: 'h', ...event}).requestContentData());
     expect([await load({length: 65536}), await load({length: 65536})]).toEqual(['of 1', 'of 1']);
@@ -45,7 +45,7 @@ describe('content', () => {
     ]).toEqual(['of 3', 'of 4', 'of 5']);
   });
 
-  test('that one of them could not have is still there for the next', async () => {
+  test('that could not be loaded for one of them is requested again for the next', async () => {
     peer.on('Debugger.getScriptSource', refuse);
     const [first, second] = [create({hash: 'i', length: 70000}), create({hash: 'i', length: 70000})];
     expect(textOf(await first.requestContentData())).toEqual({error: 'Unable to fetch script source.'});
@@ -73,7 +73,7 @@ describe('content', () => {
   });
 });
 
-test('an edit is sent only when it changes something, and holds only when the engine takes it', async () => {
+test('an edit is sent only if it changes something, and is kept only if the engine accepts it', async () => {
   peer.on('Debugger.getScriptSource', {scriptSource: 'a();\n //# sourceURL=a.js'});
   const script = create({hasSourceURL: true});
   const text = async () => textOf(await script.requestContentData());
@@ -90,7 +90,7 @@ test('an edit is sent only when it changes something, and holds only when the en
 });
 
 describe('places', () => {
-  test('an inline script has its own, unless it names itself', () => {
+  test('an inline script has positions in its document, unless it has a URL of its own', () => {
     const place = {startLine: 10, startColumn: 4, endLine: 12, endColumn: 6};
     const script = create(place);
     for (const [raw, relative] of [

@@ -105,7 +105,7 @@ test('after hundreds of random changes the mirror equals the page, and holds not
   expect(errors).not.toHaveBeenCalled();
 });
 
-test('the document of a frame from another site hangs below its element, also after it navigates or all is fetched anew', async () => {
+test('the document of a cross-site frame is attached to its element, even after navigations and reloads', async () => {
   const {target, page} = await attachToPage({
     'index.html': '<iframe id="a" src="{{otherOrigin}}/one.html"></iframe>',
     'one.html': 'one',
@@ -127,7 +127,7 @@ test('the document of a frame from another site hangs below its element, also af
   await expect.poll(addressBelow(await nodeOf(target, 'a'))).toBe(`${page.otherOrigin}/two.html`);
 });
 
-test('edits reach the page and are undone one by one; a refused one is no step', async () => {
+test('edits change the page and can be undone one by one; refused ones are not recorded', async () => {
   const {target, page} = await attachToPage({'index.html': '<body><p id="a" title="t">x</p><div id="b"></div>'});
   const [a, b] = [await nodeOf(target, 'a'), await nodeOf(target, 'b')];
   const markup = () => page.evaluate('document.body.innerHTML');
@@ -217,7 +217,7 @@ test.each(['a new document', 'a resumption'])('a refused document is not asked f
   expect(peer.sent('DOM.getDocument')).toHaveLength(2);
 });
 
-test('undo goes to the target whose turn it is, and forgets a target whose document is gone', async () => {
+test('undo reverts the latest edit of all targets, and forgets targets whose document is gone', async () => {
   const {target, peer} = createTarget();
   const child = createTarget({parentTarget: target, id: 'child'}).target;
   const [one, two] = [target, child].map(each => each.model(DOMModel)!);

@@ -25,7 +25,7 @@ async function pauseOf(target: Target, expression: string) {
   return {reason, auxData: auxData as never};
 }
 
-test('DOM breakpoints pause the page, come back after a reload or a suspension as they were left, and go with their node', async () => {
+test('DOM breakpoints pause the page, survive reloads and suspensions, and are removed with their node', async () => {
   const {target, page} = await attachToPage({'index.html': '<div id="a"><p id="b"></p></div>'});
   const model = target.model(DOMDebuggerModel)!;
   const [a, b] = [await nodeOf(target, 'a'), await nodeOf(target, 'b')];
@@ -57,7 +57,7 @@ test('DOM breakpoints pause the page, come back after a reload or a suspension a
   await expect.poll(listed).toEqual([]);
 });
 
-test('breakpoints on listeners, timers and requests reach a page that comes later, and its pauses lead back to them', async () => {
+test('breakpoints on listeners, timers and requests apply to later pages, and their pauses name the breakpoint', async () => {
   const manager = DOMDebuggerManager.instance({forceNew: true});
   const instrumentation = EventBreakpointsManager.instance({forceNew: true});
   const click = manager.resolveEventListenerBreakpoint({eventName: 'listener:click'})!;

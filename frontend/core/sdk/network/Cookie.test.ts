@@ -36,7 +36,7 @@ const protocolCookie = (fields: Partial<Protocol.Network.Cookie> = {}): Protocol
   ...fields,
 });
 
-test('a cookie is told from others by its key and belongs to an address', () => {
+test('a cookie is identified by its key and has a URL', () => {
   expect(new Cookie('n', 'v').key()).toBe('- n - -');
   const cookie = Cookie.fromProtocolCookie(
     protocolCookie({
@@ -79,7 +79,7 @@ test('Set-Cookie headers are read line by line', () => {
   expect(CookieParser.parseSetCookie(undefined)).toBeNull();
 });
 
-test('what cannot be read in a cookie is reported, and the rest is kept', () => {
+test('invalid parts of a cookie are reported, and the rest is kept', () => {
   const error = vi.spyOn(console, 'error').mockReturnValue();
   expect(CookieParser.parseSetCookie('a=b; Foo=1; Secure')![0].secure()).toBe(true);
   expect(CookieParser.parseSetCookie('a=b; =x')).toHaveLength(1);
@@ -135,7 +135,7 @@ async function createModel(): Promise<void> {
   await peer.settled();
 }
 
-test('the cookies of an origin are those of all that its documents load, and the blocked ones', async () => {
+test('the cookies of an origin include those of its resources and the blocked ones', async () => {
   await createModel();
   const blocked = new Cookie('blocked', '');
   const replacing = new Cookie('blocked', 'again');

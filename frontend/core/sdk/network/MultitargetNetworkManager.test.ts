@@ -34,7 +34,7 @@ function sentToNewTarget(): string[] {
   return methods.slice(methods.indexOf('Network.setAttachDebugStack') + 1);
 }
 
-test('a new target is told of what differs from the usual', async () => {
+test('a new target receives all settings that differ from the defaults', async () => {
   expect(sentToNewTarget()).toEqual([]);
   settings.setExtraHTTPHeaders({a: 'b'});
   settings.setUserAgentOverride('Browser/1', null);
@@ -111,7 +111,7 @@ test('blocking sends the enabled patterns, and an empty list once when it ends',
 
 // ---- Interception
 
-test('the patterns of one turn go out together, and the cache goes off', async () => {
+test('patterns set in one task are sent together, and the cache is disabled', async () => {
   const {peer} = createNetworkManager();
   const handler = async () => {};
   void settings.setInterceptionHandlerForPatterns([{urlPattern: 'a'}], handler);

@@ -30,7 +30,7 @@ beforeEach(() => {
 
 const values = (headers: Array<{name: string; value: string}>) => headers.map(({name, value}) => `${name}=${value}`);
 
-test('a request of an app goes its way from the start to the end', () => {
+test('a request of an app is followed from start to end', () => {
   startRequest(peer, 'r', {
     url: 'https://h/x',
     method: 'POST',
@@ -70,13 +70,13 @@ test('a request of an app goes its way from the start to the end', () => {
   expect([manager.requestForId('r'), manager.requestForURL('https://h/x')]).toEqual([null, null]);
 });
 
-test('the kind of a response can tell more than the request knew', () => {
+test('the resource type is updated with the response', () => {
   startRequest(peer, 'r');
   receiveResponse(peer, 'r', {mimeType: 'application/wasm'});
   expect(started[0].resourceType()).toBe(resourceTypes.Wasm);
 });
 
-test('whatever an app puts into its reports, its requests are there', () => {
+test('requests are shown even if an app reports unexpected values', () => {
   vi.useFakeTimers({now: 7000});
   const body = {deep: [1, null]};
   const headers = {list: ['a', {b: 1}], number: 5, none: null, record: {c: 'd'}};
@@ -175,7 +175,7 @@ test('each hop of a redirect is a request, with the extra information that belon
   ]);
 });
 
-test('a failed request tells why, first of all when the user blocked it', () => {
+test('a failed request has a reason, and blocking by the user has priority', () => {
   createSettings({'monitoring-xhr-enabled': true});
   startRequest(peer, 'r', {url: 'https://h/x'});
   peer.emit('Network.loadingFailed', {
@@ -286,7 +286,7 @@ test('a navigation that goes on in another target takes its request along', () =
   expect([NetworkManager.forRequest(started[0]), started[0].finished]).toEqual([other, true]);
 });
 
-test('a signed exchange, its bundle and its early hints are told with the final request', () => {
+test('signed exchanges, bundles and early hints belong to the final request', () => {
   startRequest(peer, 'r');
   peer.emit('Network.responseReceivedEarlyHints', {requestId: 'r', headers: {link: '</x.js>'}});
   peer.emit('Network.subresourceWebBundleMetadataReceived', {requestId: 'r', urls: ['https://h/a']});

@@ -75,7 +75,7 @@ test('a body is fetched once its request has finished', async () => {
   expect(await content).toMatchObject({mimeType: 'application/json'});
 });
 
-test('where there is no body, the reason is told', async () => {
+test('if there is no body, the reason is given', async () => {
   const {peer, manager} = createNetworkManager();
   const stray = NetworkRequest.create('x', 'https://h/', '', null, '', null);
   stray.finished = true;

@@ -137,7 +137,7 @@ test('raw response headers bring a status text and the request as it was sent', 
   expect(request.overrideTypes).toEqual(['headers']);
 });
 
-test('of two equal Set-Cookie lines one may have been refused', () => {
+test('only one of two equal Set-Cookie lines is removed if one was refused', () => {
   const request = create();
   request.addExtraResponseInfo(
     responseInfo({

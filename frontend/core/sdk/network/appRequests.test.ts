@@ -85,7 +85,7 @@ test('requests, failures, bodies and frames of an app arrive whole', async () =>
   expect(await late.searchInContent('咖啡', false, false)).toHaveLength(1000);
 });
 
-test('a body that is looked at before it is there comes when it is', async () => {
+test('a body that is requested too early is delivered when it arrives', async () => {
   await inspect();
   app.send('http.request.started', {requestId: 'slow', url: 'https://h/slow', method: 'GET'});
   await vi.waitFor(() => expect(requests).toHaveLength(3));

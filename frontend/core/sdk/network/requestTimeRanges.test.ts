@@ -120,7 +120,7 @@ it.each<[string, Parameters<typeof rangesOf>[0], string[]]>([
   expect(rangesOf(request)).toEqual(ranges);
 });
 
-it('shows of a push what came after the navigation', () => {
+it('shows only the part of a push after the navigation', () => {
   const request = {
     issued: 10.2,
     responseReceivedTime: 10.2,

@@ -50,7 +50,7 @@ test('a frame that moves to a target of its own stays one frame', async () => {
   expect(frames.getOutermostFrame()).toBe(page.mainFrame);
 });
 
-test('who was swapped out hands its maker to the next of its id', () => {
+test('a swapped frame passes its creation stack on to its replacement', () => {
   page.frameDetached('child', true);
   expect(frames.getFrame('child')).toBeNull();
   const next = page.frameAttached('child', 'root');
@@ -60,7 +60,7 @@ test('who was swapped out hands its maker to the next of its id', () => {
   expect(last?.getCreationStackTraceData().creationStackTrace).toBeNull();
 });
 
-test('frames go with their target', async () => {
+test('frames are removed with their target', async () => {
   await peer.settled();
   page.target().dispose('');
   expect(log).toEqual(['+root', '+child', '-root', '-child']);

@@ -4,7 +4,7 @@ import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
 import {createTarget} from '#testing/targets.ts';
 import {IOModel} from './IOModel.ts';
 
-test('a stream is read to its end, characters whole', async () => {
+test('a stream is read to its end without splitting characters', async () => {
   SDKModel.registeredModels.clear();
   SDKModel.register(IOModel, {capabilities: 0, autostart: false});
   const {target, peer} = createTarget();

@@ -58,7 +58,7 @@ describe('many loads', () => {
     model.primaryPageChanged(model.mainFrame!, type);
   };
 
-  test('wait for their turn, and keep a record of what came of them', async () => {
+  test('wait for a free slot, and their results are recorded', async () => {
     const [a, b, c] = ['a', 'b', 'c'].map(load);
     await peer.settled();
     expect([loader.getNumberOfResources(), loads.length]).toEqual([{loading: 3, queued: 1, resources: 3}, 2]);
@@ -79,7 +79,7 @@ describe('many loads', () => {
     expect(loader.getNumberOfResources()).toEqual({loading: 0, queued: 0, resources: 3});
   });
 
-  test('that still wait when the page changes are given up', async () => {
+  test('that are still waiting when the page changes are cancelled', async () => {
     const waiting = ['a', 'b', 'c'].map(load)[2];
     await peer.settled();
     navigate('Navigation');
@@ -90,7 +90,7 @@ describe('many loads', () => {
     expect(loads).toHaveLength(2);
   });
 
-  test('of a page that was prerendered stay its own', async () => {
+  test('of a prerendered page are kept when it is activated', async () => {
     const {target: child} = createTarget({parentTarget: target});
     void loader.loadResource('a', {...initiator, target: child});
     void load('b');
@@ -99,7 +99,7 @@ describe('many loads', () => {
   });
 });
 
-test('a record belongs to who asked; without anybody there is none', async () => {
+test('records are kept for each initiator, and there are none without one', async () => {
   const loader = PageResourceLoader.instance({loadOverride: async () => result('')});
   const update = vi.fn();
   loader.addEventListener('Update', update);
@@ -160,7 +160,7 @@ describe('a resource', () => {
     await expect(load()).rejects.toThrow('Fetch through target failed: not found; Fallback: offline');
   });
 
-  test('is loaded from here when it is no matter of the target, or not wanted', async () => {
+  test('is loaded directly if the target is not needed or not allowed', async () => {
     expect(await load('data:application/json,%7B%7D')).toEqual({content: '{}'});
     loadHere(result('here'));
     getLoadThroughTargetSetting().set(false);
@@ -183,7 +183,7 @@ test.each([
   expect(PageResourceLoader.instance().getDeveloperResourceScheme(new ParsedURL(url))).toBe(code);
 });
 
-test('a source that a map only names has its content, or why not', async () => {
+test('a source that is not embedded in its map has a content or an error', async () => {
   let answer = result('let a;\nlet b;');
   PageResourceLoader.instance({forceNew: true, loadOverride: async () => answer});
   const provider = new CompilerSourceMappingContentProvider('a.ts', resourceTypes.SourceMapScript, initiator);

@@ -53,7 +53,7 @@ test('a document that is a script counts as one, and an impossible date as none'
   expect([make('f').lastModified(), make('f').contentSize()]).toEqual([null, null]);
 });
 
-test('origins go before others come', () => {
+test('removed origins are announced before new ones', () => {
   const manager = target.model(SecurityOriginManager) as SecurityOriginManager;
   const log: string[] = [];
   manager.addEventListener('SecurityOriginAdded', ({data}) => log.push(`+${data}`));
@@ -66,7 +66,7 @@ test('origins go before others come', () => {
   expect(log).toEqual(['+a', '+b', '-a', '+c', 'null']);
 });
 
-test('a storage key tells its origin and what sets it apart', () => {
+test('a storage key is parsed into its origin and its other parts', () => {
   const {origin, components} = parseStorageKey('https://a.example/^0https://b.example^31');
   expect(origin).toBe('https://a.example');
   expect([...components]).toEqual([

@@ -146,7 +146,7 @@ describe('of a page with frames', () => {
     expect(model.mainFrame?.resources()[0].isGenerated).toBe(true);
   });
 
-  test('a page out of the cache brings its frames back', async () => {
+  test('a page that is restored from the cache gets its frames back', async () => {
     const frames = FrameManager.instance();
     const report = {frameId: 'root', loaderId: 'root-2', notRestoredExplanations: []};
     peer.emit('Page.backForwardCacheNotUsed', report);
@@ -161,7 +161,7 @@ describe('of a page with frames', () => {
     expect(frames.getAllFrames().map(({id}) => id)).toEqual(['root', 'b', 'a']);
   });
 
-  test('another main frame takes the place of the first', () => {
+  test('a new main frame replaces the old one', () => {
     peer.emit('Page.frameAttached', {frameId: 'other'});
     expect(log).toEqual(['FrameDetached b', 'FrameDetached a', 'FrameDetached root', 'FrameAdded other']);
     peer.emit('Page.frameDetached', {frameId: 'other', reason: 'remove'});
@@ -183,7 +183,7 @@ describe('of a page with frames', () => {
     expect(log).toEqual(['PageReloadRequested', 'WillReloadPage']);
   });
 
-  test('held-back reloads become one', async () => {
+  test('several suspended reloads result in one', async () => {
     model.suspendReload();
     void model.reloadPage(true);
     void model.reloadPage(false, 'last');

@@ -38,7 +38,7 @@ function changePage(target: Target, loaderId: string, type: PrimaryPageChangeTyp
   });
 }
 
-test('a pipeline counts as its prerender, and goes with its source', () => {
+test('a pipeline is represented by its prerender, and is removed with its source', () => {
   const {target, peer} = createTarget();
   const model = speculate(target, peer);
   const failure = new Map([['Failure', 1]]);
@@ -63,7 +63,7 @@ test('a pipeline counts as its prerender, and goes with its source', () => {
   expect(model.getRepresentativePreloadingAttempts(null)).toEqual([]);
 });
 
-test('keeps the attempts of the page before, and of no older one', () => {
+test('keeps the attempts of the previous page, but not of older ones', () => {
   const {target, peer} = createTarget();
   const model = speculate(target, peer);
   changePage(target, 'second', 'Navigation');

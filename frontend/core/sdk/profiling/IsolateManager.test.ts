@@ -50,7 +50,7 @@ test('runtimes of one isolate are one entry', async () => {
   expect([...manager.isolates()].map(isolate => isolate.id())).toEqual(['J']);
 });
 
-test('a runtime that goes while it is asked leaves nothing', async () => {
+test('a runtime that is removed during the request leaves no entry', async () => {
   let answer = (_id: string) => {};
   isolateIds = {a: new Promise(resolve => (answer = resolve))};
   manager.observeIsolates(observer);

@@ -38,7 +38,7 @@ describe('heap sampling', () => {
     peer.on('HeapProfiler.getSamplingProfile', {profile: 'current'}).on('HeapProfiler.stopSampling', {profile: 'last'});
   });
 
-  test('runs as long as somebody wants it', async () => {
+  test('runs as long as there is a client', async () => {
     expect(await Promise.all([model.startSampling(), model.startSampling(5)])).toEqual([false, false]);
     expect(peer.sent('HeapProfiler.startSampling')).toEqual([{samplingInterval: 16384}]);
     expect(await model.stopSampling()).toBe('current');
@@ -46,7 +46,7 @@ describe('heap sampling', () => {
     await expect(model.stopSampling()).rejects.toThrow('Sampling profiler is not running.');
   });
 
-  test('that was refused is off', async () => {
+  test('is off if the backend refused it', async () => {
     refuse('HeapProfiler.startSampling');
     expect(await model.startSampling()).toBe(true);
     await expect(model.stopSampling()).rejects.toThrow('Sampling profiler is not running.');

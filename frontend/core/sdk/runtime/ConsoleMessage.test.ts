@@ -42,7 +42,7 @@ test.each<[string, ConsoleMessageDetails, ConsoleMessageDetails, boolean]>([
   expect(message(a).isEqual(message(b))).toBe(equal);
 });
 
-test('a logpoint and a condition lead to the frame that they stand in', () => {
+test('messages of logpoints and conditions link to the frame with the breakpoint', () => {
   const app = frame('app.js');
   const log = message({stackTrace: stack(frame(LOGPOINT_SOURCE_URL), app)});
   expect([log.originatesFromLogpoint, log.originatesFromConditionalBreakpoint]).toEqual([true, false]);

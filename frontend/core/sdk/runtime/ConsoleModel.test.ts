@@ -72,7 +72,7 @@ test('the text of a call is that of its first argument', () => {
   expect(log).toEqual(['+NaN', '+null', '+Object', '+', '+']);
 });
 
-test('a call with a time that is none came when it arrived', () => {
+test('a call with an invalid time gets the time of its arrival', () => {
   vi.useFakeTimers({now: 7000});
   for (const timestamp of ['5', 'noon', null, {}]) {
     call('log', String(timestamp), {timestamp});
@@ -115,7 +115,7 @@ test.each([
   expect(levels()).toEqual(left);
 });
 
-test('an exception that is handled after all is an error no more', () => {
+test('an exception that is handled later is no longer an error', () => {
   const exceptionDetails = {
     exceptionId: 4,
     text: 'Uncaught',
@@ -133,7 +133,7 @@ test('an exception that is handled after all is an error no more', () => {
   expect(log).toEqual(['+Uncaught Error: x', '~Uncaught Error: x']);
 });
 
-test('violations are counted by themselves, and profiles of the app are told', () => {
+test('violations are counted separately, and profiles of the app are announced', () => {
   model.addMessage(new ConsoleMessage(null, 'violation', 'error', 'slow'));
   expect([model.violations(), model.errors()]).toEqual([1, 0]);
   peer.emit('Profiler.consoleProfileStarted', {id: '1', title: 'run', location: {scriptId: '2', lineNumber: 3}});
@@ -144,7 +144,7 @@ test('violations are counted by themselves, and profiles of the app are told', (
   });
 });
 
-test('a command is shown, run, and its result told once the console is in view', async () => {
+test('a command is shown and evaluated, and its result is announced when the console is visible', async () => {
   peer.on('Runtime.evaluate', {result: {type: 'number', value: 3}});
   const shown = vi.spyOn(Console.prototype, 'showPromise').mockResolvedValue();
   const command = model.addCommandMessage(context, '1 + 2');

@@ -16,7 +16,7 @@ test.each([
   expect(local(value).description).toBe(description);
 });
 
-test('a local value shows its entries, and its accessors are none', async () => {
+test('a local value has properties but no accessors', async () => {
   const inner = local('inner');
   const list = Object.assign(['a', 'b'], {extra: inner});
   const object = local(list);
@@ -58,7 +58,7 @@ test.each([
   expect(RemoteObject.arrayLength(object)).toBe(length);
 });
 
-test('the length goes from the name of a list', () => {
+test('the length is removed from the name of a list', () => {
   expect(['Array(3)', 'Float32Array[3]', 'Array'].map(RemoteObject.arrayNameFromDescription)).toEqual([
     'Array',
     'Float32Array',
@@ -78,7 +78,7 @@ describe('a property', () => {
     expect(settable.cloneWithNewName('d')).toMatchObject({name: 'd', synthetic: true, value: {value: '1'}});
   });
 
-  test('is found by its name or its value, and may be left out when it holds nothing', () => {
+  test('matches by name or value, and can be left out if it is null or undefined', () => {
     const named = new RemoteObjectProperty('size', local('large'));
     const empty = new RemoteObjectProperty('nothing', local(null));
     const all = {includeNullOrUndefinedValues: true};

@@ -78,7 +78,7 @@ test('properties come with accessors, private and internal ones', async () => {
   expect(internalProperties![0]).toMatchObject({name: '[[X]]', synthetic: true, writable: false});
 });
 
-test('what goes wrong in the app while it tells its properties is shown as an exception', async () => {
+test('an error in the app while reading properties is shown as an exception', async () => {
   const thrown = vi.fn();
   runtimeModel.addEventListener('ExceptionThrown', ({data}) => thrown(data.details.text));
   peer.on('Runtime.getProperties', {result: [], exceptionDetails: {text: 'Uncaught'}});
@@ -91,7 +91,7 @@ test('what goes wrong in the app while it tells its properties is shown as an ex
   });
 });
 
-test('own properties take the place of inherited accessors', async () => {
+test('own properties replace inherited accessors', async () => {
   const getter = (name: string, more = {}) => ({name, get: {type: 'function', objectId: `get ${name}`}, ...more});
   const number = (name: string, more = {}) => ({name, value: {type: 'number', value: 1}, isOwn: true, ...more});
   peer.on('Runtime.getProperties', ({accessorPropertiesOnly}: {accessorPropertiesOnly: boolean}) => ({
@@ -109,7 +109,7 @@ test('own properties take the place of inherited accessors', async () => {
   ]);
 });
 
-test('a property is set to what an expression gives, which then is released', async () => {
+test('a property is set to the value of an expression, which is then released', async () => {
   peer.on('Runtime.evaluate', {result: {type: 'object', objectId: 'new'}});
   expect(await object().setPropertyValue('a', '({})')).toBeUndefined();
   expect(peer.sent('Runtime.callFunctionOn')[0]).toMatchObject({

@@ -36,7 +36,7 @@ beforeEach(() => {
 });
 
 describe('execution contexts', () => {
-  test('stand in order, the default one first', () => {
+  test('are sorted, with the default one first', () => {
     create(context(1, 'b', {}), context(2, 'a', {isDefault: false}), context(3, 'main'));
     expect(names()).toEqual(['main', 'a', 'b']);
     expect(runtimeModel.defaultExecutionContext()?.id).toBe(3);
@@ -59,7 +59,7 @@ describe('execution contexts', () => {
     expect(contexts.map(({name}) => name)).toEqual(['page', 'frame', 'service-worker', 'worker']);
   });
 
-  test('go all at once, after the debugger was told', () => {
+  test('are all removed together, after the debugger was notified', () => {
     const log: string[] = [];
     create(context(1, 'b', {}), context(2, 'a', {}));
     target.model(DebuggerModel)?.addEventListener('GlobalObjectCleared', () => log.push('debugger'));
@@ -69,7 +69,7 @@ describe('execution contexts', () => {
     expect(names()).toEqual([]);
   });
 
-  test('are labelled by name or address, or as someone says', () => {
+  test('are labelled by name, URL or a custom text', () => {
     create(context(1, 'App'), {...context(2), origin: 'https://a.example/x/page.html#top'}, context(3));
     expect([1, 2, 3].map(id => runtimeModel.executionContext(id)?.label())).toEqual(['App', 'page.html#top', '']);
     const changed = vi.fn();
@@ -81,7 +81,7 @@ describe('execution contexts', () => {
 });
 
 describe('evaluation', () => {
-  test('names its context as exactly as it can', async () => {
+  test('identifies its context as precisely as the backend allows', async () => {
     create({...context(1), uniqueId: 'u1'}, context(2));
     const reply = {result: {type: 'number', value: 2}};
     peer.on('Runtime.evaluate', reply).on('Runtime.callFunctionOn', reply);
@@ -95,7 +95,7 @@ describe('evaluation', () => {
     expect(peer.sent('Runtime.callFunctionOn')[0]).toMatchObject({executionContextId: 2});
   });
 
-  test('gives an error when nothing ran, and tells a side effect from other exceptions', async () => {
+  test('returns an error if nothing ran, and distinguishes side effects from other exceptions', async () => {
     create(context(1));
     peer.on('Runtime.evaluate', fail);
     const errors = vi.spyOn(console, 'error').mockImplementation(() => {});

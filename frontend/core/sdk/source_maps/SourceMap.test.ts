@@ -82,7 +82,7 @@ describe('mappings', () => {
     expect(log).toHaveBeenCalledExactlyOnceWith('Failed to parse source map', expect.any(Error));
   });
 
-  test('carry names, and are decoded once, after which the payload is let go', () => {
+  test('have names, and are decoded once, after which the payload is released', () => {
     const map = create({mappings: 'AAAAA,CAAAC', names: ['pay', 'total']});
     expect(map.json()).not.toBeNull();
     expect(map.mappings().map(({name}) => name)).toEqual(['pay', 'total']);
@@ -108,7 +108,7 @@ describe('sources', () => {
     expect(create({sources: [source], sourceRoot}, mapURL).sourceURLs()).toEqual([url]);
   });
 
-  test('have hints and contents, which decide whether maps agree', () => {
+  test('have ignore hints and contents, which must be equal for maps to be compatible', () => {
     const map = create({ignoreList: [1], x_dureza_ignoreList: [0]});
     const older = create({x_dureza_ignoreList: [0], sourcesContent: [null, 'let b;']});
     expect([A, B, 'other'].map(url => map.hasIgnoreListHint(url))).toEqual([false, true, false]);
@@ -118,7 +118,7 @@ describe('sources', () => {
   });
 });
 
-test('sections lie behind each other; one that only names its map is left out', () => {
+test('sections are combined, except those that only refer to another map', () => {
   const warn = vi.spyOn(Console.instance(), 'warn');
   const part = (source: string) => ({version: 3, sources: [source], mappings: 'AAAA;AACA'});
   const map = create({
@@ -193,7 +193,7 @@ describe('a place in a source', () => {
     [4, 0, 0, 1, 9],
   );
 
-  test('has all entries of the last position before it', () => {
+  test('finds all entries of the last position before it', () => {
     expect(map.findReverseIndices(A, 1, 8)).toEqual([1, 2, 4]);
     expect(map.findReverseEntries(A, 1, 8).map(({lineNumber, columnNumber}) => [lineNumber, columnNumber])).toEqual([
       [0, 10],

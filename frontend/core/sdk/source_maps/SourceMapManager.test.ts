@@ -83,7 +83,7 @@ test.each([`)]}'\n${MAP}`, `\uFEFF${MAP}`])('%j is read', async text => {
   expect(await tryLoadSourceMap('a.map', {target, frameId: null, initiatorUrl: null})).toBeNull();
 });
 
-test('what is detached while it loads never attaches', async () => {
+test('a map that is detached while it loads is never attached', async () => {
   manager.attachSourceMap(client, 'app.js', 'app.js.map');
   const loading = manager.sourceMapForClientPromise(client);
   manager.detachSourceMap(client);

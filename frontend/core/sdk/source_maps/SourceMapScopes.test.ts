@@ -29,7 +29,7 @@ describe('scopes of a source', () => {
   const names = ['global', 'function', 'pay', 'total', 'block'];
   const decode = (text: string) => decodeOriginalScopes([text], names)[0]!;
 
-  test('nest, and are found by the place of their item', () => {
+  test('are nested, and can be found by the index of their item', () => {
     const {root, scopeForItemIndex} = decode(
       list(
         vlq(0, 0, HAS_KIND, 0),
@@ -61,7 +61,7 @@ describe('scopes of a source', () => {
     expect(() => decode(text)).toThrow(message);
   });
 
-  test('keep their places beside sources of which nothing is known', () => {
+  test('keep their index if other sources have no scopes', () => {
     const encoded = list(vlq(0, 0, 0), vlq(1, 0));
     const {originalScopes} = decodeScopes({
       version: 3,
@@ -105,7 +105,7 @@ describe('ranges of the compiled code', () => {
     ]);
   });
 
-  test('say how to read each variable, if need be part by part', () => {
+  test('contain an expression for each variable, or several for parts of the range', () => {
     const [range] = decode(list(vlq(0, 0, 0, -1, -3, 1, 0, 6, -1, 2, 1, 0), `;;;${vlq(9)}`));
     expect(range.values).toEqual([
       'a',
@@ -144,7 +144,7 @@ describe('named functions', () => {
     ]);
   });
 
-  test('nest as they lie', () => {
+  test('are nested by their positions', () => {
     const shape = ({name, children}: OriginalScope): unknown[] => [name, ...children.map(shape)];
     const root = buildOriginalScopes([range(6, 8, 'c'), range(2, 5, 'b'), range(0, 10, 'a'), range(10, 12, 'd')]);
     expect(shape(root)).toEqual([undefined, ['a', ['b'], ['c']], ['d']]);
@@ -219,7 +219,7 @@ describe('a paused frame', () => {
   });
   const types = (chain: SourceMapScopeChainEntry[] | null) => chain?.map(entry => [entry.typeName(), entry.name()]);
 
-  test('stands for each function that was merged into it', () => {
+  test('is expanded into a frame for each inlined function', () => {
     const frames = info.expandCallFrame(pausedAt(45));
     expect(frames.map(({functionName, inlineFrameIndex}) => [functionName, inlineFrameIndex])).toEqual([
       ['round', 0],
@@ -245,7 +245,7 @@ describe('a paused frame', () => {
     expect(info.hasVariablesAndBindings()).toBe(true);
   });
 
-  test('outside of what is known keeps its name', () => {
+  test('in unknown code keeps its name', () => {
     const outside = pausedAt(500);
     expect(info.expandCallFrame(outside).map(({functionName}) => functionName)).toEqual(['p']);
     expect(info.resolveMappedScopeChain(outside)).toBeNull();
@@ -270,7 +270,7 @@ describe('a paused frame', () => {
     ]);
   });
 
-  test('that returns has left its blocks', () => {
+  test('that is returning has no block scopes', () => {
     const [local] = info.resolveMappedScopeChain(pausedAt(25, {type: 'number', value: 7}))!;
     expect([local.type(), local.extraProperties().map(({name, value}) => [name, value?.value])]).toEqual([
       'local',

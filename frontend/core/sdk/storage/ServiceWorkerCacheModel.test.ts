@@ -47,7 +47,7 @@ test('names that arrive after their bucket has gone are dropped', async () => {
   expect(model.caches()).toEqual([]);
 });
 
-test('a bucket that is reported after its key has gone is not kept', async () => {
+test('a bucket that is reported after its key was removed is ignored', async () => {
   const {model, peer} = await withBuckets('full');
   model.target().model(StorageKeyManager)?.updateStorageKeys(new Set());
   peer.emit('Storage.storageBucketCreatedOrUpdated', {bucketInfo: {id: 'full', bucket: {storageKey, name: 'full'}}});

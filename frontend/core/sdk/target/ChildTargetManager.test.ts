@@ -61,7 +61,7 @@ test('nameless targets are counted over all managers', () => {
   expect(b).toBe(a + 1);
 });
 
-test('a child runs once the callback had it, and ends with its session', async () => {
+test('a child runs after the callback has finished, and ends with its session', async () => {
   let goOn = () => {};
   ChildTargetManager.install(() => new Promise(resolve => (goOn = resolve)));
   attach(info('w', 'worker'), 'W', true);

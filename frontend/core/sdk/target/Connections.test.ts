@@ -60,7 +60,7 @@ describe('a WebSocket connection', () => {
     expect(lost.mock.calls).toEqual([[{reason: 'gone', code: '1011'}]]);
   });
 
-  test('that cannot open says so, and nothing more', async () => {
+  test('that cannot open reports this once', async () => {
     server.close();
     const lost = vi.fn();
     const ends: string[] = [];
@@ -172,7 +172,7 @@ describe('the main connection', () => {
     expect(createMainConnection(() => {})).toBeInstanceOf(EmbedderConnection);
   });
 
-  test('is there when the root target is made', async () => {
+  test('exists when the root target is created', async () => {
     await initMainConnection(
       async () => expect(Connection.getFactory()?.()).toBeInstanceOf(StubConnection),
       () => {},

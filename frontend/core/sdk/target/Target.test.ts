@@ -82,14 +82,14 @@ describe('capabilities', () => {
 });
 
 describe('models', () => {
-  test('stand after those that they ask for, early ones first', () => {
+  test('come after the models that they request, and early ones come first', () => {
     SDKModel.register(Early, {capabilities: 0, autostart: true, early: true});
     const {target} = createTarget();
     expect([...target.models().keys()]).toEqual(['Early', 'Plain', 'Asking']);
     expect(target.model(Plain)).toBe(target.models().get('Plain'));
   });
 
-  test('are none where the target lacks what they need, and fail when nobody registered them', () => {
+  test('are null if the target lacks a capability, and throw if they are not registered', () => {
     const {target} = createTarget({type: Type.NODE});
     expect(target.model(Asking)).toBeNull();
     expect(() => target.model(Unregistered)).toThrow('Model class is not registered');

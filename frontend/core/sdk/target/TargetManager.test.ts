@@ -47,7 +47,7 @@ test('a target comes before its models and goes after them', () => {
   expect(manager.scopeTarget()).toBe(target);
 });
 
-test('who observes later hears of what is there and has missing models made', () => {
+test('a later observer is notified of existing targets, and missing models are created', () => {
   const {target} = createTarget();
   createTarget({id: 'node', type: Type.NODE, parentTarget: target});
   const watch = observer();
