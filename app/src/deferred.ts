@@ -5,7 +5,7 @@ export interface Deferred<T> {
   reject(error: Error): void;
 }
 
-/** Nobody has to wait for the promise: its failure alone troubles nobody. */
+/** Can be rejected while nobody awaits the promise: that is no unhandled rejection. */
 export function deferred<T = void>(): Deferred<T> {
   let resolve: (value: T) => void = () => {};
   let reject: (error: Error) => void = () => {};

@@ -35,7 +35,7 @@ async function run(): Promise<void> {
     await shell.shutdown();
     host.exit(0);
   };
-  // A second one of these ends the program at once. A terminal that closes may hang up twice.
+  // A second SIGINT or SIGTERM ends the program at once. SIGHUP may come twice from a closing terminal.
   process.once('SIGINT', end).once('SIGTERM', end).on('SIGHUP', end);
   try {
     await shell.start();

@@ -1,6 +1,6 @@
 import {version} from '../../package.json';
 
-/** What the program is shipped with; `NVRA_ROREZUVU_…` environment variables and options of the server win over it. */
+/** Built-in defaults. Environment variables named `NVRA_ROREZUVU_…` and options of the server override them. */
 export const settings = {
   desktopVersion: version,
   host: '0.0.0.0',

@@ -155,7 +155,7 @@ describe('files', () => {
 
   test('that cannot be read are not written either', async () => {
     const {values, options} = createWindows();
-    // A folder in their place fails for every user.
+    // A folder instead of the file makes reading fail, also for root.
     mkdirSync(historyFile());
     const store = new EnvironmentStore(options);
     expect((await store.getEnvironmentState()).history).toEqual({});

@@ -44,8 +44,8 @@ export const ENVIRONMENT_VARIABLES: readonly Entry[] = readDefaults(defaults);
 export const ENVIRONMENT_KEYS: ReadonlySet<string> = new Set(ENVIRONMENT_VARIABLES.map(({key}) => key));
 
 /**
- * The environment variables that the user's programs are started with. Operations run one after another, each to its end; the
- * messages of their errors are meant for the user.
+ * The environment variables with which the system starts the user's programs. Operations run one after another. Their
+ * error messages are written for the user.
  */
 export class EnvironmentStore {
   readonly #platform: string;
@@ -84,7 +84,7 @@ export class EnvironmentStore {
     return this.#inTurn(() => this.#setValues(values));
   }
 
-  /** The new variable has whatever value the system holds under its name. */
+  /** The variable takes the value that the system already has under this name, if any. */
   addEnvironmentVariable(variable: unknown): Promise<EnvironmentState> {
     return this.#inTurn(async () => {
       const entry = validateVariable(variable);
@@ -178,7 +178,7 @@ export class EnvironmentStore {
   }
 }
 
-/** Where values cannot be written, those are shown that this program was started with. */
+/** For platforms where values can't be written: shows the values that this program was started with. */
 class OwnVariables implements SystemVariables {
   readonly #platform: string;
   readonly #env: NodeJS.ProcessEnv;

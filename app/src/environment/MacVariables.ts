@@ -6,7 +6,7 @@ import {ABSENT, type EnvironmentValue, type SystemVariables} from './SystemVaria
 
 const LAUNCHCTL = '/bin/launchctl';
 
-/** The variables of the user's session, each made lasting by an agent that sets it again at every login. */
+/** The variables of the user's login session. A launch agent for each variable sets it again at every login. */
 export class MacVariables implements SystemVariables {
   readonly #run: ToolRunner;
   readonly #env: NodeJS.ProcessEnv;
@@ -22,14 +22,14 @@ export class MacVariables implements SystemVariables {
   async read(key: string): Promise<EnvironmentValue> {
     const output = await this.#run(LAUNCHCTL, ['getenv', key]).catch(() => undefined);
     const value = output?.toString().trim();
-    // An empty variable and a missing one are answered alike.
+    // `launchctl` prints nothing for an empty variable and for a missing one.
     const exists = value === '' ? key in this.#env || existsSync(this.launchAgentPath(key)) : value !== undefined;
     return exists ? {exists, value: value!} : ABSENT;
   }
 
   async write(key: string, value: string | null): Promise<void> {
     const agent = this.launchAgentPath(key);
-    // None may be loaded.
+    // Fails when no agent is loaded, which is fine.
     await this.#run(LAUNCHCTL, ['bootout', this.#domain, agent]).catch(() => {});
     if (value === null) {
       await this.#require(['unsetenv', key], `无法删除 ${key}`);

@@ -2,15 +2,15 @@ import {randomUUID} from 'node:crypto';
 import {mkdir, readFile, rename, writeFile} from 'node:fs/promises';
 import {basename, dirname} from 'node:path';
 
-/** A small file of the user's that is read and written whole. */
+/** A small file in the user's folder that is read and written as a whole. */
 export class UserFile<T> {
   readonly #path: string;
   readonly #parse: (content: unknown) => T;
   readonly #warning: string;
-  /** The last content could not be understood, and may be worth something to its owner. */
+  /** The file held something that could not be parsed. `write` then keeps a copy of it. */
   #isInvalid = false;
 
-  /** `parse` is given undefined where there is no file; what it throws makes the file count as invalid. */
+  /** `parse` gets undefined when there is no file. When it throws, the file counts as invalid. */
   constructor(path: string, parse: (content: unknown) => T, warning: string) {
     this.#path = path;
     this.#parse = parse;
@@ -22,12 +22,14 @@ export class UserFile<T> {
     return this.#read(false);
   }
 
-  /** To be called before `write`. Fails when a file is there but cannot be read: its content would be lost. */
+  /**
+   * Call this before `write`. Fails when the file exists but can't be read, since writing would then lose its content.
+   */
   readToChange(): Promise<T> {
     return this.#read(true);
   }
 
-  /** Readers see the old content or the new one, never a part. An invalid file is kept under another name. */
+  /** Readers see either the old content or the new one, never a part. An invalid file is kept under another name. */
   async write(content: object): Promise<void> {
     await mkdir(dirname(this.#path), {recursive: true});
     if (this.#isInvalid) {

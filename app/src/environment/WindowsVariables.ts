@@ -4,7 +4,7 @@ import {ABSENT, type EnvironmentValue, type SystemVariables} from './SystemVaria
 const KEY = 'HKCU\\Environment';
 const CODE_PAGES = 'HKLM\\SYSTEM\\CurrentControlSet\\Control\\Nls\\CodePage';
 
-/** Removing a variable that nobody sets makes no difference but for the broadcast, which comes after it. */
+/** Removing this variable changes nothing, but makes Windows broadcast that the environment has changed. */
 const ANNOUNCE = `
 [Environment]::SetEnvironmentVariable('NVRA_ROREZUVU_REFRESH', $null, 'User')
 $send = Add-Type -Namespace Workbench -Name Broadcast -PassThru -MemberDefinition '
@@ -40,7 +40,7 @@ export class WindowsVariables implements SystemVariables {
       delete this.#env[key];
       return;
     }
-    // A value that names other variables stays one.
+    // Keeps the type of values that refer to other variables (REG_EXPAND_SZ).
     const type = entry?.type ?? 'REG_SZ';
     await this.#require(['add', KEY, '/v', key, '/t', type, '/d', value, '/f'], `无法写入 ${key}`);
     this.#env[key] = value;
@@ -61,7 +61,7 @@ export class WindowsVariables implements SystemVariables {
     return line ? {type: line[1].toUpperCase(), value: line[2] ?? ''} : undefined;
   }
 
-  /** Tools of the console write in a code page of their own. */
+  /** Console tools write in the code page of the console, not in UTF-8. */
   async #findDecoder(): Promise<(output: Buffer) => string> {
     const {default: iconv} = await import('iconv-lite');
     const output = await this.#run('reg.exe', ['query', CODE_PAGES, '/v', 'OEMCP']).catch(() => '');

@@ -1,6 +1,9 @@
 import {execFile} from 'node:child_process';
 
-/** Starts a program of the system with these very arguments and answers what it writes; fails when it cannot start or fails. */
+/**
+ * Runs a system program without a shell and returns its output. Rejects when it can't be started or exits with an
+ * error.
+ */
 export type ToolRunner = (program: string, args: readonly string[]) => Promise<Buffer>;
 
 export const runTool: ToolRunner = (program, args) =>

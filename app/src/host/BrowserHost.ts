@@ -30,17 +30,17 @@ import type {DrawnItem, DrawnMenu} from './window/messages.ts';
 // biome-ignore lint/suspicious/noExplicitAny: the browser's protocol has a type for each of its hundreds of messages.
 type Json = any;
 
-/** How long what the program has left open may take to end by itself. */
+/** How long open connections and child processes get to end by themselves when the program quits. */
 const END_TIMEOUT_MS = 5000;
 const WINDOW_ORIGIN = 'http://window.workbench.localhost';
-/** What pages are made of, in the program's folder. */
+/** The folders that pages may load files from, below the program's folder. */
 const PAGE_FOLDERS = ['/frontend-dist/', '/dist/pages/'];
 const WINDOW_PAGE = 'dist/pages/host/window/window.html';
 
-/** More than all menus hold together. */
+/** Far more than all menus have items. */
 const ITEMS_KEPT = 10_000;
 
-/** What browsers do besides showing pages. */
+/** Switches off what browsers do besides showing pages. */
 const QUIET = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -50,7 +50,7 @@ const QUIET = [
   '--disable-extensions',
   '--disable-sync',
   '--disable-features=Translate,MediaRouter',
-  // Nothing here is a secret of the user's, so no key ring needs to be unlocked for it.
+  // No passwords are stored here, so there is no reason to unlock the user's key ring.
   '--password-store=basic',
   '--use-mock-keychain',
 ];
@@ -69,7 +69,10 @@ const ROLE_KEYS: Record<MenuRole, string> =
         ...{resetZoom: 'Ctrl+0', zoomIn: 'Ctrl++', zoomOut: 'Ctrl+-'},
       };
 
-/** The desktop by way of the Chromium-family browser that is installed: it draws the windows, this program leads it. */
+/**
+ * Provides the desktop through the installed Chromium-family browser, which draws the windows and is controlled from
+ * here.
+ */
 export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements ShellHost {
   readonly userDataDir = userDataDir();
   readonly tempDir = tmpdir();
@@ -85,17 +88,17 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
   #browser?: BrowserProcess;
   #pages?: Server;
   readonly #handlers = new Map<string, Parameters<ShellHost['handle']>[1]>();
-  /** By the number in the window's address. */
+  /** Windows that are being opened, by the number in their address. */
   readonly #opening = new Map<number, {options: WindowOptions; opened: Deferred<BrowserWindow | null>}>();
   readonly #windows = new Set<BrowserWindow>();
   readonly #windowOfSession = new Map<string, BrowserWindow>();
   #lastWindow = 0;
-  /** Items keep their numbers past their menu, for a choice may be on its way when it is replaced. */
+  /** Items stay known after their menu was replaced, because a click on an old item may still be on its way. */
   readonly #items = new Map<number, MenuItem>();
   #lastItem = 0;
   #downloads?: Downloads;
   #isEnding = false;
-  /** The browser is being ended because a window has crashed. */
+  /** True while the browser is restarted after a window has crashed. */
   #isReplacingBrowser = false;
 
   constructor(programDir: string) {
@@ -116,7 +119,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     const {pathOf, sendFile} = await import('../server/http.ts');
     const answer = async (request: IncomingMessage, response: ServerResponse) => {
       const path = pathOf(request);
-      // The names of built files change with their content.
+      // Names of built files change with their content, so they can be cached for ever.
       response.setHeader('Cache-Control', path.includes('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
       response.setHeader('Content-Security-Policy', `frame-ancestors ${WINDOW_ORIGIN}`);
       const folder = PAGE_FOLDERS.find(name => path.startsWith(name));
@@ -156,11 +159,11 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
       `--app=${WINDOW_ORIGIN}/${WINDOW_PAGE}?window=${number}`,
       `--user-data-dir=${this.#sessionDir}`,
       `--window-size=${options.width},${options.height}`,
-      // As root, and only then, the browser cannot confine its pages.
+      // Chromium refuses to run as root with its sandbox.
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ];
     if (this.#browser?.hasEnded === false) {
-      // A second call hands its address over to the running browser and ends.
+      // The second process hands its address over to the running browser and exits.
       spawn(executable, args, {stdio: 'ignore'}).once('error', () => opened.resolve(null));
     } else {
       await this.#start(executable, args);
@@ -199,7 +202,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     return openInDefaultBrowser(url);
   }
 
-  /** What a page asks for. */
+  /** Answers a request of a page. */
   answer(from: BrowserWindow, channel: string, argument: unknown): unknown {
     const handler = this.#handlers.get(channel);
     if (!handler) {
@@ -229,7 +232,10 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     }
   }
 
-  /** The menus and the frame of a window die with its page, and all windows may share that process: they start over. */
+  /**
+   * A crashed window page takes its menus and its frame with it, and all windows may share that process. So all windows
+   * start over.
+   */
   windowCrashed(): void {
     if (!this.#isReplacingBrowser) {
       this.#isReplacingBrowser = true;
@@ -268,7 +274,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
         ...args,
         ...proxyArguments(proxy, addresses),
         `--host-resolver-rules=MAP workbench.localhost:80 127.0.0.1:${port}, MAP *.workbench.localhost:80 127.0.0.1:${port}`,
-        // What lies around a page gets a process of its own.
+        // Puts the window's own page into another process than the page in its frame.
         `--isolate-origins=${WINDOW_ORIGIN}`,
         ...QUIET,
       ],
@@ -288,7 +294,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
       this.#downloads = new Downloads(await downloadsFolder(), box => void this.messageBox(null, box));
       await browser.send('Browser.setDownloadBehavior', this.#downloads.behavior);
     } catch {
-      // It has ended, which is dealt with there.
+      // The end of the browser is handled elsewhere.
     }
   }
 
@@ -301,7 +307,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     const areLost = (this.#isReplacingBrowser || (windows.length > 0 && !isInOrder)) && !this.#isEnding;
     this.#isReplacingBrowser = false;
     if (areLost) {
-      // That they go is not the developer's wish.
+      // The developer has not closed these windows, so the program must not quit.
       this.#windows.clear();
     }
     for (const window of windows) {
@@ -337,7 +343,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     const number = targetInfo.url.startsWith(WINDOW_ORIGIN) ? Number(targetInfo.url.split('?window=')[1]) : Number.NaN;
     const opening = this.#opening.get(number);
     if (!opening) {
-      // Nothing opens a window here but the program. One that has just been opened still waits.
+      // Only the program may open windows. A target that has just been opened is still paused.
       if (waitingForDebugger) {
         this.browser.send('Target.closeTarget', {targetId: targetInfo.targetId}).catch(() => {});
       }
@@ -359,7 +365,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     );
   }
 
-  /** A program that quits ends by itself when all is done, and after a while in any case. */
+  /** A quitting program ends by itself once all work is done, and is forced to after a while. */
   async #end(status?: number): Promise<void> {
     if (this.#isEnding) {
       return;

@@ -13,9 +13,9 @@ interface PendingCommand {
 
 const ORDERLY_END_MS = 3000;
 
-/** A running browser and the pipe through which it is led; no port is opened for that. */
+/** A running browser, controlled through a pipe. No debugging port is opened. */
 export class BrowserProcess {
-  /** Completes when the process has ended, with whether it did so in order. */
+  /** Resolves when the process has ended: true for an orderly exit. */
   readonly ended: Promise<boolean>;
   hasEnded = false;
   readonly #child: ChildProcess;
@@ -26,7 +26,7 @@ export class BrowserProcess {
   constructor(executable: string, args: string[], onEvent: BrowserEventListener) {
     this.#child = spawn(executable, ['--remote-debugging-pipe', ...args], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-      // In the program's own process group Ctrl+C would end it before the program can.
+      // In a process group of its own, or Ctrl+C in the terminal would end the browser before the program can.
       detached: process.platform !== 'win32',
     });
     this.#commands = this.#child.stdio[3] as Writable;
@@ -55,7 +55,7 @@ export class BrowserProcess {
     return new Promise((resolve, reject) => this.#pending.set(id, {resolve, reject}));
   }
 
-  /** Asks the browser to end and completes when it has; one that doesn't is killed. */
+  /** Closes the browser and resolves when it has ended. It is killed if it doesn't end in time. */
   async end(): Promise<void> {
     const kill = setTimeout(() => this.#kill(), ORDERLY_END_MS);
     this.send('Browser.close').catch(() => {});

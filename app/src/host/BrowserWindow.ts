@@ -15,12 +15,12 @@ import type {DrawnMenu, FromPage, FromWindow, ToWindow} from './window/messages.
 export const PAGES_ORIGIN = 'http://workbench.localhost';
 const BRIDGE = 'workbenchBridge';
 const WATCHER = 'workbenchWatcher';
-/** The context of its own in which a page is watched. */
+/** The isolated world in which `watchPage` runs. */
 const WATCHER_WORLD = 'workbench';
 
 const KeyModifier = {Alt: 1, Ctrl: 2, Meta: 4, Shift: 8} as const;
 
-/** What a window needs of the host. */
+/** What a window needs from its host. */
 export interface WindowOwner {
   readonly browser: BrowserProcess;
   readonly userAgent: string;
@@ -39,7 +39,7 @@ interface Bounds {
   windowState: string;
 }
 
-/** Completes when the awaited document has loaded. */
+/** Resolves when the expected document has loaded. */
 interface Load extends Deferred<void> {
   loaderId?: string;
 }
@@ -48,16 +48,16 @@ interface Load extends Deferred<void> {
 type Json = any;
 
 /**
- * A window of the browser. Its own page draws the menu bar and message boxes around a frame, which holds the page that is
- * loaded. The frame has an origin and a process of its own: it cannot reach what lies around it, and a page that is busy
- * leaves the menus alive.
+ * A browser window. Its own page draws the menu bar and message boxes around a frame, which shows the loaded page. The
+ * frame has its own origin and process: the loaded page can't reach the code around it, and the menus stay responsive
+ * when it is busy.
  */
 export class BrowserWindow
   extends EventEmitter<{closed: []; 'load-failed': [LoadFailure]; console: [ConsoleMessage]; 'theme-changed': []}>
   implements ShellWindow
 {
   alive = true;
-  /** The session that leads the window's own page. */
+  /** The protocol session of the window's own page. */
   readonly sessionId: string;
   readonly #owner: WindowOwner;
   readonly #targetId: string;
@@ -69,13 +69,13 @@ export class BrowserWindow
   #isReady = false;
   readonly #waiting: ToWindow[] = [];
 
-  /** The frame that holds the page, and the session that leads it while there is one. */
+  /** The frame with the loaded page, and the frame's protocol session if there is one. */
   #frameId = '';
   #frameSessionId?: string;
-  /** The contexts of the page's scripts and of the watcher. */
+  /** The execution contexts of the page and of `watchPage`. */
   #pageContext?: number;
   #watcherContext?: number;
-  /** Completes when keys go where they belong since a menu was opened or closed. */
+  /** Resolves when key presses go to the right place after a menu was opened or closed. */
   #keysTurned: Promise<unknown> = Promise.resolve();
   #load?: Load;
   #lastLoadedDocument?: string;
@@ -99,7 +99,7 @@ export class BrowserWindow
     }
   }
 
-  /** Completes when the window's own page can be led. */
+  /** Resolves when the window's own page can be controlled. */
   async open(): Promise<void> {
     this.#post(this.#followParentTheme());
     const [, , , hasBegun] = await Promise.all([
@@ -111,12 +111,12 @@ export class BrowserWindow
         flatten: true,
         filter: [{type: 'iframe'}],
       }),
-      // The page may not have a script yet.
+      // The page's script may not have run yet.
       this.#send('Runtime.evaluate', {expression: 'Boolean(globalThis.receive)'}).catch(() => null),
       this.#send('Runtime.runIfWaitingForDebugger'),
     ]);
     if (hasBegun?.result.value) {
-      // Its script ran before it could tell.
+      // The script ran before it could report that it is ready.
       this.#ready.resolve();
     }
     await this.#ready.promise;
@@ -229,7 +229,7 @@ export class BrowserWindow
       case 'toggleInspector':
         return this.#toggleInspector();
       default:
-        // Editing commands go to where the focus is, as if a key had been pressed there. Until then no key may go to the menu.
+        // Editing commands act on the focused element, like a key press. Wait until keys no longer go to the menu.
         await this.#keysTurned;
         await this.#sendToFrame('Input.dispatchKeyEvent', {type: 'rawKeyDown', commands: [role]});
     }
@@ -285,7 +285,7 @@ export class BrowserWindow
       }
       case 'Log.entryAdded': {
         const {level, source, text, url, lineNumber = 0} = params.entry;
-        // A blocked window has been opened elsewhere.
+        // A blocked pop-up is no error of the page: its address was opened in the default browser.
         if (source !== 'security' || !text.startsWith('Blocked opening')) {
           this.#log(level, text, {url, lineNumber});
         }
@@ -293,7 +293,7 @@ export class BrowserWindow
     }
   }
 
-  /** Takes over the process that now holds the frame, before its page runs. */
+  /** Attaches to the new process of the frame before its page runs. */
   async attachFrame(sessionId: string): Promise<void> {
     this.#frameSessionId = sessionId;
     const {bridge} = this.#options;
@@ -327,7 +327,7 @@ export class BrowserWindow
     }
   }
 
-  /** The pages of a child window follow the system's colours, so they are told that those are the parent's. */
+  /** Pages of a child window follow the system's colour scheme, so the parent's theme is emulated as such. */
   async #followParentTheme(): Promise<void> {
     const {parent} = this.#options;
     const isDark = parent instanceof BrowserWindow ? parent.#isDark : undefined;
@@ -347,7 +347,7 @@ export class BrowserWindow
     if (name === WATCHER_WORLD) {
       this.#watcherContext = id;
     } else if (auxData.isDefault) {
-      // A page of any other origin has no bridge.
+      // Pages of other origins get no bridge.
       this.#pageContext = origin === PAGES_ORIGIN ? id : undefined;
     }
   }
@@ -431,14 +431,17 @@ export class BrowserWindow
   }
 
   async #openExternal(url: string): Promise<void> {
-    // The program's own pages exist in its windows only.
+    // Pages of the program work only in its own windows.
     if (url.startsWith(PAGES_ORIGIN)) {
       return;
     }
     await this.#owner.openExternal(url).catch(error => console.warn('[desktop] address not opened', error.message));
   }
 
-  /** The browser has one of its own. It opens by a key, which has no name here, so that no page takes it for itself. */
+  /**
+   * Opens or closes the browser's own developer tools by their shortcut. The event names no `key`, so no page reacts to
+   * it.
+   */
   async #toggleInspector(): Promise<void> {
     const {targetInfos} = await this.#send('Target.getTargets', {}, null);
     const open = targetInfos.filter(({type, url}: Json) => type === 'page' && !url.startsWith('http'));
@@ -470,7 +473,7 @@ export class BrowserWindow
     return this.#send('Browser.getWindowForTarget', {targetId: this.#targetId}, null);
   }
 
-  /** A new window begins where the last one is, and as large. One with a parent comes before its middle. */
+  /** A new window opens at the place and in the size of the previous one; a child window is centred on its parent. */
   async #place(): Promise<void> {
     const {windowId, bounds} = await this.#bounds();
     const {width, height, parent} = this.#options;
@@ -496,12 +499,12 @@ export class BrowserWindow
     }
   }
 
-  /** What cannot be done because the window is going is no failure. */
+  /** Sends a command whose failure doesn't matter, since it only fails when the window is closing. */
   #post(command: Promise<unknown>): void {
     command.catch(() => {});
   }
 
-  /** To the window's own page; with null to the browser. */
+  /** Sends to the window's own page, or with null to the browser. */
   async #send(method: string, params: object = {}, sessionId: string | null = this.sessionId): Promise<Json> {
     return this.#owner.browser.send(method, params, sessionId ?? undefined);
   }

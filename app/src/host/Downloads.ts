@@ -4,13 +4,13 @@ import {dirname, join, parse} from 'node:path';
 import type {MessageBoxOptions} from './ShellHost.ts';
 
 /**
- * Files that pages save. The browser writes each into the downloads folder under its id; here it gets
- * its name, and the developer is told where it is.
+ * Gives saved files their names. The browser stores each download under its id; it is renamed here, and the developer
+ * is told the path.
  */
 export class Downloads {
   readonly #folder: string;
   readonly #tell: (box: MessageBoxOptions) => void;
-  /** The wanted names of the files that are being written, by id. */
+  /** The intended names of running downloads, by id. */
   readonly #names = new Map<string, string>();
 
   constructor(folder: string, tell: (box: MessageBoxOptions) => void) {
@@ -43,7 +43,7 @@ export class Downloads {
   }
 }
 
-/** No file is replaced: after "a.har" comes "a (1).har". Answers the new path. */
+/** Never overwrites a file: "a.har" becomes "a (1).har". Returns the new path. */
 async function moveToFreeName(file: string, wanted: string): Promise<string> {
   const {dir, name, ext} = parse(wanted);
   for (let number = 0; ; number++) {
@@ -64,7 +64,7 @@ async function moveToFreeName(file: string, wanted: string): Promise<string> {
   }
 }
 
-/** Linux desktops name the folder in the user's language and note it in a file. */
+/** Linux desktops translate the folder's name and store it in a configuration file. */
 export async function downloadsFolder(): Promise<string> {
   const home = homedir();
   const notes = join(process.env['XDG_CONFIG_HOME'] || join(home, '.config'), 'user-dirs.dirs');
@@ -73,8 +73,8 @@ export async function downloadsFolder(): Promise<string> {
 }
 
 /**
- * After a download the browser opens a list below its toolbar. In a window without one that is a blank box over the first tab.
- * To be called while the browser doesn't run.
+ * Turns off the list that the browser opens after a download. In a window without a toolbar it is an empty box over the
+ * first tab. Call this only while the browser isn't running.
  */
 export async function hideDownloadList(sessionDir: string): Promise<void> {
   const file = join(sessionDir, 'Default', 'Preferences');

@@ -12,7 +12,7 @@ import type {
   WindowOptions,
 } from './ShellHost.ts';
 
-/** A window that nobody sees; it notes what is done with it. */
+/** A window without a display that records what is done with it. */
 export class FakeWindow
   extends EventEmitter<{closed: []; 'load-failed': [LoadFailure]; console: [ConsoleMessage]}>
   implements ShellWindow
@@ -30,7 +30,7 @@ export class FakeWindow
     this.title = options.title;
   }
 
-  /** What the page was told to connect to, and which panel it shows. */
+  /** The connection and the panel in the page's address. */
   get view(): string {
     const {ws = '', panel = ''} = this.loads.at(-1)?.query ?? {};
     return [ws.replace(/^.*\/cdp\//, ''), panel].filter(Boolean).join(' ');
@@ -73,7 +73,7 @@ class FakeUpdates extends EventEmitter<{error: [unknown]; downloaded: [{version:
   installOnQuit = false;
   feedUrl = '';
   installs = 0;
-  /** What a check answers, or fails with. */
+  /** The result of an update check, or the error it fails with. */
   answer: {version: string} | null | Error = null;
 
   async check(): Promise<{version: string} | null> {
@@ -88,7 +88,7 @@ class FakeUpdates extends EventEmitter<{error: [unknown]; downloaded: [{version:
   }
 }
 
-/** The desktop of the tests. */
+/** A desktop for tests. */
 export class FakeHost extends EventEmitter<Record<HostEvent, []>> implements ShellHost {
   userDataDir = '/nowhere';
   tempDir = '/tmp';
@@ -98,7 +98,7 @@ export class FakeHost extends EventEmitter<Record<HostEvent, []>> implements She
   readonly windows: FakeWindow[] = [];
   menus: Menu[] = [];
   readonly boxes: (MessageBoxOptions & {owner: ShellWindow | null})[] = [];
-  /** The button that is pressed in every box. */
+  /** The index of the button that is pressed in every message box. */
   pressed = 0;
   copied = '';
   readonly opened: string[] = [];
@@ -131,7 +131,7 @@ export class FakeHost extends EventEmitter<Record<HostEvent, []>> implements She
     this.#handlers.set(channel, handler);
   }
 
-  /** What a page of the window gets. */
+  /** Sends a request as a page of the window would. */
   async request(from: ShellWindow, channel: string, argument?: unknown): Promise<unknown> {
     return this.#handlers.get(channel)!(from, argument);
   }
@@ -140,7 +140,7 @@ export class FakeHost extends EventEmitter<Record<HostEvent, []>> implements She
     this.menus = menus;
   }
 
-  /** The items of a menu as they read; what cannot be chosen stands in brackets, and a mark follows what is marked. */
+  /** The labels of a menu's items. Disabled items are in brackets, and the checked one has a mark after it. */
   read(menu: string): string[] {
     return this.#itemsOf(menu).map(({label, enabled = true, checked}) =>
       [enabled ? label : `(${label})`, checked ? ' *' : ''].join(''),

@@ -1,4 +1,7 @@
-/** What the program needs of the desktop. Everything above sees only this, and runs in tests against `FakeHost`. */
+/**
+ * What the program needs from the desktop. Code above this layer uses only this interface, so its tests run against
+ * `FakeHost`.
+ */
 export interface ShellHost {
   /** Where the program keeps what belongs to this user. */
   readonly userDataDir: string;
@@ -8,9 +11,9 @@ export interface ShellHost {
   readonly packaged: boolean;
   readonly updates: UpdateClient;
 
-  /** Answers whether this is the only running program of the user; it then hears of every later start. */
+  /** Resolves to whether this is the user's only running program. If so, it is told of every later start. */
   lock(onSecondInstance: () => void): Promise<boolean>;
-  /** Where pages keep their storage and caches, in place of a folder among the user's data. To be called before `ready`. */
+  /** Sets the folder for the storage and caches of pages, instead of one in the user's data. Call it before `ready`. */
   setSessionDir(dir: string): void;
   ready(): Promise<void>;
   on(event: HostEvent, listener: () => void): void;
@@ -41,30 +44,30 @@ export interface WindowOptions {
   height: number;
   minWidth: number;
   minHeight: number;
-  /** What is seen before a page is. */
+  /** The colour of the window until its page is drawn. */
   background?: string;
   /** The window closes with its parent. */
   parent?: ShellWindow;
   bridge: BridgeDefinition;
 }
 
-/** The one object through which the pages of a window reach the program. */
+/** The only object through which the pages of a window reach the program. */
 export interface BridgeDefinition {
   name: string;
   /** The object's operations, each with the channel on which it sends its argument. */
   requests: Record<string, string>;
-  /** Operations that take a listener and answer what removes it, each with the channel that it hears. */
+  /** Operations that take a listener for a channel and return a function which removes it. */
   pushes: Record<string, string>;
 }
 
 export interface ShellWindow {
-  /** The loaded page's own title replaces it. */
+  /** Replaced by the title of the loaded page. */
   title: string;
   /** False once the window or its page has gone. */
   readonly alive: boolean;
   /**
-   * Loads a page of the program, named by its path in the program's folder. A newer load makes the older one fail with an
-   * `AbortError`.
+   * Loads one of the program's pages by its path in the program's folder. Rejects with an `AbortError` when a newer
+   * load replaces it.
    */
   load(page: string, query?: Record<string, string>): Promise<void>;
   show(): void;
@@ -72,7 +75,7 @@ export interface ShellWindow {
   /** Brings a minimised window back. */
   restore(): void;
   close(): void;
-  /** Sends to the listeners of the page that is loaded now. */
+  /** Sends to the listeners in the page that is loaded now. */
   push(channel: string, data: unknown): void;
   on(event: 'closed', listener: () => void): void;
   on(event: 'load-failed', listener: (failure: LoadFailure) => void): void;
@@ -88,7 +91,7 @@ export interface LoadFailure {
 export interface ConsoleMessage {
   level: 'error' | 'warning' | 'info';
   text: string;
-  /** The source's address and its line, counted from 1. */
+  /** The address of the script and its line, counted from 1. */
   source: string;
   line: number;
 }
@@ -98,7 +101,7 @@ export interface Menu {
   items: MenuItem[];
 }
 
-/** An item does what `click` does or, with a role, what the desktop does for it in the window that has the focus. */
+/** With a `role`, the desktop performs the command in the focused window; otherwise `click` runs. */
 export type MenuItem =
   | {type: 'separator'}
   | {
@@ -132,7 +135,7 @@ export interface MessageBoxOptions {
   title: string;
   message: string;
   detail?: string;
-  /** Without any there is the platform's one button. */
+  /** Without buttons the box has the platform's default one. */
   buttons?: string[];
   /** Indexes of the buttons that Enter and Escape stand for. */
   defaultId?: number;
@@ -141,15 +144,15 @@ export interface MessageBoxOptions {
 
 /** Keeps an installed program current. */
 export interface UpdateClient {
-  /** Lets it work in a development run. */
+  /** Allows updates in a development run. */
   forceDevelopment: boolean;
   autoDownload: boolean;
   installOnQuit: boolean;
   feedUrl: string;
   on(event: 'error', listener: (error: unknown) => void): void;
-  /** Told when an update is complete on this machine. */
+  /** Called when an update has been downloaded completely. */
   on(event: 'downloaded', listener: (update: {version: string}) => void): void;
-  /** Answers the newer version that the feed offers, if any. With `autoDownload` its download begins. */
+  /** Resolves to the newer version in the feed, if any. With `autoDownload` its download starts. */
   check(): Promise<{version: string} | null>;
   /** Ends the program, installs what was downloaded, and starts it again. */
   quitAndInstall(): void;

@@ -1,9 +1,9 @@
 import {spawn} from 'node:child_process';
 
-/** How long a command may take to say that it cannot open an address. */
+/** How long to wait for a command to report that it can't open an address. */
 const OPEN_FAILS_WITHIN_MS = 2000;
 
-/** Fails for addresses other than http and https, and when there is nobody to open them. */
+/** Rejects for addresses other than http and https, and when the system has no browser for them. */
 export async function openInDefaultBrowser(url: string): Promise<void> {
   if (!URL.canParse(url) || !/^https?:$/.test(new URL(url).protocol)) {
     throw new Error(`Not an address of the web: ${url}`);
@@ -17,7 +17,7 @@ export async function openInDefaultBrowser(url: string): Promise<void> {
   const child = spawn(command, args, {stdio: 'ignore', detached: true});
   child.unref();
   await new Promise<void>((resolve, reject) => {
-    // Some systems answer at once, others when the browser ends.
+    // On some systems the command ends at once, on others only with the browser.
     const timer = setTimeout(resolve, OPEN_FAILS_WITHIN_MS);
     const settle = (error?: Error) => {
       clearTimeout(timer);
@@ -45,8 +45,8 @@ const PRIVATE_ADDRESSES = [
 ].join(',');
 
 /**
- * Arguments with which a browser uses the system's proxy for the world outside only: no proxy knows the way to the debug
- * server, whose address is one of the local network.
+ * Browser arguments that use the system's proxy, except for addresses of this machine and the local network: a proxy
+ * could not reach the debug server.
  */
 export function proxyArguments(proxy: string | undefined, ownAddresses: readonly string[]): string[] {
   return proxy
@@ -54,7 +54,7 @@ export function proxyArguments(proxy: string | undefined, ownAddresses: readonly
     : [];
 }
 
-/** The proxy that is set for the whole system, as `--proxy-server` takes it. One that a script chooses is not known here. */
+/** The system-wide proxy in the form that `--proxy-server` takes. Proxy scripts (PAC) aren't supported. */
 export async function systemProxy({platform, env} = process, read = outputOf): Promise<string | undefined> {
   if (platform === 'win32') {
     const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
@@ -74,7 +74,7 @@ export async function systemProxy({platform, env} = process, read = outputOf): P
   return proxies.flatMap(([kind, proxy]) => (proxy ? `${kind}=${proxy}` : [])).join(';') || undefined;
 }
 
-/** What a program of the system writes; nothing when it fails. */
+/** The output of a system command; empty when it fails. */
 function outputOf(command: string, args: string[]): Promise<string> {
   return new Promise(resolve => {
     const child = spawn(command, args, {stdio: ['ignore', 'pipe', 'ignore'], windowsHide: true});

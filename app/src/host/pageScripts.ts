@@ -1,17 +1,17 @@
 import type {BridgeDefinition} from './ShellHost.ts';
 import type {FromPage, Key} from './window/messages.ts';
 
-/** The name under which a page's bridge takes what the program sends; the page itself has no use for it. */
+/** The name of the function through which the program sends to the bridge. Pages themselves don't use it. */
 export const RECEIVE = 'workbench.receive';
 
 export type ToPage =
   | {id: number; result?: unknown; error?: string}
-  /** On a push channel. */
+  /** A message on a push channel. */
   | {channel: string; data: unknown};
 
 /**
- * The text of a script that calls the function in a page before the page's own scripts. The function is taken by its text,
- * so it can use nothing but its arguments.
+ * Makes a script that calls the function in a page before the page's own scripts. The function is serialised, so it can
+ * only use its arguments.
  */
 export function scriptOf<Arguments extends unknown[]>(
   run: (...values: Arguments) => void,
@@ -20,7 +20,7 @@ export function scriptOf<Arguments extends unknown[]>(
   return `(${run})(${values.map(value => JSON.stringify(value)).join(', ')})`;
 }
 
-/** Gives the page of a window its bridge; frames within that page get none. */
+/** Installs the bridge in the page of a window, but not in frames within that page. */
 export function installBridge(definition: BridgeDefinition, binding: string, receive: string): void {
   const globals = globalThis as unknown as Record<string, unknown>;
   const send = globals[binding] as (text: string) => void;
@@ -74,8 +74,8 @@ export function installBridge(definition: BridgeDefinition, binding: string, rec
 }
 
 /**
- * Watches the page of a window from a context of its own: its title and colours, keys and links that the page leaves to the
- * desktop. While `isMenuOpen` is set there, the page gets no keys: the menu does, and the page keeps the focus.
+ * Reports the page's title and colours, and the keys and links that the desktop handles. Runs in an isolated world.
+ * While `isMenuOpen` is set there, keys go to the menu although the page keeps the focus.
  */
 export function watchPage(binding: string, isMac: boolean): void {
   if (window === parent || parent !== top) {
@@ -86,14 +86,17 @@ export function watchPage(binding: string, isMac: boolean): void {
   const tellKey = (event: KeyboardEvent) => {
     if (event.key !== '0') {
       event.preventDefault();
-    } // Else the browser resets a zoom of its own, too.
+    } // Otherwise the browser would also reset its own zoom.
     const {key, code, ctrlKey, shiftKey, altKey, metaKey} = event;
     tell({type: 'key', key: {key, code, ctrlKey, shiftKey, altKey, metaKey} satisfies Key});
   };
 
   const isCommand = (event: KeyboardEvent) => (isMac ? event.metaKey : event.ctrlKey);
 
-  /** What the page didn't use and is no editing would reach the browser, which knows commands that no window here has. */
+  /**
+   * Keys that neither the page nor an editing command has used. The browser would run commands of its own for them,
+   * which make no sense in these windows.
+   */
   const isForDesktop = (event: KeyboardEvent) => {
     if (event.defaultPrevented || event.isComposing || event.getModifierState('AltGraph')) {
       return false;
@@ -113,19 +116,20 @@ export function watchPage(binding: string, isMac: boolean): void {
     'keydown',
     event => {
       removeEventListener('keydown', afterPage);
-      // Zooming is not up to the page.
+      // Zoom keys always go to the desktop.
       if (globals['isMenuOpen'] || (isCommand(event) && /^[-+=0]$/.test(event.key))) {
         event.stopImmediatePropagation();
         tellKey(event);
       } else {
-        // Added anew for each event, it comes after all listeners of the page.
+        // Adding the listener during each event makes it the last one to run.
         addEventListener('keydown', afterPage);
       }
     },
     true,
   );
 
-  // With this key the wheel would zoom the whole window. A listener that can prevent that slows all scrolling down.
+  // Ctrl+wheel would zoom the whole window. The listener exists only while the key is down, because one that can
+  // prevent scrolling slows it down.
   const keepZoom = (event: WheelEvent) => event.preventDefault();
   addEventListener(
     'keydown',
@@ -134,7 +138,7 @@ export function watchPage(binding: string, isMac: boolean): void {
   );
   addEventListener('keyup', () => removeEventListener('wheel', keepZoom), true);
 
-  /** Links that lead out of the program, or would open a window of the browser. */
+  /** Handles links that leave the program or would open a browser window. */
   const followLink = (event: MouseEvent) => {
     const link = event.composedPath().find(node => node instanceof HTMLAnchorElement);
     const opensWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
@@ -149,7 +153,7 @@ export function watchPage(binding: string, isMac: boolean): void {
   addEventListener('auxclick', followLink);
   addEventListener('blur', () => tell({type: 'blur'}));
 
-  // A file that is dropped beside its aim would replace the page.
+  // A file that is dropped outside a drop zone would replace the page.
   for (const type of ['dragover', 'drop'] as const) {
     addEventListener(type, event => {
       const isForInput = event.composedPath()[0] instanceof HTMLInputElement;
@@ -180,6 +184,6 @@ export function watchPage(binding: string, isMac: boolean): void {
     new MutationObserver(lookAtTitle).observe(document.head, {childList: true, characterData: true, subtree: true});
     new MutationObserver(lookAtColours).observe(document.documentElement, {attributeFilter: ['class']});
   });
-  // Not at once: a page that is going to be dark begins as a light one.
+  // Wait a moment: dark pages start out light.
   addEventListener('load', () => setTimeout(lookAtColours, 500));
 }

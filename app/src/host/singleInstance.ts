@@ -4,8 +4,8 @@ import {connect, createServer} from 'node:net';
 import {isAbsolute, join} from 'node:path';
 
 /**
- * Answers whether no other program holds the folder's lock; the holder is told of every later try. The lock ends with the
- * process, however that ends.
+ * Tries to lock the folder and resolves to whether that worked. The owner of the lock is told of every later try. The
+ * lock ends with the process, also after a crash.
  */
 export async function lockFolder(folder: string, onSecondInstance: () => void): Promise<boolean> {
   const address = lockAddress(folder);
@@ -17,7 +17,7 @@ export async function lockFolder(folder: string, onSecondInstance: () => void): 
       return false;
     }
     if (isAbsolute(address) && process.platform !== 'win32') {
-      // A process that was killed leaves the file behind.
+      // A killed process leaves its socket file behind.
       rmSync(address, {force: true});
     }
   }
@@ -55,7 +55,7 @@ function listen(address: string, onSecondInstance: () => void): Promise<boolean>
   });
 }
 
-/** Answers whether somebody listens there. */
+/** Whether a process listens on the address. */
 function knock(address: string): Promise<boolean> {
   return new Promise(resolve => {
     const socket = connect(address, () => {

@@ -1,7 +1,7 @@
 import {homedir} from 'node:os';
 import {join} from 'node:path';
 
-/** The platform's place for what a program keeps for its user. */
+/** The platform's folder for the user's data of a program. */
 export function userDataDir({env, platform} = process): string {
   const base =
     platform === 'win32'

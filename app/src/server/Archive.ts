@@ -2,11 +2,11 @@ import {readFileSync} from 'node:fs';
 import {TemporaryFiles} from './TemporaryFiles.ts';
 
 const MAX_FREE = 16;
-/** After a failed move to a file the next one is tried when so much more has come. */
+/** After writing a file has failed, the next attempt waits until this much more data has arrived. */
 const RETRY_BYTES = 64 << 20;
 
 interface Segment {
-  /** None while the segment lies in its file. */
+  /** Undefined while the segment is in its file. */
   bytes?: Buffer;
   file?: string;
   used: number;
@@ -14,7 +14,7 @@ interface Segment {
   entries: number;
 }
 
-/** Bytes kept in an `Archive`. They start with one holder; the last one to `release` them gives the room back. */
+/** Bytes that are kept in an `Archive`. They are reference-counted: the last `release` frees their space. */
 export interface Archived {
   readonly segment: Segment;
   readonly start: number;
@@ -23,9 +23,10 @@ export interface Archived {
 }
 
 /**
- * Keeps what apps sent, however much it is: the newest in memory up to a budget, the rest in files of a private temporary
- * folder, which goes when the archive is closed or the process ends. Small entries share segments, so that many of them cost
- * few objects and few files; a segment's room is free again when none of its entries is kept any more.
+ * Stores what apps have sent, without a limit: the newest data in memory up to a budget, the rest in files of a private
+ * temporary folder. The folder is removed when the archive is closed or the process ends. Small entries share a
+ * segment, which keeps the number of objects and files low. A segment's space is free again once none of its entries is
+ * needed.
  */
 export class Archive {
   readonly #budget: number;
@@ -35,7 +36,7 @@ export class Archive {
   #memory = 0;
   /** The segment that takes the next small entry. */
   #open?: Segment;
-  /** Memory of former segments. It is used again first: fresh memory costs more than what is written into it. */
+  /** Memory of freed segments, which is reused first because allocating costs more than writing. */
   readonly #free: Buffer[] = [];
   readonly #files = new TemporaryFiles();
   #loaded?: {segment: Segment; bytes: Buffer};
@@ -46,7 +47,7 @@ export class Archive {
   }
 
   add(bytes: Buffer): Archived {
-    // A copy of so much would push most others out of memory, and be garbage itself soon after.
+    // A large entry goes straight to a file: in memory it would push most other entries out.
     const file = bytes.length > this.#budget / 8 ? this.#write(bytes) : undefined;
     if (file) {
       return {segment: {file, used: bytes.length, entries: 1}, start: 0, length: bytes.length, holders: 1};
@@ -64,8 +65,8 @@ export class Archive {
   }
 
   /**
-   * The bytes as they lie here; none when somebody has removed their file. They are good until the entry is released, also
-   * while the segment moves to its file.
+   * The stored bytes, or undefined if somebody has removed their file. They stay valid until the entry is released,
+   * even while the segment moves to its file.
    */
   read({segment, start, length}: Archived): Buffer | undefined {
     return (segment.bytes ?? this.#load(segment))?.subarray(start, start + length);
@@ -152,7 +153,7 @@ export class Archive {
         throw new Error(`${segment.file} has been changed`);
       }
       if (bytes.length <= this.#segmentSize) {
-        this.#loaded = {segment, bytes}; // Its other entries are often wanted next.
+        this.#loaded = {segment, bytes}; // Neighbouring entries are often read next.
       }
       return bytes;
     } catch (error) {
@@ -161,7 +162,7 @@ export class Archive {
     }
   }
 
-  /** The path of the file; none when it could not be written. */
+  /** Returns the path of the new file, or undefined if it could not be written. */
   #write(bytes: Buffer): string | undefined {
     try {
       return this.#files.write(bytes);

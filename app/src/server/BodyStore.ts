@@ -4,15 +4,18 @@ import {fieldsOf, jsonText} from './values.ts';
 
 const MEMORY_BUDGET = 64 << 20;
 
-/** A body that came, but whose file has been removed since. */
+/** Stands for a body that was received but whose file has been removed since. */
 export const LOST = Symbol('lost');
 
-/** The response bodies of all apps, for the life of the server. They are kept as JSON: so they come, and so they leave. */
+/**
+ * The response bodies of all apps, kept as long as the server exists. Stored as JSON bytes, so neither receiving nor
+ * sending parses them.
+ */
 export class BodyStore {
   readonly #archive = new Archive(MEMORY_BUDGET, 1 << 20);
   readonly #bodies = new Map<string, Map<string, Archived>>();
 
-  /** A later body of the same request takes the place of the earlier one. */
+  /** A later body of the same request replaces the earlier one. */
   set(runtimeId: string, requestId: string, json: Buffer): void {
     let bodies = this.#bodies.get(runtimeId);
     if (!bodies) {
@@ -26,7 +29,7 @@ export class BodyStore {
     }
   }
 
-  /** The body as JSON; none when no body came. Its bytes are good until it is released. */
+  /** The body as JSON, or undefined if none was received. Its bytes stay valid until `release`. */
   get(runtimeId: string, requestId: string): {json: Buffer; release(): void} | typeof LOST | undefined {
     const body = this.#bodies.get(runtimeId)?.get(requestId);
     if (!body) {
@@ -50,8 +53,8 @@ const WITH_BODY = new Set(['http.request.started', 'http.response.body']);
 const BODY = '"body":';
 
 /**
- * Parses a reporter's message; one that brings a response body gives that body as JSON too. A long body, of a response or
- * a request, is only checked, not taken apart: it is given as a part of `data`, and the message holds 0 in its stead.
+ * Parses a message of an app. The body of a response is also returned as JSON bytes. A long body of a request or
+ * response is only validated, not parsed: it is returned as a slice of `data`, and the message has 0 in its place.
  */
 export function parseMessage(data: Buffer, isBinary: boolean): {message: unknown; body?: Buffer} {
   if (data.length > LONG && !isBinary) {
@@ -63,7 +66,7 @@ export function parseMessage(data: Buffer, isBinary: boolean): {message: unknown
         if (WITH_BODY.has(message.type) && message.payload.body === 0) {
           return {message, body: data.subarray(start, end)};
         }
-      } catch {} // The body stands elsewhere, or the message is no JSON.
+      } catch {} // Either the body is not where it was expected, or the message is no valid JSON.
     }
   }
   const message: unknown = JSON.parse(data.toString());

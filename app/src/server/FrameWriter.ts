@@ -1,8 +1,8 @@
 import type {Socket} from 'node:net';
 
 /**
- * Writes WebSocket text messages straight to their connection. All that is written in one turn of the event loop leaves in
- * one piece; next to a write for each message that more than doubles what a connection carries.
+ * Writes WebSocket text messages straight to their connection. Everything written in one turn of the event loop is sent
+ * as one piece, which more than doubles the throughput compared with one write per message.
  */
 export class FrameWriter {
   readonly #connection: Socket;
@@ -20,7 +20,7 @@ export class FrameWriter {
     this.#connection.write(frame);
   }
 
-  /** Writes a text that is given as the pieces of its UTF-8 form, and tells when they are needed no more. */
+  /** Writes a text given as pieces of UTF-8, and calls `done` when they are no longer needed. */
   writePieces(pieces: readonly Buffer[], done: () => void): void {
     this.#cork();
     const length = pieces.reduce((sum, piece) => sum + piece.length, 0);
@@ -48,7 +48,7 @@ function headerSize(length: number): number {
   return length < 126 ? 2 : length < 65536 ? 4 : 10;
 }
 
-/** Writes the header of a whole text message of this length; answers where the text begins. */
+/** Writes the header of an unfragmented text message of this length and returns where the text begins. */
 function writeHeader(frame: Buffer, length: number): number {
   frame[0] = 0x81;
   if (length < 126) {

@@ -2,9 +2,9 @@ import {createHash} from 'node:crypto';
 import {textOf} from './values.ts';
 
 interface Use {
-  /** How many requests have had the id so far. */
+  /** How many requests have used the id so far. */
   count: number;
-  /** The session that last reported on it. */
+  /** The last session with a message about the id. */
   session: number;
   hasEnded: boolean;
 }
@@ -13,19 +13,19 @@ interface Use {
 const MAX_KEY_LENGTH = 200;
 
 /**
- * Tells apart the requests that one app reports under the same id, as it does after a restart. The first keeps the id; later
- * ones get a suffix, under which inspectors know them and their bodies are stored.
+ * Distinguishes requests that an app reports under the same id, for example after a restart. The first one keeps the
+ * id. Later ones get a suffix, which inspectors and the body store use.
  */
 export class RequestIds {
   readonly #uses = new Map<string, Use>();
   #session = 0;
 
-  /** The app has said hello again. It may only have reconnected, so requests that are under way keep their ids. */
+  /** Call this when the app says hello again. It may only have reconnected, so unfinished requests keep their ids. */
   beginSession(): void {
     this.#session++;
   }
 
-  /** The id that replaces the reported one in a message of this type, if any. To be called once per message, in order. */
+  /** Returns the id that replaces the reported one in this message, if any. Call it once per message, in order. */
   replacementFor(type: string, reported: unknown): string | undefined {
     const id = textOf(reported);
     if (!id) {
@@ -33,7 +33,7 @@ export class RequestIds {
     }
     const key = id.length > MAX_KEY_LENGTH ? createHash('sha256').update(id).digest('base64') : id;
     let use = this.#uses.get(key);
-    // The start of a request may have been dropped before the hello.
+    // The message that started the request may have been dropped before the hello.
     if (!use || type === 'http.request.started' || (use.hasEnded && use.session !== this.#session)) {
       use = {count: (use?.count ?? 0) + 1, session: this.#session, hasEnded: false};
       this.#uses.set(key, use);

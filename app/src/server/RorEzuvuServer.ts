@@ -24,12 +24,12 @@ export interface ServerOptions {
   host?: string;
   /** The first port to try; 0 takes any. */
   port?: number;
-  /** The inspector's files; without them `/rorezuvu/` is off. */
+  /** The folder with the inspector's pages; without it there is no `/rorezuvu/`. */
   frontendDir?: string;
   requirePairing?: boolean;
   pairingToken?: string;
   desktopVersion?: string;
-  /** The largest WebSocket message that is accepted of a paired app; 0 for no limit. */
+  /** The largest WebSocket message accepted from a paired app; 0 for no limit. */
   maxPayloadBytes?: number;
   heartbeatIntervalMs?: number;
   heartbeatTimeoutMs?: number;
@@ -57,26 +57,29 @@ export interface PairingPayload {
 }
 
 const loopbackHosts = ['127.0.0.1', 'localhost', '::1'];
-/** How long a connection may take to end in order when the server stops. */
+/** How long connections get to close by themselves when the server stops. */
 const STOP_TIMEOUT_MS = 2000;
 const MESSAGES_MEMORY_BUDGET = 64 << 20;
-/** Small, since one message of a quiet app keeps a whole segment of a busy one's. */
+/** Kept small, because a single message that is still needed keeps its whole segment. */
 const MESSAGES_SEGMENT_SIZE = 64 << 10;
-/** A longer message could not be read as text anyway. */
+/** The longest string that the engine can hold. */
 const MAX_TEXT_BYTES = 0x1fffffe8;
-/** Parsing a message can cost thirty times its size, so peers that have not paired get little room. */
+/**
+ * Parsing can take thirty times the size of a message in memory, so peers that have not paired may only send short
+ * ones.
+ */
 const MAX_BYTES_BEFORE_HELLO = 1 << 20;
 const MAX_COMMAND_BYTES = 8 << 20;
-/** Long messages come whole, in however small pieces browsers and slow networks send them. */
+/** Browsers and slow networks split long messages into very many pieces. */
 const MAX_PIECES = 1 << 20;
 
 /**
- * The debug server: apps report to it, inspectors follow them, and HTTP routes tell of both. "state" is announced whenever
- * what `getState` answers has changed for its readers, "listening" whenever the server is reached under a new address.
+ * The debug server: apps report to it, inspectors follow them, and HTTP routes describe both. "state" is emitted
+ * whenever the public part of `getState` has changed, "listening" whenever the server has a new address.
  */
 export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; state: [ServerState]}> {
   readonly host: string;
-  /** After `start` the port that was bound. */
+  /** After `start`: the port in use. */
   port: number;
   readonly frontendDir?: string;
   readonly requirePairing: boolean;
@@ -97,7 +100,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   readonly #reporters: ReporterEndpoint;
   readonly #reporterSockets: WebSocketServer;
   readonly #inspectorSockets: WebSocketServer;
-  /** Inspectors of other machines, which were let in for the present token. */
+  /** Inspectors on other machines that were accepted with the current token. */
   readonly #pairedInspectors = new Set<WebSocket>();
   readonly #heartbeatSweepMs: number;
   readonly #networkInterfacesProvider: () => Promise<readonly NetworkInterface[]>;
@@ -124,7 +127,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.#inspectorSockets = createWebSocketServer(Math.min(maxBytes, MAX_COMMAND_BYTES));
   }
 
-  /** Completes once the server listens; fails when no port can be bound. */
+  /** Resolves when the server is listening; rejects when no port is free. */
   async start(): Promise<ServerState> {
     await this.refreshAdvertisedHost({initial: true});
     if (this.port !== 0) {
@@ -139,7 +142,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     });
     http.on('upgrade', (request, socket, head) => this.#upgrade(request, socket as Socket, head));
     await new Promise<void>((resolve, reject) => {
-      // Stays for the server's life: that one connection could not be accepted must not end the process.
+      // Also catches later errors: a connection that can't be accepted must not end the process.
       http.on('error', reject);
       http.listen(this.port, this.host, resolve);
     });
@@ -151,7 +154,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     return state;
   }
 
-  /** Closes every connection in order, ends after two seconds what still hangs, and completes when all are gone. */
+  /** Closes all connections and resolves when they have ended. After two seconds the remaining ones are cut. */
   async stop(): Promise<void> {
     clearInterval(this.#sweep);
     this.#reporters.close();
@@ -171,7 +174,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.bodies.close();
   }
 
-  /** Looks again under which address other machines reach the server; answers whether that changed. */
+  /** Determines the address for other machines again and resolves to whether it has changed. */
   async refreshAdvertisedHost({initial = false} = {}): Promise<boolean> {
     if (this.#refreshing) {
       return false;
@@ -223,7 +226,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     };
   }
 
-  /** What an app needs to connect. */
+  /** What an app needs in order to connect. */
   getPairingPayload(): PairingPayload {
     const {lanReporterUrl, reporterUrl} = this.getState();
     return {
@@ -234,7 +237,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     };
   }
 
-  /** Disconnects every app, which must say hello again with the new token; answers the state with it. */
+  /** Disconnects all apps, which must say hello again with the new token. Returns the new state. */
   setPairingToken(token: string): ServerState {
     if (typeof token !== 'string') {
       throw new TypeError('Pairing token must be a string');
@@ -289,20 +292,20 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   }
 
   /**
-   * Web pages of other hosts may not: one that is open in the developer's browser could read all traffic of the apps. Such
-   * a page can hide its host in a frame of the origin "null".
+   * Web pages of other hosts may not inspect: one that is open in the developer's browser could read all traffic of the
+   * apps. In a frame such a page can hide its host behind the origin "null".
    */
   #mayInspect(origin: string | undefined): boolean {
     if (origin === undefined || !/^(?:https?:|null$)/i.test(origin)) {
       return true;
     }
     const hostname = URL.canParse(origin) ? new URL(origin).hostname : '';
-    // The server may have been told to listen on a name.
+    // The server may have been started with a host name as its address.
     return isLoopbackName(hostname) || isOwnHost(hostname) || hostname === this.host.toLowerCase();
   }
 }
 
-/** It closes a connection with 1009 as soon as a frame announces a longer message. */
+/** The server closes a connection with code 1009 as soon as a message exceeds the limit. */
 function createWebSocketServer(maxPayload: number): WebSocketServer {
   return new WebSocketServer({
     noServer: true,

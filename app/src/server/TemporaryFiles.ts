@@ -3,18 +3,18 @@ import {readdir, rm} from 'node:fs/promises';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 
-/** The program's temporary folders, for received data and for the demo's session, name the process that owns them. */
+/** Names of the program's temporary folders contain the id of the process that owns them. */
 const FOLDER_NAME = /^nvra-rorezuvu-(?:data|demo)-(\d+)(?:-|$)/;
-/** What a write fails with when its folder was cleaned away or closed to us. */
+/** Errors of a write when its folder was removed or made inaccessible. */
 const FOLDER_ERRORS = new Set(['ENOENT', 'ENOTDIR', 'EACCES', 'EPERM', 'EROFS']);
 
-/** Files in a private temporary folder, which goes on `close` or when the process ends. */
+/** Files in a private temporary folder, which is removed by `close` or when the process ends. */
 export class TemporaryFiles {
-  /** New files go into the last one. */
+  /** New files go into the last folder. */
   #folders: string[] = [];
   #lastName = 0;
 
-  /** Answers the path of the new file. A folder that has become unusable is replaced. */
+  /** Returns the path of the new file. Creates another folder if the current one has become unusable. */
   write(bytes: Buffer): string {
     const folder = this.#folders.at(-1);
     try {
@@ -27,7 +27,7 @@ export class TemporaryFiles {
     }
   }
 
-  /** Never fails: what cannot be removed now goes with its folder. */
+  /** Never fails: a file that can't be removed now disappears with its folder. */
   remove(file: string): void {
     try {
       rmSync(file, {force: true});
@@ -51,7 +51,7 @@ export class TemporaryFiles {
     try {
       writeFileSync(file, bytes, {mode: 0o600});
     } catch (error) {
-      this.remove(file); // On a full disk a part of it may have been written.
+      this.remove(file); // A full disk may have taken a part of it.
       throw error;
     }
     return file;
@@ -66,12 +66,12 @@ export class TemporaryFiles {
   }
 }
 
-/** Removes the folders of programs that were killed before they could. Never fails. */
+/** Removes the folders of programs that were killed. Never fails. */
 export async function removeAbandonedFolders(): Promise<void> {
   for (const name of await readdir(tmpdir()).catch(() => [])) {
     const owner = FOLDER_NAME.exec(name)?.[1];
     if (owner && isGone(Number(owner))) {
-      // It may be another user's.
+      // The folder may belong to another user.
       await rm(join(tmpdir(), name), {recursive: true, force: true}).catch(() => {});
     }
   }

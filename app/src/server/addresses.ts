@@ -11,8 +11,8 @@ export interface NetworkInterface {
 }
 
 /**
- * The IPv4 address under which other machines most likely reach this one. Virtual adapters only rank lower: some systems
- * mark real ones as virtual.
+ * The IPv4 address at which other machines most likely reach this one. Virtual adapters rank lower but are not
+ * excluded, because some systems mark real ones as virtual.
  */
 export function selectNetworkAddress(interfaces: readonly NetworkInterface[]): string | undefined {
   const score = (entry: NetworkInterface) =>
@@ -32,7 +32,7 @@ export async function readNetworkInterfaces(): Promise<NetworkInterface[]> {
   return Array.isArray(found) ? found : [found];
 }
 
-/** The first port from `first` up, at most 100 above it, that can be bound on the host. */
+/** Finds a free port on the host: `first` or one of the next 100. */
 export async function findFreePort(first: number, host: string): Promise<number> {
   const last = Math.min(first + 100, 65535);
   for (let port = first; port <= last; port++) {
@@ -63,7 +63,7 @@ export function isLoopbackPeer(address: string | undefined): boolean {
   return address !== undefined && loopbackPeers.has(address);
 }
 
-/** Whether a connection comes from this machine, over whichever of its interfaces. */
+/** Whether a connection comes from this machine, over any of its interfaces. */
 export function isOwnPeer(address: string | undefined): boolean {
   return (
     address !== undefined && (isLoopbackPeer(address) || isOwnAddress(address.replace(/^::ffff:(?=\d+\.)|%.*$/g, '')))
@@ -74,12 +74,12 @@ function isOwnAddress(address: string): boolean {
   return Object.values(networkInterfaces()).some(entries => entries?.some(entry => entry.address === address));
 }
 
-/** Whether a host name, as a URL or a `Host` header writes it, can only mean this machine. */
+/** Whether a host name from a URL or a `Host` header always means this machine. */
 export function isLoopbackName(hostname: string): boolean {
   return /^(?:localhost|.+\.localhost|127(?:\.\d{1,3}){3}|\[::1\])$/i.test(hostname);
 }
 
-/** Whether a URL's host is this machine: by one of its addresses, or by its name as the local network knows it. */
+/** Whether a URL's host is this machine, by address or by its name in the local network. */
 export function isOwnHost(host: string): boolean {
   const name = hostname().toLowerCase();
   const [label] = name.split('.');

@@ -20,29 +20,32 @@ interface Replay {
 
 interface LiveEvent {
   text: string;
-  /** A long request body as JSON; `text` has 0 in its place. */
+  /** A long request body as JSON. In `text` it is replaced by 0. */
   postData?: Buffer;
   domain: Domain;
-  /** What the app reported. */
+  /** The message of the app behind this event. */
   message: Archived;
 }
 
-/** Above this many unsent bytes a connection gets nothing more until it has taken them. */
+/** With more unsent bytes than this, a connection is congested and nothing more is written to it. */
 const CONGESTED = 16 << 20;
 const POST_DATA = '"postData":';
 
-/** The connections of inspectors: they ask, and they follow the events of one app each. */
+/** The WebSocket endpoint for inspectors. Each connection sends commands and gets the events of one app. */
 export class CdpEndpoint {
   readonly #server: RorEzuvuServer;
   readonly cdpClients = new Map<string, Set<CdpClient>>();
-  /** With more bytes waiting behind a congested connection, its inspector has stopped reading; a busy page only pauses. */
+  /**
+   * When more bytes than this wait for a congested connection, its inspector has stopped reading. A page that is merely
+   * busy stays below that.
+   */
   maxWaiting = 256 << 20;
 
   constructor(server: RorEzuvuServer) {
     this.#server = server;
   }
 
-  /** `connection` is what carries the WebSocket. */
+  /** `connection` is the TCP connection below the WebSocket. */
   handleCdp(socket: WebSocket, connection: Socket, runtimeId: string): void {
     const client = new CdpClient(this.#server, socket, connection, runtimeId);
     let clients = this.cdpClients.get(runtimeId);
@@ -89,8 +92,8 @@ export class CdpEndpoint {
 }
 
 /**
- * One inspector's connection. Its requests, the events for it and its replays are worked off strictly in order; while the
- * connection is congested they wait, so a slow inspector holds nobody else up.
+ * One inspector's connection. Requests, events and replays are handled strictly in order. They wait while the
+ * connection is congested, so that a slow inspector delays nobody else.
  */
 class CdpClient {
   readonly enabled = {Runtime: false, Network: false};
@@ -99,7 +102,7 @@ class CdpClient {
   readonly #connection: Socket;
   readonly #writer: FrameWriter;
   readonly #runtimeId: string;
-  /** Requests and events; those before `#next` are done. */
+  /** Requests and events in order of arrival. Those before `#next` are done. */
   #waiting: (Buffer | LiveEvent | undefined)[] = [];
   #next = 0;
   #waitingBytes = 0;
@@ -175,14 +178,14 @@ class CdpClient {
     }
   }
 
-  /** `done` tells when `postData` is needed no more. */
+  /** `done` is called when `postData` is no longer needed. */
   #sendEvent(text: string, postData: Buffer | undefined, done = () => {}): void {
     if (!postData || !text) {
       this.#send(text);
       done();
       return;
     }
-    // Only fields of our own follow it.
+    // The last occurrence is the right one, because only fields of the server's own follow.
     const at = text.lastIndexOf(POST_DATA) + POST_DATA.length;
     this.#writer.writePieces([Buffer.from(text.slice(0, at)), postData, Buffer.from(text.slice(at + 1))], done);
   }
@@ -234,7 +237,7 @@ class CdpClient {
     this.#send(openReply(id) + text.slice(1));
   }
 
-  /** Bodies are JSON already and may be long: they go out as they lie in the store. */
+  /** Bodies are stored as JSON, so they are written without being parsed. */
   #sendBody(id: unknown, requestId: string): void {
     const body = this.#server.bodies.get(this.#runtimeId, requestId);
     if (body === LOST) {
@@ -247,10 +250,14 @@ class CdpClient {
     }
   }
 
-  /** Starts to send the domain's events of all buffered messages again; what comes in meanwhile waits behind them. */
+  /**
+   * Starts sending the domain's events of all buffered messages again. Events that arrive meanwhile wait until that is
+   * done.
+   */
   #replayDomain(domain: Domain): void {
     let entries = this.#server.runtimes.get(this.#runtimeId)?.events.entries() ?? [];
-    // While the connection was congested, events may have queued up behind this very request: they come as they are.
+    // While the connection was congested, live events may have queued up behind this request. They are not replayed,
+    // since they will be sent anyway.
     const live = this.#waiting.find(item => item && 'text' in item && item.domain === domain) as LiveEvent | undefined;
     if (live) {
       entries = entries.slice(
@@ -280,7 +287,7 @@ class CdpClient {
         this.#sendEvent(eventText(event), parsed?.body, () => messages.release(message));
       }
     } else {
-      // Every translation counts its objects; but ids that nobody is told are not kept, they would displace others.
+      // The ids of these objects are never sent. They are counted, but not stored, because they would displace others.
       translator.nextRemoteObjectId += objects;
     }
     messages.release(message);
@@ -291,12 +298,12 @@ function sizeOf(item: Buffer | LiveEvent): number {
   return 'text' in item ? item.text.length + (item.postData?.length ?? 0) : item.length;
 }
 
-/** The beginning of a reply, with the id as it was received. */
+/** The beginning of a reply with the request's id. */
 function openReply(id: unknown): string {
   return id === undefined ? '{' : `{"id":${jsonText(id)},`;
 }
 
-/** The event as it is sent; the empty text, which is not sent, for one that is too large or nested too deeply. */
+/** The event as JSON, or the empty text if it is too large or too deeply nested. Empty texts are not sent. */
 function eventText(event: CdpEvent): string {
   try {
     return JSON.stringify(event);

@@ -5,8 +5,10 @@ type Method = (server: RorEzuvuServer, runtimeId: string, params: Fields) => obj
 
 const empty = {};
 
-/** The answers to CDP commands, by method; a method that is not here is unknown.
- * `Network.getResponseBody` is answered apart from them, since bodies are not taken apart. */
+/**
+ * The replies to CDP commands by method. All other methods are unknown, except `Network.getResponseBody`: `CdpClient`
+ * handles that one without parsing the body.
+ */
 export const cdpMethods = new Map<unknown, Method>([
   [
     'Page.getResourceTree',
@@ -63,7 +65,7 @@ export const cdpMethods = new Map<unknown, Method>([
   ],
 ]);
 
-/** What an inspector asks of every target at its start and this server has nothing to do for. */
+/** Commands that an inspector sends to every target and that need no action here. */
 const acknowledged = `
   Animation.enable Audits.enable Autofill.enable Autofill.setAddresses CSS.enable DOM.enable
   DOMDebugger.setBreakOnCSPViolation Debugger.setAsyncCallStackDepth Debugger.setBlackboxPatterns

@@ -29,7 +29,7 @@ export function compareVersions(left: Version, right: Version): -1 | 0 | 1 {
   return 0;
 }
 
-/** Rates a plug-in for the developer's information; no rating refuses a connection. */
+/** Rates a plug-in for the developer's information. No rating refuses a connection. */
 export function evaluateCompatibility(desktopVersion: string, reporter: unknown): Compatibility {
   const {packageName, version} = fieldsOf(reporter);
   const name = textOf(packageName);

@@ -39,7 +39,7 @@ test('agrees with the JSON parser on what a text is and where it ends, at every 
     } catch {
       expected = false;
     }
-    // A text may also end before the last quote; then what follows is no part of it.
+    // An unescaped quote may end the string earlier.
     expect(endOfText(json, start) === json.length, text).toBe(expected);
   }
   expect(valid).toBeGreaterThan(1000);

@@ -2,7 +2,7 @@ const QUOTE = 0x22;
 const BACKSLASH = 0x5c;
 const SPACE = 0x20;
 
-/** 1 for each of the characters, by their code. */
+/** A table with 1 at the code of each of these characters. */
 function tableOf(characters: string): Uint8Array {
   const table = new Uint8Array(256);
   for (const byte of Buffer.from(characters)) {
@@ -14,8 +14,8 @@ const escaped = tableOf('"\\/bfnrt');
 const hexadecimal = tableOf('0123456789ABCDEFabcdef');
 
 /**
- * Finds the end of the JSON text that opens with the quote at `start`; -1 when it is no valid one. A long text is checked
- * so at a fraction of the price of taking it apart, since nothing of it is copied.
+ * Finds the end of the JSON string that starts with the quote at `start`; -1 if it is invalid. For long strings this is
+ * much cheaper than parsing, because nothing is copied.
  */
 export function endOfText(json: Buffer, start: number): number {
   const firstWord = -json.byteOffset & 3;
@@ -49,7 +49,10 @@ export function endOfText(json: Buffer, start: number): number {
   return -1;
 }
 
-/** The next word, from `i` on, that may hold a quote, a backslash or a control character in one of its four bytes. */
+/**
+ * Skips plain text four bytes at a time, up to the next word that may contain a quote, a backslash or a control
+ * character.
+ */
 function skipPlain(words: Int32Array, i: number): number {
   for (; i < words.length; i++) {
     const word = words[i];

@@ -1,7 +1,7 @@
 import {settings} from '../settings.ts';
 import {RorEzuvuServer} from './RorEzuvuServer.ts';
 
-/** The program's server, as its environment variables want it. */
+/** Creates the server with the settings from the environment variables. */
 export function serverFromEnvironment(frontendDir: string): RorEzuvuServer {
   return new RorEzuvuServer({
     host: process.env['NVRA_ROREZUVU_HOST'] || settings.host,

@@ -20,7 +20,7 @@ const fileTypes = new Map([
   ['.woff2', 'font/woff2'],
 ]);
 
-/** The path of a request target, as sent; a proxy's absolute form is read like the plain one. */
+/** The path of a request as it was sent. Proxies send a whole URL instead. */
 export function pathOf(request: IncomingMessage): string {
   return /^(?:https?:\/\/[^/?#]*)?([^?#]*)/i.exec(request.url ?? '')![1];
 }
@@ -35,7 +35,8 @@ export async function handleHttp(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  // In a frame, the inspector would show the pairing token on a foreign page. The program's windows have a server of their own.
+  // A foreign page that shows the inspector in a frame would also show the pairing token. The program's own windows use
+  // another server.
   response.setHeader('Content-Security-Policy', "frame-ancestors 'none'");
   const path = pathOf(request);
   const json = (value: unknown, status = 200) => reply(response, status, JSON.stringify(value));
@@ -62,7 +63,7 @@ export async function handleHttp(
   }
   if (server.frontendDir !== undefined) {
     if (path === `/${PAGE}`) {
-      // Discovery names the page at this address; its files lie below another.
+      // Target discovery (`/json`) announces this address, but the page's files are in another folder.
       response.writeHead(302, {
         Location: `${FILES}${PAGE}${request.url!.slice(request.url!.indexOf(path) + path.length)}`,
       });
@@ -91,8 +92,8 @@ function reply(
 }
 
 /**
- * Only programs of this machine may read the pairing token. The name in the request counts too: a web page that points a
- * name of its own at the loopback address also comes from there.
+ * Only programs on this machine may read the pairing token. The `Host` header is checked too, because a web page can
+ * point its own host name at the loopback address.
  */
 function mayKnowToken({socket, headers}: IncomingMessage): boolean {
   return isLoopbackPeer(socket.remoteAddress) && isLoopbackName((headers.host ?? '').replace(/:\d*$/, ''));
@@ -112,7 +113,7 @@ function discover(server: RorEzuvuServer, host: string): object[] {
   });
 }
 
-/** Sends a file of the folder; answers false, with nothing sent, when there is no such file in it. */
+/** Sends a file of the folder. Returns false, with nothing sent, if the folder has no such file. */
 export async function sendFile(
   folder: string,
   encodedPath: string,

@@ -10,16 +10,16 @@ import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './values.
 
 const MAX_HELLO_DEPTH = 32;
 
-/** The connections of apps: their hello, their signs of life and what they report. */
+/** The WebSocket endpoint for apps: their hello, their heartbeats and their reports. */
 export class ReporterEndpoint {
   readonly #server: RorEzuvuServer;
   readonly #sockets = new Set<WebSocket>();
-  /** The app that each connection speaks for since its accepted hello. */
+  /** The app behind each connection, once its hello was accepted. */
   readonly #runtimeIds = new WeakMap<WebSocket, string>();
   readonly #maxPairedBytes: number;
   #lastEntryNumber = 0;
 
-  /** `maxPairedBytes` is the longest message of an app whose hello was accepted. */
+  /** `maxPairedBytes` limits the messages of apps whose hello was accepted. */
   constructor(server: RorEzuvuServer, maxPairedBytes: number) {
     this.#server = server;
     this.#maxPairedBytes = maxPairedBytes;
@@ -53,7 +53,7 @@ export class ReporterEndpoint {
     return given.length === wanted.length && timingSafeEqual(given, wanted);
   }
 
-  /** Disconnects every app, which must say hello again with the new token. */
+  /** Disconnects all apps, which must say hello again with the new token. */
   tokenChanged(): void {
     for (const {runtime, socket} of this.#server.runtimes.values()) {
       if (runtime.connected) {
@@ -63,7 +63,7 @@ export class ReporterEndpoint {
     }
   }
 
-  /** Cuts connected apps that have been silent for too long: a half-open connection may never report its end. */
+  /** Disconnects apps that have been silent for too long, since a half-open connection may never report its end. */
   expireStaleRuntimes(): void {
     const cutoff = Date.now() - this.#server.heartbeatTimeoutMs;
     for (const {runtime, socket} of this.#server.runtimes.values()) {
@@ -85,7 +85,7 @@ export class ReporterEndpoint {
 
   #receive(socket: WebSocket, data: Buffer, isBinary: boolean): void {
     if (socket.readyState !== socket.OPEN) {
-      return; // Refused or told to go: what is still on its way counts no more.
+      return; // The connection is being closed, so the remaining messages are ignored.
     }
     let message: unknown;
     let body: Buffer | undefined;
@@ -184,7 +184,7 @@ export class ReporterEndpoint {
   }
 }
 
-/** A hello ends up in addresses, menus and the state's JSON, so it must be fit for all three. */
+/** The app's id and name are used in URLs, menus and JSON, so they must be valid in all of them. */
 function isUsable(runtimeId: string, hello: Fields): boolean {
   const {packageName, version} = fieldsOf(hello['reporter']);
   const hasLoneSurrogate = /\p{Cs}/u.test(runtimeId);
@@ -196,7 +196,7 @@ function isUsable(runtimeId: string, hello: Fields): boolean {
   );
 }
 
-/** The library has no public way to change the limit of an open connection. It holds from the next message on. */
+/** `ws` has no public way to change the limit of an open connection. It applies from the next message on. */
 function setMaxPayload(socket: WebSocket, bytes: number): void {
   (socket as unknown as {_receiver: {_maxPayload: number}})._receiver._maxPayload = bytes;
 }

@@ -4,7 +4,7 @@ import type {Compatibility} from './compatibility.ts';
 import type {RequestIds} from './RequestIds.ts';
 import type {Identity} from './translate.ts';
 
-/** What everybody may know of an app: its hello without the token, and how it is connected. */
+/** The public description of an app: its hello without the token, and its connection. */
 export interface Runtime {
   runtimeId: string;
   appName: string;
@@ -23,16 +23,16 @@ export interface Runtime {
 }
 
 export interface RuntimeRecord {
-  /** Public; the fields beside it never leave the server. */
+  /** The public part. All other fields stay inside the server. */
   runtime: Runtime;
-  /** The connection that said the accepted hello. */
+  /** The connection with the accepted hello. */
   socket: WebSocket;
   events: ReplayBuffer;
-  /** Handed on from one hello to the next. */
+  /** Kept when the app says hello again. */
   requestIds: RequestIds;
 }
 
-/** A message that yields events of a domain, and how many object ids its translation mints. */
+/** A message that gives events of a domain, and how many object ids its translation uses. */
 export interface Replayable extends Identity {
   message: Archived;
   domain: 'Runtime' | 'Network';
@@ -41,7 +41,7 @@ export interface Replayable extends Identity {
 
 const MAX_MESSAGES = 5000;
 
-/** The latest messages of one app. One that yields no event takes its place in the count, but no room. */
+/** The latest messages of one app. Messages without events count towards the limit but take no memory. */
 export class ReplayBuffer {
   readonly #archive: Archive;
   readonly #entries: (Replayable | undefined)[] = [];
@@ -61,7 +61,7 @@ export class ReplayBuffer {
     this.#oldest = (this.#oldest + 1) % MAX_MESSAGES;
   }
 
-  /** What can be replayed now, oldest first. */
+  /** The replayable messages, oldest first. */
   entries(): Replayable[] {
     return [...this.#entries.slice(this.#oldest), ...this.#entries.slice(0, this.#oldest)].filter(
       entry => entry !== undefined,

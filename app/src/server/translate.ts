@@ -6,9 +6,11 @@ export interface CdpEvent {
   params: object;
 }
 
-/** What the server gives a message on arrival, so that it is the same in every replay. */
+/** Values that the server assigns when a message arrives, so that every replay has the same ones. */
 export interface Identity {
-  /** Rises with each console entry. It tells equal entries of one millisecond from an entry that is replayed. */
+  /**
+   * Counts the app's console entries. It distinguishes two equal entries of the same millisecond from a replayed one.
+   */
   entryNumber?: number;
   /** Replaces a request id that the app has used before. */
   requestId?: string;
@@ -24,7 +26,7 @@ export interface RemoteObject {
   preview?: object;
 }
 
-/** Where a received value stands: the message that brought it and the way down from that message's console arguments. */
+/** The position of a received value: its message and the path from that message's console arguments. */
 interface Place {
   message: Archived;
   path: readonly (string | number)[];
@@ -32,7 +34,7 @@ interface Place {
 
 const MAX_REMOTE_OBJECTS = 10_000;
 const PREVIEW_PROPERTIES = 5;
-/** An inspector draws the table of `console.table` from the preview alone, so that is larger and has the cells. */
+/** Inspectors draw `console.table` from the preview alone, so its preview is larger and contains the cells. */
 const TABLE_ROWS = 1000;
 const TABLE_COLUMNS = 20;
 
@@ -164,29 +166,29 @@ function errorText(error: unknown): unknown {
   return typeof error === 'string' && error ? error : error ? jsonText(error) : 'Request failed';
 }
 
-/** The domain of the events that a message of this type yields; none for a type that yields no event. */
+/** The domain of a message type's events; undefined for types without events. */
 export function domainOf(type: string): 'Runtime' | 'Network' | undefined {
   return type === 'console.entry' ? 'Runtime' : networkTranslations.has(type) ? 'Network' : undefined;
 }
 
 /**
- * Turns reporter messages into CDP events and remembers, for every object or array among console arguments, where it
- * stands, so that an inspector can expand it later. Of the values themselves nothing stays in memory.
+ * Translates messages of apps into CDP events. For each object or array among console arguments it remembers the
+ * position, so that an inspector can expand the object later. The values themselves are not kept in memory.
  */
 export class Translator {
-  /** By the number at the end of the object id. */
+  /** Keys are the numbers at the end of the object ids. */
   readonly remoteObjects = new Map<number, Place & {runtimeId: string}>();
   nextRemoteObjectId = 1;
   #oldest = 1;
   readonly #messages: Archive;
   #parsed?: {message: Archived; arguments: unknown};
 
-  /** `messages` holds the messages whose console arguments are described. */
+  /** `messages` is the archive that contains the translated messages. */
   constructor(messages: Archive) {
     this.#messages = messages;
   }
 
-  /** `source` is where the message itself is kept. */
+  /** `source` is the message's own entry in the archive. */
   toCdp(message: Fields, runtimeId: string, source: Archived, {entryNumber, requestId}: Identity = {}): CdpEvent[] {
     const payload = fieldsOf(message['payload']);
     const {timestamp, type} = message;
@@ -218,7 +220,7 @@ export class Translator {
     return events === undefined ? [] : Array.isArray(events) ? events : [events];
   }
 
-  /** Describes a value; an object or an array also gets a new id, under which `properties` finds it at its place. */
+  /** Describes a value. Objects and arrays also get a new id, with which `properties` finds them again. */
   toRemoteObject(runtimeId: string, value: unknown, place: Place): RemoteObject {
     if (value === null) {
       return {type: 'object', subtype: 'null', value: null, description: 'null'};
@@ -237,7 +239,7 @@ export class Translator {
     };
   }
 
-  /** The properties of a remembered object with their descriptions; none for an id that is unknown by now. */
+  /** The described properties of a remembered object; none if the id is no longer known. */
   properties(runtimeId: string, objectId: unknown): {name: string; value: RemoteObject}[] {
     const place = this.remoteObjects.get(this.#numberOf(objectId));
     if (!place) {
@@ -251,7 +253,7 @@ export class Translator {
     for (const key of path) {
       value = value[key] as Fields;
     }
-    this.#messages.retain(message); // A long list may push its own object out of the store.
+    this.#messages.retain(message); // Describing a long list may evict this object.
     const properties = Object.keys(value).map(name => ({
       name,
       value: this.toRemoteObject(runtimeId, value[name], {message, path: [...path, name]}),
@@ -269,7 +271,7 @@ export class Translator {
     this.#messages.retain(message);
     this.remoteObjects.set(number, {runtimeId, message, path});
     if (this.remoteObjects.size > MAX_REMOTE_OBJECTS) {
-      // A map finds its first entry slowly when those before it were deleted, so the oldest number is counted up.
+      // Counting up is faster than asking the map for its first key after many deletions.
       while (!this.remoteObjects.has(this.#oldest)) {
         this.#oldest++;
       }
@@ -322,7 +324,7 @@ function previewOf(
   names?: readonly string[],
 ): object {
   const isArray = Array.isArray(value);
-  // Naming every element of a long list would take longer than reading it.
+  // For a long list, `Object.keys` would take longer than reading it.
   const keys =
     names?.filter(name => Object.hasOwn(value, name)) ?? Object.keys(isArray ? value.slice(0, size + 1) : value);
   return {

@@ -1,9 +1,9 @@
-/** A JSON object as it came in; nothing is known of its fields. */
+/** A received JSON object whose fields have not been checked. */
 export type Fields = {readonly [key: string]: unknown};
 
 const none: Fields = {};
 
-/** The value's fields; none when it is no JSON object. */
+/** The value as an object; an empty one if it is none. */
 export function fieldsOf(value: unknown): Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : none;
 }
@@ -12,12 +12,14 @@ export function isFields(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** A received value as text. Lists and objects give the empty text: their own conversion could be overridden by their fields. */
+/**
+ * A received value as text. Objects and lists give the empty text, because their fields could override the conversion.
+ */
 export function textOf(value: unknown): string {
   return value === undefined || value === null || typeof value === 'object' ? '' : String(value);
 }
 
-/** The value as compact JSON, or a stand-in for one that is too large or nested too deeply to be written. */
+/** The value as compact JSON, or a placeholder if it is too large or too deeply nested. */
 export function jsonText(value: unknown): string {
   try {
     return JSON.stringify(value);
@@ -26,7 +28,7 @@ export function jsonText(value: unknown): string {
   }
 }
 
-/** Whether lists and records lie more than `levels` deep in each other. */
+/** Whether the value has more than `levels` levels of nested lists and objects. */
 export function isNestedDeeper(value: unknown, levels: number): boolean {
   return (
     typeof value === 'object' &&

@@ -33,21 +33,21 @@ const environmentWindowOptions: WindowOptions = {
   bridge: pageBridge,
 };
 
-/** The program around the debug server: its windows, and which app they show. */
+/** Manages the program's windows and decides which app they show. */
 export class Shell {
   readonly server: RorEzuvuServer;
   readonly environment: EnvironmentStore;
   readonly updater: ReturnType<typeof createAutoUpdateController>;
   window: ShellWindow | null = null;
   environmentWindow: ShellWindow | null = null;
-  /** The app that is shown; none while the welcome view is meant. */
+  /** The id of the shown app; undefined for the welcome view. */
   activeRuntimeId: string | undefined;
   demoRuntime: DemoRuntime | undefined;
 
   readonly #host: ShellHost;
   readonly #env: NodeJS.ProcessEnv;
   readonly #demoSessionDir?: string;
-  /** How each app's plug-in was rated when it was last seen. */
+  /** The last compatibility notice of each app. */
   readonly #compatibilityNotices = new Map<string, string>();
   /** The server's address when the main window's page was loaded. */
   #loadedFrontendEndpoint?: string;
@@ -76,7 +76,7 @@ export class Shell {
     const {server} = this;
     await this.#host.ready();
     server.on('listening', () => this.attempt(this.syncFrontendEndpoint()));
-    // The window opens while the server looks for its addresses.
+    // Opens the window while the server still determines its addresses.
     const opening = this.#host.openWindow(mainWindowOptions);
     opening.catch(() => {});
     await server.start();
@@ -94,7 +94,7 @@ export class Shell {
     }
   }
 
-  /** Ends everything but the windows, once; completes when the server has stopped. */
+  /** Stops everything except the windows, once. Resolves when the server has stopped. */
   shutdown(): Promise<void> {
     this.#shutdown ??= this.#stop();
     return this.#shutdown;
@@ -115,7 +115,7 @@ export class Shell {
     await this.#loadWelcome();
   }
 
-  /** The app may be one that the server doesn't know, or not any more. */
+  /** The app may be unknown to the server, or no longer known. */
   async openRuntime(runtimeId: string): Promise<void> {
     if (!this.window?.alive) {
       return;
@@ -128,7 +128,7 @@ export class Shell {
     await this.#loadFrontend({ws: this.#connection(runtimeId), panel: 'network'});
   }
 
-  /** Loads the page anew when the server is reached under another address. */
+  /** Reloads the page if the address of the server has changed. */
   async syncFrontendEndpoint(): Promise<void> {
     if (!this.window?.alive || this.#loadedFrontendEndpoint === this.#endpoint) {
       return;
@@ -138,7 +138,7 @@ export class Shell {
     await (active ? this.openRuntime(active.runtimeId) : this.openWelcome());
   }
 
-  /** Completes once the window is there, before its page is. */
+  /** Resolves when the window exists, before its page has loaded. */
   async openEnvironmentWindow(): Promise<void> {
     if (this.environmentWindow?.alive) {
       this.environmentWindow.show();
@@ -218,7 +218,7 @@ export class Shell {
       this.focusMainWindow();
     }
     this.updateMenu();
-    // Apps may have come before the window.
+    // Apps may have connected before the window was ready.
     this.#stateChanged(this.server.getState());
   }
 
@@ -227,7 +227,7 @@ export class Shell {
       console.error('[frontend] load failed', code, description, url),
     );
     window.on('console', ({level, text, source, line}) => {
-      // A page that is still loading finds the server gone.
+      // While the program ends, a loading page reports that the server is gone.
       if (level === 'error' && !this.#shutdown) {
         console.error('[frontend]', text, `${source}:${line}`);
       }
@@ -238,14 +238,14 @@ export class Shell {
     try {
       await this.#loadWelcome();
     } catch (error) {
-      // An app that has connected meanwhile is shown in its place, and the developer may have closed the window.
+      // Meanwhile another app may have connected and be shown, or the developer may have closed the window.
       if (window.alive && this.activeRuntimeId === undefined) {
         throw error;
       }
     }
   }
 
-  /** Where no window can be opened, a browser of the developer's serves as well. */
+  /** For machines where no window can open: any browser can show these addresses. */
   #printAddresses(): void {
     const {server} = this;
     const host = server.host === '0.0.0.0' ? '127.0.0.1' : server.advertisedHost;
@@ -259,7 +259,7 @@ export class Shell {
     this.updateMenu();
   }
 
-  /** Without a panel in its address the page would show the tab that was chosen last. */
+  /** Without a panel in its address, the page would show the last chosen tab. */
   #loadWelcome(): Promise<void> {
     return this.#loadFrontend({ws: this.#connection('welcome'), panel: WELCOME_PANEL});
   }
@@ -269,7 +269,7 @@ export class Shell {
     this.#loadedFrontendEndpoint = this.#endpoint;
   }
 
-  /** Where pages reach the server. */
+  /** The address at which pages reach the server. */
   get #endpoint(): string {
     return new URL(this.server.getState().url).host;
   }
@@ -279,7 +279,7 @@ export class Shell {
   }
 
   #stateChanged(state: ServerState): void {
-    // The close of a connection can be told after the window has gone, or because the server stops.
+    // A connection's end may be reported after the window was closed, or because the server stops.
     if (!this.window?.alive || this.#shutdown) {
       return;
     }
@@ -299,7 +299,10 @@ export class Shell {
     }
   }
 
-  /** The app may have gone because this machine has another address now. Then the server tells of it, and that reloads the page. */
+  /**
+   * The app may have disconnected because this machine has a new address. The server then reports that, which reloads
+   * the page.
+   */
   async #leaveLostRuntime(): Promise<void> {
     if (!(await this.server.refreshAdvertisedHost())) {
       await this.openWelcome();
@@ -325,7 +328,7 @@ export class Shell {
     }
   }
 
-  /** Runs what nobody waits for. That a newer load takes the place of an older one is no failure. */
+  /** Runs work that nobody waits for. A load that was replaced by a newer one is no failure. */
   attempt(work: Promise<void>): void {
     work.catch(error => error.name === 'AbortError' || console.error(error));
   }

@@ -24,10 +24,10 @@ export const pageBridge: BridgeDefinition = {
 
 const DELETE = 1;
 
-/** Answers the requests of the pages. What pages send is checked by whoever gets it. */
+/** Registers the handlers for the pages' requests. Whatever uses the data of a page checks it. */
 export function registerBridge(shell: Shell, host: ShellHost): void {
   const {server, environment} = shell;
-  // Drawn once for each content, and for the first page before it asks.
+  // The last QR code. It is drawn ahead of the first request and again only when its content changes.
   let drawn = '';
   let image = Promise.resolve('');
   const drawImage = () => {

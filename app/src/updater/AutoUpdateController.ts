@@ -8,12 +8,15 @@ const START_AGAIN = 0;
 export interface AutoUpdateController {
   /** Does nothing in a development run, unless `NVRA_ROREZUVU_AUTO_UPDATE` is "1". */
   start(): void;
-  /** A check that tells its outcome; completes when the box that tells it is closed. */
+  /** Checks at the user's request and shows the result. Resolves when that box is closed. */
   check(): Promise<{version: string} | null>;
   stop(): void;
 }
 
-/** Keeps the program current. Whatever fails here is told and goes no further: debugging doesn't depend on it. */
+/**
+ * Keeps the program up to date. Failures are reported and have no other effect, since debugging doesn't depend on
+ * updates.
+ */
 export function createAutoUpdateController(
   getWindow: () => ShellWindow | null,
   host: ShellHost,

@@ -7,7 +7,7 @@ import type {UpdateClient} from '../host/ShellHost.ts';
 import {installProgram, isNewer, updatesDir} from './installedProgram.ts';
 import {releaseKey} from './updateConfig.ts';
 
-/** What the client needs of the program that it updates. */
+/** What the client needs to know of the program. */
 export interface UpdatedProgram {
   readonly programDir: string;
   readonly userDataDir: string;
@@ -19,7 +19,7 @@ export interface UpdatedProgram {
 
 interface Release {
   version: string;
-  /** The program's files, by their paths in its folder. */
+  /** The program's files by their relative paths. */
   files: Record<string, {size: number; sha512: string}>;
 }
 
@@ -27,9 +27,9 @@ const REQUEST_TIMEOUT_MS = 60_000;
 const PARALLEL_DOWNLOADS = 6;
 
 /**
- * Reads a feed: the file `release` holds a signature in its first line and describes, below it, the files of the newest
- * version, which lie in a folder with that version's name. Nothing is believed that the release key has not signed, and only
- * files that have changed are fetched.
+ * Updates the program from a feed. The feed's file `release` has a signature in its first line, followed by a
+ * description of the newest version, whose files are in a folder named after the version. Only content signed with the
+ * release key is used, and only changed files are downloaded.
  */
 export class FeedUpdateClient
   extends EventEmitter<{error: [unknown]; downloaded: [{version: string}]}>
@@ -106,7 +106,7 @@ export class FeedUpdateClient
     }
   }
 
-  /** What an interrupted run has left in the folder is not fetched again. */
+  /** Files that an interrupted download has left in the folder are not fetched again. */
   async #fetchProgram({version, files}: Release, folder: string): Promise<void> {
     const waiting = Object.entries(files);
     const fetchNext = async () => {

@@ -3,8 +3,8 @@ import {join} from 'node:path';
 import {compareVersions, parseVersion} from '../server/compatibility.ts';
 
 /**
- * Updates lie among the user's data, each in a folder with its version's name. The program that was installed first is never
- * touched: it starts the newest of them, or itself when there is none.
+ * Each update has its own folder, named after its version, in the user's data. The originally installed program is
+ * never changed. At start it runs the newest update, or itself if there is none.
  */
 export const updatesDir = (userDataDir: string): string => join(userDataDir, 'program');
 
@@ -13,7 +13,7 @@ export function isNewer(version: string, than: string): boolean {
   return a !== undefined && b !== undefined && compareVersions(a, b) > 0;
 }
 
-/** The start file of the installed update; null when it is not newer than this program, or not whole. */
+/** The start file of the installed update; null if the update is incomplete or not newer than this program. */
 export function installedProgram(userDataDir: string, ownVersion: string): string | null {
   try {
     const version = readFileSync(join(updatesDir(userDataDir), 'current'), 'utf8');
@@ -24,7 +24,7 @@ export function installedProgram(userDataDir: string, ownVersion: string): strin
   }
 }
 
-/** From the next start on, this version runs. Older ones go, but for the one that is running now. */
+/** Makes this version run from the next start on. Older versions are removed, except the running one. */
 export function installProgram(userDataDir: string, version: string, running: string): void {
   const folder = updatesDir(userDataDir);
   writeFileSync(join(folder, 'current.tmp'), version);

@@ -1,4 +1,7 @@
-/** Where releases are published, and the key that theirs is checked with (SPKI, base64). Without a key no update is accepted. */
+/**
+ * Where releases are published, and the public key that verifies them (SPKI, Base64). Without a key no update is
+ * accepted.
+ */
 const updateBaseUrl = 'https://updates.tavrin.example';
 export const releaseKey = '';
 

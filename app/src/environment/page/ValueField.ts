@@ -1,6 +1,6 @@
 const NOTHING = -1;
 
-/** A variable's value, with the values that it had before to choose from. */
+/** An input for a variable's value, with a list of its former values. */
 export class ValueField {
   readonly element = document.createElement('div');
   readonly input = document.createElement('input');
@@ -69,7 +69,7 @@ export class ValueField {
     });
   }
 
-  /** The value as it is saved; blanks around it go. */
+  /** Returns the value to save, trimmed, and shows it that way. */
   takeValue(): string {
     const value = this.input.value.trim();
     if (this.input.value !== value) {

@@ -6,7 +6,7 @@ declare const rorezuvuHost: {
   getEnvironment(): Promise<EnvironmentState>;
   setEnvironment(values: Record<string, string>): Promise<EnvironmentState>;
   addEnvironmentVariable(variable: {key: string; description: string}): Promise<EnvironmentState>;
-  /** Null when the user has thought better of it. */
+  /** Null when the user has cancelled. */
   deleteEnvironmentVariable(key: string): Promise<EnvironmentState | null>;
 };
 
@@ -51,7 +51,7 @@ function createRow({key, description, custom}: EnvironmentVariable): HTMLElement
   return row;
 }
 
-/** What the user is told of a failed operation; the words are the program's. */
+/** The reason of a failed operation. The program's messages are written for the user. */
 const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 async function addVariable(): Promise<void> {

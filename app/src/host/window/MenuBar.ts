@@ -6,13 +6,13 @@ const FOCUS_MOVES_MS = 300;
 const isMac = navigator.platform.startsWith('Mac');
 
 /**
- * The window's menus. They never take the focus: what the developer has selected in the page is what "copy" copies, so keys
- * come here by way of the program while a menu is open.
+ * The window's menus. They never take the focus, so that "copy" still copies what is selected in the page. While a menu
+ * is open, the program passes the keys on to it.
  */
 export class MenuBar {
   readonly #bar: HTMLElement;
   readonly #tell: (message: FromWindow) => void;
-  /** Covers the page while a menu is open, so that a click there only closes it. */
+  /** Covers the page while a menu is open, so that a click there only closes the menu. */
   readonly #cover = document.createElement('div');
   #menus: DrawnMenu[] = [];
   /** The indexes of the open menu and of its active item; -1 for none. */
@@ -37,7 +37,7 @@ export class MenuBar {
     addEventListener('blur', () => this.closeWithoutFocus());
   }
 
-  /** An open menu stays open, with the same place in it. */
+  /** An open menu stays open and keeps its active item. */
   setMenus(menus: DrawnMenu[]): void {
     this.#menus = menus;
     this.#draw();
@@ -47,7 +47,10 @@ export class MenuBar {
     this.#openMenu(-1);
   }
 
-  /** Closes the menu when another window has been taken up; on its way from or to the page the focus is nowhere for a moment. */
+  /**
+   * Closes the menu when another window gets the focus. When the focus moves between the bar and the page, neither has
+   * it for a moment.
+   */
   closeWithoutFocus(): void {
     setTimeout(() => {
       if (!document.hasFocus()) {
@@ -56,7 +59,7 @@ export class MenuBar {
     }, FOCUS_MOVES_MS);
   }
 
-  /** Answers whether the key meant something here. */
+  /** Returns whether the key was used. */
   takeKey(key: Key): boolean {
     if (this.#open < 0) {
       if (key.key === 'F10' && !key.shiftKey && !key.ctrlKey) {
@@ -110,7 +113,7 @@ export class MenuBar {
     return true;
   }
 
-  /** With a place the menu opens with the first item from there on that can be chosen. */
+  /** With `from`, the first enabled item from there on becomes active. */
   #openMenu(index: number, from?: number): void {
     const wasOpen = this.#open >= 0;
     this.#open = index;
@@ -140,7 +143,7 @@ export class MenuBar {
     }
   }
 
-  /** What of the bar lies under the pointer. */
+  /** The menu and the item under the pointer. */
   #at({target}: Event): {menu: number; item: number} {
     const element = target instanceof Element ? target : null;
     const indexOf = (selector: string) => {
@@ -159,7 +162,7 @@ export class MenuBar {
     }
   }
 
-  /** A press on a title that is held and let go over an item chooses it, like a click. */
+  /** Pressing on a title and releasing over an item chooses that item, like a click. */
   #released(event: PointerEvent): void {
     const {item} = this.#at(event);
     if (item >= 0 && event.timeStamp - this.#titlePressedAt > HELD_MS) {
@@ -226,7 +229,7 @@ function create(tag: string, className: string, attributes: Record<string, unkno
   return element;
 }
 
-/** "CmdOrCtrl+Shift+H" as the keys that it stands for here. */
+/** Splits a shortcut such as "CmdOrCtrl+Shift+H" into the keys of this platform. */
 function partsOf(accelerator: string): {modifiers: string[]; key: string} {
   const [, before, key] = /^((?:\w+\+)*)(.+)$/.exec(accelerator)!;
   const modifiers = before.split('+').filter(Boolean);
@@ -238,7 +241,7 @@ function isPressed(accelerator: string, pressed: Key): boolean {
   const isKey =
     pressed.key.toLowerCase() === key.toLowerCase() ||
     pressed.code === `Key${key}` ||
-    // Written "+", it lies on the key of "=" and is pressed with and without Shift.
+    // "+" is on the "=" key and is pressed with or without Shift.
     (key === '+' && pressed.key === '=');
   return (
     isKey &&

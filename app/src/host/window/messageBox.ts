@@ -2,7 +2,7 @@ import type {DrawnBox} from './messages.ts';
 
 const SIGNS = {info: 'M8 7.2v4M8 4.8v.1', warning: 'M8 4.6v4M8 11.2v.1'};
 
-/** Shows a box over the window. Its texts come from outside the program and are never markup. */
+/** Shows a message box over the window. Its texts may come from apps, so they are never used as markup. */
 export function showMessageBox(box: DrawnBox, answer: (button: number) => void): void {
   const dialog = document.createElement('dialog');
   dialog.className = `message-box ${box.type}`;

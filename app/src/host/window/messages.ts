@@ -1,13 +1,13 @@
 import type {MessageBoxOptions} from '../ShellHost.ts';
 
-/** A menu as the window's frame draws it. */
+/** A menu in the form that the window's page draws. */
 export interface DrawnMenu {
   label: string;
   items: DrawnItem[];
 }
 
 export interface DrawnItem {
-  /** Absent for a line between items. */
+  /** Missing for a separator. */
   id?: number;
   label: string;
   accelerator?: string;
@@ -27,20 +27,20 @@ export interface Key {
 
 export type DrawnBox = Required<Omit<MessageBoxOptions, 'detail'>> & {id: number; detail?: string};
 
-/** What the program tells the window around a page. */
+/** Messages from the program to the window's own page. */
 export type ToWindow =
   | {type: 'menus'; menus: DrawnMenu[]}
   | {type: 'title'; title: string}
   | {type: 'background'; color: string}
   | {type: 'dark'; isDark: boolean}
-  /** A key that the page didn't use, or any key while a menu is open. */
+  /** A key that the page in the frame didn't use, or any key while a menu is open. */
   | {type: 'key'; key: Key}
-  /** The page has lost the focus, maybe to another window. */
+  /** The page in the frame has lost the focus, maybe to another window. */
   | {type: 'blur'}
   | {type: 'zoom'; change: 'in' | 'out' | 'reset'}
   | {type: 'box'; box: DrawnBox};
 
-/** What the window around a page tells the program. */
+/** Messages from the window's own page to the program. */
 export type FromWindow =
   | {type: 'ready'; width: number; height: number}
   | {type: 'resized'; width: number; height: number}
@@ -48,7 +48,7 @@ export type FromWindow =
   | {type: 'item'; id: number}
   | {type: 'answer'; id: number; button: number};
 
-/** What is seen of a page from outside. */
+/** Messages of `watchPage` about the page in the frame. */
 export type FromPage =
   | {type: 'title'; title: string}
   | {type: 'dark'; isDark: boolean}

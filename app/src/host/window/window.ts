@@ -4,7 +4,7 @@ import {showMessageBox} from './messageBox.ts';
 import type {FromWindow, Key, ToWindow} from './messages.ts';
 
 const globals = globalThis as typeof globalThis & {
-  /** Of the program, once it leads this page. */
+  /** Sends to the program. Defined once the program controls this page. */
   tell?: (text: string) => void;
   receive?: (message: ToWindow) => void;
   copyText?: (text: string) => boolean;
@@ -51,7 +51,7 @@ globals.receive = message => {
   }
 };
 
-/** Unlike the clipboard's own interface, a copy command needs no focus. */
+/** The copy command works without the focus; the clipboard interface doesn't. */
 globals.copyText = text => {
   const put = (event: ClipboardEvent) => {
     event.preventDefault();
@@ -61,7 +61,7 @@ globals.copyText = text => {
   return document.execCommand('copy');
 };
 
-/** Only the page grows; the menu bar stays as it is. */
+/** Zooms only the page in the frame, not the menu bar. */
 function zoom(change: 'in' | 'out' | 'reset'): void {
   const factor = Number(page.style.zoom || 1);
   page.style.zoom = String(
@@ -84,7 +84,7 @@ addEventListener('contextmenu', event => event.preventDefault());
 for (const type of ['dragover', 'drop']) {
   addEventListener(type, event => event.preventDefault());
 }
-// Keys go to the page from the start and whenever the window is taken up again.
+// Focuses the page at the start and whenever the window gets the focus again.
 addEventListener('focus', () => {
   if (document.activeElement === document.body) {
     page.focus();

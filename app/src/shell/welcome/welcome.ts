@@ -47,14 +47,14 @@ function render(state: ServerState): void {
 
 const addressOf = (state: ServerState | undefined) => state?.lanReporterUrl || state?.reporterUrl;
 
-/** What is pushed has neither token nor image: it only says that it is time to ask. */
+/** The pushed state has neither the token nor the QR code, so it is only the signal to read both again. */
 async function readState(): Promise<void> {
   try {
     const state = await rorezuvuHost.getState();
     find<HTMLImageElement>('qr').src = state.qr;
     render(state);
   } catch {
-    // The last state stays.
+    // Keep showing the last state.
   }
 }
 
