@@ -4,7 +4,7 @@ import {ReactNativeApplicationModel} from '#core/sdk/ids.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {KeldraWindowTitleKeeper} from './KeldraWindowTitleKeeper.ts';
 
-/** Passes what the app says of itself on to the window's title. */
+/** Shows the app's own description in the window's title. */
 export class KeldraAppInfoObserver implements SDKModelObserver<ReactNativeApplicationModel> {
   constructor(targetManager: TargetManager) {
     targetManager.observeModels(ReactNativeApplicationModel, this);

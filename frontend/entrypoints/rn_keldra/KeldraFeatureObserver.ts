@@ -17,7 +17,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('entrypoints/rn_keldra/KeldraFeatureObserver', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The panels that need a debugger, which a profiling build lacks. */
+/** Panels that need a debugger. Profiling builds have none. */
 const DEBUGGING_PANELS: ReadonlySet<string> = new Set([
   'console',
   'heap-profiler',
@@ -28,7 +28,7 @@ const DEBUGGING_PANELS: ReadonlySet<string> = new Set([
   'react-rorezuvu-profiler',
 ]);
 
-/** Fits the workbench to what the app says that it can do. Nothing is taken back until the page is reloaded. */
+/** Adapts the workbench to the features that the app reports. Changes stay until the page is reloaded. */
 export class KeldraFeatureObserver implements SDKModelObserver<ReactNativeApplicationModel> {
   readonly #targetManager: TargetManager;
   #multiHostAlerts?: MultiHostAlerts;

@@ -15,7 +15,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 let buttonInstance: KeldraReconnectDeviceButton | undefined;
 
-/** While there is nothing to debug, a button that loads the page anew and with it opens a new connection. */
+/** A toolbar button that is shown while nothing is connected. It reloads the page, which opens a new connection. */
 export class KeldraReconnectDeviceButton implements Observer, ToolbarItemProvider {
   readonly #button = new ToolbarButton('', 'refresh');
 
@@ -53,7 +53,7 @@ export class KeldraReconnectDeviceButton implements Observer, ToolbarItemProvide
   }
 }
 
-/** The Console adds a link to the setting to messages of this context. */
+/** For messages with this context, the Console adds a link to the setting. */
 function recommendToPreserveLogs(target: Target): void {
   target
     .model(ConsoleModel)

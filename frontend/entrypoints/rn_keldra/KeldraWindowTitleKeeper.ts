@@ -31,7 +31,7 @@ export class KeldraWindowTitleKeeper {
   }
 }
 
-/** There the menu bar names the program already. */
+/** On macOS the menu bar already shows the program's name. */
 function isMacDesktopWindow(): boolean {
   return 'rorezuvuHost' in globalThis && navigator.userAgent.includes('Macintosh');
 }

@@ -52,7 +52,7 @@ async function stopNetworkRecording(): Promise<void> {
     const panel = (await InspectorView.instance().panel('network')) as RecordingPanel;
     panel.toggleRecord?.(false);
   } catch {
-    // There is no such panel, so nothing records.
+    // Without that panel, nothing is being recorded.
   }
 }
 

@@ -14,7 +14,7 @@ import {register as registerInspectorMain} from '../inspector_main/inspector_mai
 import {register as registerShell} from '../shell/shell.ts';
 import {register as registerNavigator} from './rn_keldra-meta.ts';
 
-/** What a mobile runtime has nothing for. */
+/** Views that a mobile runtime has no data for. */
 const VIEWS_NOT_OFFERED = [
   'network.blocked-urls',
   'network.config',
@@ -45,9 +45,11 @@ const MODULES = [
   registerTimeline,
 ];
 
-/** All that the page offers: views, actions, settings, menus and toolbars, and the models of its targets. */
+/**
+ * Registers everything that the page offers: views, actions, settings, menus, toolbars and the models of its targets.
+ */
 export function register(): void {
-  // Ahead of the shell's models, so that its command is the first that a runtime gets.
+  // Registered before the shell's models, so that its enable command is sent first.
   SDKModel.register(ReactNativeApplicationModel, {capabilities: 0, autostart: true, early: true});
   for (const registerModule of MODULES) {
     registerModule();

@@ -40,7 +40,7 @@ function startMetrics(): void {
   document.addEventListener('visibilitychange', () => rnPerfMetrics.browserVisibilityChanged(document.visibilityState));
 }
 
-/** What cannot be read counts as absent. */
+/** Unreadable data counts as missing. */
 function parseTelemetryInfo(text: string | null): Record<string, unknown> {
   try {
     const info: unknown = JSON.parse(text || '{}');

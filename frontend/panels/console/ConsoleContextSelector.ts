@@ -102,7 +102,7 @@ export class ConsoleContextSelector implements SDKModelObserver<RuntimeModel>, S
     this.#add(executionContext);
   }
 
-  /** The place among the others may change with the name. */
+  /** A new name may change the position in the sorted list. */
   onExecutionContextChanged({data: executionContext}: EventTargetEvent<ExecutionContext>): void {
     const wasSelected = this.dropDown.getSelectedItem() === executionContext;
     if (this.#remove(executionContext)) {
@@ -156,7 +156,7 @@ export class ConsoleContextSelector implements SDKModelObserver<RuntimeModel>, S
     }
   }
 
-  /** Only where the debugger stands can be chosen then. */
+  /** While the debugger is paused, only its own context can be chosen. */
   callFrameSelectedInModel({data: debuggerModel}: EventTargetEvent<DebuggerModel>): void {
     this.#refresh(context => context.debuggerModel === debuggerModel);
   }

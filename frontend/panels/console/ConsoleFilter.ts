@@ -4,10 +4,10 @@ import {FilterParser, type ParsedFilter} from '#models/text_utils/FilterParser.t
 import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 
-/** Which levels are shown; one that is absent is hidden. */
+/** The shown levels. A missing level is hidden. */
 export type LevelsMask = Record<string, boolean>;
 
-/** What a filter text can ask for by name, as `url:cart.ts`. */
+/** The fields that a filter text can name, as in `url:cart.ts`. */
 export const FilterType = Object.freeze({
   Context: 'context',
   Source: 'source',
@@ -15,10 +15,10 @@ export const FilterType = Object.freeze({
 } as const);
 export type FilterType = (typeof FilterType)[keyof typeof FilterType];
 
-/** Tells which rows are shown: those of one execution context or of all, of some levels, with certain texts. */
+/** Decides which rows are shown, by execution context, level and text. */
 export class ConsoleFilter {
   name: string;
-  /** A row must pass all of them. */
+  /** A row must match all of them. */
   parsedFilters: ParsedFilter[];
   executionContext: ExecutionContext | null;
   levelsMask: LevelsMask;
@@ -72,7 +72,7 @@ export class ConsoleFilter {
     return this.applyFilter(row) || this.parentGroupHasMatch(row.consoleGroup());
   }
 
-  /** Whether the title of the group, or of one around it, has what is looked for. */
+  /** Whether the title of the group or of an enclosing one matches. */
   parentGroupHasMatch(group: ConsoleGroupViewMessage | null): boolean {
     return group !== null && (this.applyFilter(group) || this.parentGroupHasMatch(group.consoleGroup()));
   }
@@ -98,7 +98,7 @@ function passes(row: ConsoleViewMessage, {key, text, regex, negative}: ParsedFil
   return !text || row.matchesFilterText(text) !== negative;
 }
 
-/** Without a text, the filter asks for messages that have nothing in the field. */
+/** An empty text matches messages whose field is empty. */
 function passesByField(
   field: string | null | undefined,
   text: string | undefined,

@@ -2,7 +2,7 @@ import {expect, it} from 'vitest';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {format} from './ConsoleFormat.ts';
 
-/** Texts as they are, styles in brackets, and behind a bar the values that are left. */
+/** Returns the tokens as text: styles in brackets, and the unused values after a bar. */
 function run(text: string, ...values: unknown[]): string {
   const {tokens, args} = format(
     text,
@@ -26,7 +26,7 @@ it.each<[expected: string, text: string, ...values: unknown[]]>([
   ['ab|2', 'a%_b', 1, 2],
   ['<optimal 1>· ·<generic 2>', '%o %O', 1, 2],
   ['[color: red]·x·[]·y', '%cx%cy', 'color: red', ''],
-  // What a value says is read as well.
+  // Specifiers inside a substituted value work, too.
   ['a·[color: red]·b', '%sb', 'a%c', 'color: red'],
 ])('%s', (expected, ...call) => {
   expect(run(...call)).toBe(expected);

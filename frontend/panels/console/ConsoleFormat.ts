@@ -11,7 +11,7 @@ export type StyleMap = Map<string, {value: string; priority: string}>;
 
 const SPECIFIER_OR_ESCAPE_SEQUENCE = /%([%_Oocsdfi])|\u001B\[([\d;]*)m/;
 
-/** Splits the first text of a console call where it asks for a value or a style. `args` are the values left over. */
+/** Splits the first text of a console call at its format specifiers. The returned `args` are the unused values. */
 export function format(
   fmt: string,
   parameters: readonly RemoteObject[],
@@ -29,7 +29,7 @@ export function format(
     }
   };
 
-  /** The text in the specifier's place, in which others may stand. */
+  /** Returns the text that replaces the specifier. It may contain specifiers itself. */
   const substitute = (specifier: string): string => {
     if (specifier === '%') {
       addText('%');
@@ -111,7 +111,7 @@ const PROPERTY_ENDS = new Map([
   [49, 'background-color'],
 ]);
 
-/** Takes over what a terminal would do at these codes; an empty one counts as 0. */
+/** Applies the ANSI codes to the style. An empty code counts as 0. */
 function applyEscapeCodes(state: Map<string, string>, codes: number[]): void {
   for (let code = codes.shift(); code !== undefined; code = codes.shift()) {
     const [name, value] = FONT_STYLES.get(code) ?? [];
@@ -154,10 +154,10 @@ function applyEscapeCodes(state: Map<string, string>, codes: number[]): void {
 
 const ALLOWED_PROPERTY = /^(?:-webkit-)?(?:background|border|color|font|line|margin|padding|text)/;
 const DATA_ADDRESS_OR_TEXT = /url\("data:(?:[^"\\\n\r\f]|\\.)*"\)|"(?:[^"\\\n\r\f]|\\.)*"/gi;
-/** Functions that take an address, and all that could disguise one or make a quote mean something else. */
+/** Functions that load an address, and characters that could hide one. */
 const SUSPICIOUS = /(?:url|src|image|image-set)\(|\/\*|["'\\]/i;
 
-/** Makes the declarations the current style, without those that would do more than dress up a text. */
+/** Replaces the current style by the declarations that only change how text looks. */
 export function updateStyle(currentStyle: StyleMap, styleToAdd: string): void {
   currentStyle.clear();
   const {style} = document.createElement('span');
@@ -171,8 +171,8 @@ export function updateStyle(currentStyle: StyleMap, styleToAdd: string): void {
 }
 
 /**
- * Whether the value may name a resource outside of itself. The engine writes most values in a normal form, but keeps one with
- * `var()` as it was written, comments and escapes included.
+ * Whether the value may load a resource. The engine normalises most values, but keeps those with `var()` as they were
+ * written, comments and escapes included.
  */
 function loadsAnything(value: string): boolean {
   return SUSPICIOUS.test(value.replace(DATA_ADDRESS_OR_TEXT, ' '));

@@ -6,7 +6,7 @@ import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 import type {ResizeListener} from './SelectableParts.ts';
 
-/** The title of a group, which folds and unfolds the rows inside it. */
+/** The title row of a group, which expands and collapses the rows inside. */
 export class ConsoleGroupViewMessage extends ConsoleViewMessage {
   readonly #onToggle: () => void;
   #collapsed: boolean;
@@ -39,7 +39,7 @@ export class ConsoleGroupViewMessage extends ConsoleViewMessage {
     return this.#collapsed;
   }
 
-  /** Whether this group or one around it is collapsed. */
+  /** Whether this group or an enclosing one is collapsed. */
   messagesHidden(): boolean {
     return this.#collapsed || Boolean(this.consoleGroup()?.messagesHidden());
   }
@@ -97,7 +97,7 @@ export class ConsoleGroupViewMessage extends ConsoleViewMessage {
     return this.#collapsed ? 'triangle-right' : 'triangle-down';
   }
 
-  /** A group of similar messages has it in its counter. */
+  /** In a group of similar messages, the icon is inside the counter. */
   #placeIcon(): void {
     if (!this.#expandGroupIcon) {
       return;

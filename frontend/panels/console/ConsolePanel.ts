@@ -12,7 +12,7 @@ import {ConsoleView} from './ConsoleView.ts';
 let panel: ConsolePanel | undefined;
 let wrapper: WrapperView | undefined;
 
-/** The Console as a tab of the main area. While it shows, the one `ConsoleView` is here. */
+/** The Console as a tab of the main area. While it is shown, it holds the only `ConsoleView`. */
 export class ConsolePanel extends Panel {
   readonly view = ConsoleView.instance();
 
@@ -27,7 +27,7 @@ export class ConsolePanel extends Panel {
     return panel;
   }
 
-  /** The view is the context's `ConsoleView` exactly while it shows. */
+  /** Sets the `ConsoleView` flavor while the view is shown, and clears it otherwise. */
   static updateContextFlavor(): void {
     const view = ConsoleView.instance();
     Context.instance().setFlavor(ConsoleView, view.isShowing() ? view : null);
@@ -54,7 +54,7 @@ export class ConsolePanel extends Panel {
   }
 }
 
-/** The Console as a tab of the drawer, which gives the view away while the panel shows. */
+/** The Console as a tab of the drawer. It gives the view to the panel while that is shown. */
 export class WrapperView extends VBox {
   readonly view = ConsoleView.instance();
 

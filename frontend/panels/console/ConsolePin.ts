@@ -33,10 +33,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ConsolePin', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** For the time in which an expression is typed, in milliseconds. */
+/** Limits an evaluation while the expression is being typed, in milliseconds. */
 const TIMEOUT_WHILE_EDITED = 250;
 
-/** One live expression: its editor and, below it, what it evaluates to. */
+/** One live expression: its editor, and its current value below. */
 export class ConsolePin {
   readonly pinPane: ConsolePinPane;
   readonly focusOut: () => void;
@@ -49,7 +49,7 @@ export class ConsolePin {
   lastExecutionContext: ExecutionContext | null = null;
   lastNode: RemoteObject | null = null;
   #isHovered = false;
-  /** What is being evaluated, and where. */
+  /** The running evaluation. */
   #pending: {text: string; executionContext: ExecutionContext | null} | null = null;
 
   constructor(expression: string, pinPane: ConsolePinPane, focusOut: () => void) {
@@ -100,7 +100,7 @@ export class ConsolePin {
     this.editor.dispatch({selection: {anchor: this.editor.state.doc.length}});
   }
 
-  /** While the pointer rests on a preview that shows a node, the node is highlighted in the app. */
+  /** While the pointer is over a preview of a node, the node is highlighted in the page. */
   setHovered(isHovered: boolean): void {
     if (isHovered === this.#isHovered) {
       return;
@@ -171,12 +171,12 @@ export class ConsolePin {
   appendToContextMenu(menu: ContextMenu): void {
     if (this.lastResult && 'object' in this.lastResult && this.lastResult.object) {
       menu.appendApplicableItems(this.lastResult.object);
-      // The items may still need it when the next answer has come.
+      // The object may still be in use, so the next evaluation releases it.
       this.lastResult = null;
     }
   }
 
-  /** Evaluates the expression and shows what came of it. One that is still being evaluated is left to that. */
+  /** Evaluates the expression and shows the result. Does nothing while the same evaluation is still running. */
   async updatePreview(): Promise<void> {
     const text = Config.contentIncludingHint(this.editor.editor);
     const executionContext = Context.instance().flavor(ExecutionContext);
@@ -197,7 +197,7 @@ export class ConsolePin {
       true,
     );
     if (this.#pending !== evaluation) {
-      // The expression has changed, or is gone.
+      // The expression was changed or removed meanwhile.
       release(result, executionContext);
       return;
     }
@@ -219,7 +219,7 @@ export class ConsolePin {
       preview.replaceChildren();
       preview.createChild('span', 'object-value-unavailable').textContent = i18nString(UIStrings.notAvailable);
     }
-    // What stays the same isn't touched, so that it can be selected.
+    // Unchanged text keeps its elements, so that it can be selected.
     if (preview.textContent !== this.#previewElement.textContent) {
       Tooltip.install(this.#previewElement, hasSideEffect ? '' : preview.textContent);
       this.#previewElement.replaceChildren(preview);
@@ -236,7 +236,7 @@ export class ConsolePin {
     this.pinElement.classList.toggle('error-level', hasException && !hasSideEffect);
   }
 
-  /** Frees what the app keeps for it. */
+  /** Releases the objects that the app keeps for this expression. */
   dispose(): void {
     this.setHovered(false);
     this.#pending = null;

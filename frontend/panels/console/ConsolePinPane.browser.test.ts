@@ -9,7 +9,7 @@ import {Context} from '#ui/legacy/Context.ts';
 import {ToolbarButton} from '#ui/legacy/Toolbar.ts';
 import {ConsolePinPane} from './ConsolePinPane.ts';
 
-/** The engine evaluates in the outermost page. */
+/** Expressions are evaluated in the outermost page. */
 const values = window.top as {counter?: number};
 const button = new ToolbarButton('Create', 'eye');
 const focusOut = vi.fn(() => button.focus());

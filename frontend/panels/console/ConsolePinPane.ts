@@ -16,18 +16,21 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The least time between two evaluations of the expressions, in milliseconds. */
 const UPDATE_INTERVAL = 250;
-/** An expression whose answer takes longer is waited for apart from the others, in milliseconds. */
+/** The next round doesn't wait longer than this for a slow expression, in milliseconds. */
 const LONGEST_PASS = 1000;
 
-/** Expressions above the messages whose values are kept up to date while they are on the screen. */
+/** The live expressions above the messages. Their values are updated while they are visible. */
 export class ConsolePinPane extends ThrottledWidget {
   readonly liveExpressionButton: ToolbarButton;
   readonly focusOut: () => void;
-  /** In the order in which they were added. */
+  /** In order of creation. */
   readonly pins = new Set<ConsolePin>();
   readonly pinsSetting = Settings.instance().createLocalSetting<string[]>('console-pins', []);
 
-  /** The button takes the focus when the last expression goes, the callback when an expression is left. */
+  /**
+   * The button gets the focus when the last expression is removed. `focusOut` is called when the focus leaves an
+   * expression.
+   */
   constructor(liveExpressionButton: ToolbarButton, focusOut: () => void) {
     super(true, UPDATE_INTERVAL);
     this.liveExpressionButton = liveExpressionButton;
@@ -83,7 +86,7 @@ export class ConsolePinPane extends ThrottledWidget {
     if (!this.pins.size || !this.isShowing()) {
       return;
     }
-    // The next pass waits for the end of this one.
+    // Schedules the next round only when this one has ended.
     this.update();
     const {promise: timeIsUp, resolve} = Promise.withResolvers<void>();
     const timer = window.setTimeout(resolve, LONGEST_PASS);

@@ -40,14 +40,14 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ConsolePrompt', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** For the preview of what is being typed, in milliseconds. */
+/** Limits the evaluation for the preview of the typed text, in milliseconds. */
 const PREVIEW_TIMEOUT = 500;
 
 export interface ConsolePromptEvents {
   TextChanged: undefined;
 }
 
-/** The input line of the Console, in which code is typed that runs in the selected execution context. */
+/** The Console's input line. Code typed here runs in the selected execution context. */
 export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget>(Widget) {
   readonly editor: TextEditor;
   readonly #history = new AutocompleteHistory(Settings.instance().createLocalSetting('console-history', []));
@@ -61,7 +61,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
   #requestPreviewCurrent = 0;
   #highlightingNode = false;
   #addCompletionsFromHistory = true;
-  /** Whether code can be pasted only after the developer has said so. */
+  /** Whether the developer must first allow pasting by typing a phrase. */
   #isSelfXssWarningShown = false;
 
   constructor() {
@@ -90,7 +90,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
   }
 
   #createState(): EditorState {
-    // A source is known by its identity, so it must stay the same.
+    // Completion sources are compared by identity, so this one must be created only once.
     const historyCompletions = [
       {
         autocomplete: (context: CompletionContext) =>
@@ -146,7 +146,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
 
   // ---- Text and cursor
 
-  /** The preview of what would be evaluated. It stands below the editor, wherever the view puts it. */
+  /** The preview of the result, which the view places below the editor. */
   belowEditorElement(): HTMLElement {
     return this.#eagerPreviewElement;
   }
@@ -159,7 +159,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
     return this.editor.state.doc.toString();
   }
 
-  /** As if it was typed at the end. */
+  /** Appends the text as if it had been typed. */
   append(text: string): void {
     this.editor.dispatch({changes: {from: this.editor.state.doc.length, insert: text}});
     this.moveCaretToEndOfPrompt();
@@ -195,7 +195,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
     this.dispatchEventToListeners('TextChanged');
   }
 
-  /** The icon is faint while Enter would only begin another line. */
+  /** The icon is faint while Enter would insert a line break instead of running the text. */
   updatePromptIcon(): void {
     void this.#iconThrottler.schedule(async () => {
       this.#promptIcon.classList.toggle('console-prompt-incomplete', !(await this.enterWillEvaluate(false)));
@@ -219,7 +219,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
     if (this.#isSelfXssWarningShown && text === i18nString(UIStrings.allowPasting)) {
       this.#allowPasting(text);
     } else if (await this.enterWillEvaluate(force)) {
-      // Without an app to run it in, the text stays for the next Enter.
+      // Without an execution context the text stays, so that Enter can be tried again.
       if (Context.instance().flavor(ExecutionContext)) {
         this.appendCommand(text, true);
         this.#closeArgumentHints();
@@ -257,7 +257,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
       ?.evaluateCommandInConsole(executionContext, message, substituted, useCommandLineAPI);
   }
 
-  /** Shows what the text would evaluate to, as far as that can be known without changing anything. */
+  /** Previews the result of the text, if it can be evaluated without side effects. */
   async requestPreview(): Promise<void> {
     const request = ++this.#requestPreviewCurrent;
     const text = Config.contentIncludingHint(this.editor.editor).trim();
@@ -273,7 +273,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
     }
   }
 
-  /** Null removes the highlight, if it is the prompt's own. */
+  /** Highlights the node in the page. Null removes the highlight if it came from here. */
   #highlightNode(node: RemoteObject | null): void {
     if (node) {
       OverlayModel.highlightObjectAsDOMNode(node);
@@ -290,7 +290,7 @@ export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget
 
   // ---- Pasting
 
-  /** From now on the developer must type a phrase before anything can be pasted. */
+  /** From now on, pasting requires that the developer types a phrase first. */
   showSelfXssWarning(): void {
     const text = i18nString(UIStrings.selfXssWarning, {PH1: i18nString(UIStrings.allowPasting)});
     Console.instance().warn(text, 'self-xss');
@@ -315,7 +315,10 @@ function languageExtension(): Extension {
     : [javascriptLanguage, JavaScript.completion()];
 }
 
-/** So is all that the debug server answers, since it runs no code in an app. While one types, that says nothing. */
+/**
+ * The debug server answers every evaluation with undefined, since it runs no code in apps. As a preview that would be
+ * noise.
+ */
 function isUndefined(result: EvaluationResult | null): boolean {
   return result !== null && 'object' in result && result.object.type === 'undefined';
 }

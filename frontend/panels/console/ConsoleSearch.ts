@@ -12,7 +12,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ConsoleSearch', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** In milliseconds: how long one slice of the search may take, and how long the page has before the next. */
+/** The length of one slice of the search and of the pause after it, in milliseconds. */
 const SLICE = 100;
 const PAUSE = 100;
 
@@ -20,7 +20,7 @@ const CURRENT_MATCH_CLASS = 'current-search-result';
 
 interface Match {
   row: ConsoleViewMessage;
-  /** The index of the row among the shown ones. */
+  /** The index of the row in the visible list. */
   messageIndex: number;
   /** The index of the match within the row. */
   matchIndex: number;
@@ -30,7 +30,7 @@ export interface SearchedList {
   readonly visibleViewMessages: readonly ConsoleViewMessage[];
 }
 
-/** Finds texts in the shown rows, a slice at a time, and follows the rows that come while it is on. */
+/** Searches the visible rows in slices, and includes rows that are added during the search. */
 export class ConsoleSearch implements SearchProvider {
   currentQuery?: string;
   currentSearchMatches?: number;
@@ -43,13 +43,13 @@ export class ConsoleSearch implements SearchProvider {
   #searchRegex: RegExp | null = null;
   #regexMatchRanges: Match[] = [];
   #currentMatchRangeIndex = -1;
-  /** The one that stands out. After the list has changed, it may have another index. */
+  /** The match that is emphasised. Its index may change with the list. */
   #highlightedMatch?: Match;
-  /** A jump that waits for the first match. */
+  /** The jump to make once there is a match. */
   #pendingJump: 'first' | 'last' | null = null;
-  /** The rows before this one are searched. */
+  /** All rows before this index have been searched. */
   #searchedCount = 0;
-  /** The rows that have an expression, whether they are still shown or not. */
+  /** All rows with search highlights, whether they are still visible or not. */
   readonly #searchedRows = new Set<ConsoleViewMessage>();
   #lastRemoval = 0;
   #progressIndicator: ProgressIndicator | null = null;
@@ -93,7 +93,7 @@ export class ConsoleSearch implements SearchProvider {
     this.#pendingJump = null;
   }
 
-  /** From the rows in the page at once; taking them from a long list would hold up the next key. */
+  /** Rows in the page are cleaned at once, all others in slices: a long list would delay the next key press. */
   async #removeFormerHighlights(): Promise<void> {
     const removal = ++this.#lastRemoval;
     for (const row of this.#viewport.renderedItems) {
@@ -111,7 +111,7 @@ export class ConsoleSearch implements SearchProvider {
     }
   }
 
-  /** The next search may have come to the row first. */
+  /** A newer search may already have reached the row. */
   #removeFormerHighlightsOf(row: ConsoleViewMessage): void {
     if (row.searchRegex() !== this.#searchRegex) {
       row.setSearchRegex(null);
@@ -135,35 +135,35 @@ export class ConsoleSearch implements SearchProvider {
 
   // ---- Changes of the list
 
-  /** One more row is shown at the end. */
+  /** A row was added at the end. */
   rowAppended(): void {
     const index = this.#list.visibleViewMessages.length - 1;
-    // While slices are under way, they will come to it.
+    // While a search is running, it will reach the row by itself.
     if (this.#searchRegex && index === this.#searchedCount) {
       this.#searchMessage(index);
     }
   }
 
-  /** To be called after new rows were reported, once for all of them. */
+  /** Call this once after a batch of new rows was reported. */
   updateMatchesCount(): void {
     const {length} = this.#regexMatchRanges;
     if (!this.#searchRegex || length === this.currentSearchMatches) {
       return;
     }
     this.#searchableView().updateSearchMatchesCount(length);
-    // The count alone would take the place of "2 of 5".
+    // Showing only the count would replace "2 of 5".
     if (this.#currentMatchRangeIndex >= 0 && this.#currentMatchRangeIndex < length) {
       this.#searchableView().updateCurrentMatchIndex(this.#currentMatchRangeIndex);
     }
   }
 
-  /** The list is about to be built anew. */
+  /** The list is about to be rebuilt. */
   listReset(): void {
     this.#regexMatchRanges = [];
     this.#searchedCount = Number.POSITIVE_INFINITY;
   }
 
-  /** The list was built anew. What was searched before keeps its matches, so that this takes no time for long lists. */
+  /** The list was rebuilt. Rows that were searched before keep their matches, which keeps this fast for long lists. */
   listRebuilt(): void {
     this.#searchedCount = 0;
     if (this.#searchRegex) {
@@ -191,7 +191,7 @@ export class ConsoleSearch implements SearchProvider {
     this.#sliceTimer = 0;
     const rows = this.#list.visibleViewMessages;
     if (this.#progressIndicator?.isCanceled()) {
-      // What comes from now on is searched as it comes.
+      // Later rows are searched as they arrive.
       this.#searchedCount = rows.length;
       this.#pendingJump = null;
       this.#cleanupAfterSearch();
@@ -207,7 +207,7 @@ export class ConsoleSearch implements SearchProvider {
       this.#jumpToMatch(isLast ? -1 : 0);
     }
     if (this.#searchedCount >= rows.length) {
-      // A match that comes later doesn't take the user away from what is read by then.
+      // From here on, a late match must not scroll away what the user is reading.
       this.#pendingJump = null;
       this.#cleanupAfterSearch();
       return;
@@ -240,7 +240,7 @@ export class ConsoleSearch implements SearchProvider {
     this.#progressIndicator = null;
   }
 
-  /** Past either end, it goes on from the other. */
+  /** Continues at the other end of the list. */
   #jumpToMatch(index: number): void {
     const matches = this.#regexMatchRanges;
     if (!matches.length) {
@@ -253,7 +253,7 @@ export class ConsoleSearch implements SearchProvider {
     const match = matches[current];
     this.#highlightedMatch = match;
     highlightOf(match)?.classList.add(CURRENT_MATCH_CLASS);
-    // New rows would carry the match away.
+    // Otherwise new rows would scroll the match away.
     this.#viewport.setStickToBottom(false);
     this.#viewport.scrollItemIntoView(match.messageIndex);
     highlightOf(match)?.scrollIntoView({block: 'nearest'});

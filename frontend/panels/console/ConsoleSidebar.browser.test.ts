@@ -44,7 +44,7 @@ it('counts by kind and source, whatever the filter box hides', async () => {
   expect(rows.map(row => sidebar.shouldBeVisible(row))).toEqual([true, false]);
   errors.firstChild()!.select();
   expect(filterSelected).toHaveBeenCalledTimes(2);
-  // A source is forgotten at the next start, its kind isn't.
+  // Only the selected kind is restored at the next start, not the source.
   expect(new ConsoleSidebar().selectedTreeElement?.filter.name).toBe('error');
 
   sidebar.clear();

@@ -14,7 +14,7 @@ import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 import styles from './consoleSidebar.css?inline';
 
 const UIStrings = {
-  /** Stands for the messages that name no source. */
+  /** For messages without a source. */
   other: '<other>',
   dUserMessages: '{n, plural, =0 {No user messages} =1 {# user message} other {# user messages}}',
   dMessages: '{n, plural, =0 {No messages} =1 {# message} other {# messages}}',
@@ -82,7 +82,7 @@ export interface ConsoleSidebarEvents {
   FilterSelected: undefined;
 }
 
-/** Counts the messages by kind and by source, and narrows the Console to the kind or source that is selected. */
+/** Lists the number of messages by kind and source. Selecting an entry filters the Console. */
 export class ConsoleSidebar extends eventMixin<ConsoleSidebarEvents, typeof VBox>(VBox) {
   readonly tree = new TreeOutlineInShadow('NavigationTree');
   selectedTreeElement: ConsoleSidebarTreeElement | null = null;
@@ -137,7 +137,7 @@ export class ConsoleSidebar extends eventMixin<ConsoleSidebarEvents, typeof VBox
   }
 }
 
-/** An entry that shows what passes its filter, and counts it. */
+/** An entry with a filter and the number of messages that match it. */
 export abstract class ConsoleSidebarTreeElement extends TreeElement {
   readonly filter: ConsoleFilter;
   messageCount = 0;
@@ -150,7 +150,7 @@ export abstract class ConsoleSidebarTreeElement extends TreeElement {
 
   abstract updateCounter(): void;
 
-  /** Thousands of messages may come at once; only their sum is drawn. */
+  /** Thousands of messages may arrive at once, so drawing is throttled. */
   incrementAndUpdateCounter(): void {
     this.messageCount++;
     this.#updateFrame ||= requestAnimationFrame(() => {
@@ -160,7 +160,7 @@ export abstract class ConsoleSidebarTreeElement extends TreeElement {
   }
 }
 
-/** The messages of one kind, and below it their sources. */
+/** All messages of one kind, with their sources as children. */
 export class FilterTreeElement extends ConsoleSidebarTreeElement {
   readonly #selectedFilterSetting: Setting<string | null>;
   /** By the message's URL; null for messages without one. */

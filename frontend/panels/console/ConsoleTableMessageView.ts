@@ -30,13 +30,13 @@ interface TableRow {
   cells: Map<string | symbol, HTMLElement>;
 }
 
-/** A table of the values that the app has logged as one. */
+/** A message logged with `console.table`. */
 export class ConsoleTableMessageView extends ConsoleViewMessage {
   #dataGrid: SortableDataGrid | null = null;
 
   override wasShown(): void {
     super.wasShown();
-    // Measuring each table at once would hold up a stream of them. Until then its columns are as wide as they will be.
+    // Measuring every table at once would delay a stream of them. Their first widths are already the final ones.
     requestIdleCallback(() => this.isVisible() && this.#dataGrid?.updateWidths());
   }
 
@@ -120,7 +120,7 @@ function titlesOf(columns: ReadonlyArray<string | symbol>): string[] {
   return [i18nString(UIStrings.index), ...titles];
 }
 
-/** A line for each row, with tabs between the cells. */
+/** One line per row, with tabs between the cells. */
 function tableText(rows: readonly TableRow[], columns: ReadonlyArray<string | symbol>): string {
   const lines = rows.map(({name, cells}) => [
     name,

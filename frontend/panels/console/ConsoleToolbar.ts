@@ -32,7 +32,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ConsoleToolbar', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The settings pane, in its order. */
+/** The items of the settings pane, in order. */
 const SETTINGS: ReadonlyArray<{settingName: string; label: string; tooltip?: string}> = [
   {settingName: 'hide-network-messages', label: UIStrings.hideNetwork},
   {
@@ -52,7 +52,7 @@ const SETTINGS: ReadonlyArray<{settingName: string; label: string; tooltip?: str
   {settingName: 'console-user-activation-eval', label: UIStrings.treatEvaluationAsUserActivation},
 ];
 
-/** The controls above the messages, and the settings pane that one of them opens. */
+/** The toolbar above the messages, with the settings pane that it opens. */
 export class ConsoleToolbar {
   readonly element = document.createElement('div');
   readonly liveExpressionButton = new ToolbarButton(
@@ -89,7 +89,7 @@ export class ConsoleToolbar {
     main.appendToolbarItem(this.#progressItem);
     const right = new Toolbar();
     right.appendSeparator();
-    // Some pages have no view of the issues, so nothing for a click to open.
+    // Some pages have no issues view that a click could open.
     if (getRegisteredViewExtensions().some(view => view.viewId() === 'issues-pane')) {
       right.appendToolbarItem(new ToolbarItem(this.#issueCounter));
       right.appendSeparator();

@@ -13,11 +13,11 @@ type Shown = Awaited<ReturnType<typeof showConsole>>;
 
 afterEach(() => void vi.restoreAllMocks());
 
-/** Waits until so many rows are drawn. */
+/** Waits until this many rows are drawn. */
 const settled = ({view}: Shown, count: number) => expect.poll(() => view.viewport.itemCount).toBe(count);
 const frame = () => new Promise(requestAnimationFrame);
 
-/** The texts of the shown rows, each with its repeats: "hello ×2". */
+/** The texts of the visible rows with their repeat counts, as "hello ×2". */
 const texts = ({view}: Shown): string[] =>
   Array.from({length: view.itemCount()}, (_, index) => {
     const row = view.itemElement(index)!;
@@ -26,7 +26,7 @@ const texts = ({view}: Shown): string[] =>
 
 const expectRows = (shown: Shown) => expect.poll(() => texts(shown));
 
-/** A message that is no console call. */
+/** Adds a message that is no console call. */
 function report(
   {model, target}: Shown,
   text: string,
@@ -228,7 +228,7 @@ describe('the list', () => {
     await frame();
     expect(topOf(shown, index + 20)).toBeCloseTo(top! + 40, 0);
 
-    // Whoever asks something waits for the answer, which comes at the end.
+    // After a command the list scrolls to the end, where the result appears.
     shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, 'cart', {type: 'command'}));
     await expect.poll(() => isAtEnd(shown)).toBe(true);
   });
@@ -391,7 +391,7 @@ describe('a search', () => {
 });
 
 describe('the menu', () => {
-  /** The items that a right click on the element offers, by their labels. */
+  /** Opens the context menu of the element and returns its items by label. */
   const openOn = (element: Element): Map<string, () => void> => {
     const show = vi.spyOn(ContextMenu.prototype, 'show').mockResolvedValue();
     element.dispatchEvent(new MouseEvent('contextmenu', {bubbles: true, composed: true, cancelable: true}));

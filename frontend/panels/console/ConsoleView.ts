@@ -55,13 +55,13 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ConsoleView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** How long after the pointer was released the list stays where it is, in milliseconds. */
+/** After the pointer was released, the list keeps its position this long, in milliseconds. */
 const SCROLL_SETTLES_AFTER = 200;
-/** More new rows than this at once are a flood, of which only a few stages are drawn. */
+/** With more new rows than this at once, only some intermediate states are drawn. */
 const FLOOD = 50;
 /** In milliseconds. */
 const FLOOD_INTERVAL = 250;
-/** For each moment that drawing takes, the app's messages get so many, but no more than a while at once. */
+/** After each refresh, handling messages gets this many times as long as drawing took, up to `LONGEST_PAUSE`. */
 const TIME_FOR_MESSAGES = 2;
 const LONGEST_PAUSE = 500;
 const SCROLL_KEYS: ReadonlySet<string> = new Set(['PageUp', 'PageDown', 'Home', 'End', 'ArrowUp', 'ArrowDown', ' ']);
@@ -74,7 +74,10 @@ const ROW_CLASSES: ReadonlyMap<string, typeof ConsoleViewMessage> = new Map<stri
 
 let instance: ConsoleView | undefined;
 
-/** All that the connected apps log, and the prompt. There is one for the page, in the panel or in the drawer. */
+/**
+ * The messages of all connected apps, and the prompt. The page has only one, which is either in the panel or in the
+ * drawer.
+ */
 export class ConsoleView extends VBox implements ConsoleViewportSource, MessageListOwner {
   readonly filter: ConsoleViewFilter;
   readonly sidebar = new ConsoleSidebar();
@@ -101,7 +104,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   #refreshFrame = 0;
   #newRows = 0;
   #lastRefresh = 0;
-  /** How long the last refresh took until its frame was drawn. */
+  /** The duration of the last refresh, including its frame. */
   #refreshDuration = 0;
   #muteViewportUpdates = false;
   #maybeDirtyWhileMuted = false;
@@ -184,7 +187,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     this.prompt.focus();
   }
 
-  /** The prompt, and the live expressions above the messages. */
+  /** Loads the prompt and the live expressions. */
   async #loadEditors(parent: HTMLElement): Promise<void> {
     await this.prompt.load();
     const {ConsolePinPane} = await import('./ConsolePinPane.ts');
@@ -283,7 +286,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
       this.#pendingSidebarMessages.push(row);
     }
     this.#visibility.update(row);
-    // What follows a row that has yet to find its place waits for it.
+    // Rows that come after an unsorted row must wait for the full update.
     if (belongsAtEnd && !this.#needsFullUpdate) {
       this.#list.appendMessageToEnd(row);
     } else {
@@ -321,7 +324,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     }
   }
 
-  /** What a command evaluated to becomes a message of its own. */
+  /** Adds the result of a command as a message. */
   printResult(
     result: RemoteObject | undefined,
     originatingMessage: ConsoleMessage,
@@ -377,7 +380,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     };
   }
 
-  /** Builds the shown rows anew from all. */
+  /** Rebuilds the visible list from all rows. */
   updateMessageList(): void {
     this.#needsFullUpdate = false;
     this.search.listReset();
@@ -451,7 +454,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   // ---- Refreshing
 
-  /** Many changes together cost one refresh; what is not on the screen costs none. */
+  /** Combines many changes into one refresh. Does nothing while the view is hidden. */
   scheduleViewportRefresh(): void {
     if (this.#muteViewportUpdates) {
       this.#maybeDirtyWhileMuted = true;
@@ -485,14 +488,14 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
       this.search.updateMatchesCount();
     }
     this.#lastRefresh = performance.now();
-    // Layout and painting follow, and often take longer than what was done here.
+    // Includes layout and painting, which often take longer than the code here.
     window.setTimeout(() => {
       this.#lastRefresh = performance.now();
       this.#refreshDuration = this.#lastRefresh - start;
     });
   }
 
-  /** A tree inside a row has grown or shrunk. */
+  /** Called when an object tree inside a row has grown or shrunk. */
   async onMessageResized({data: treeElement}: EventTargetEvent<TreeElement>): Promise<void> {
     const {treeOutline} = treeElement;
     if (this.#pendingBatchResize || !treeOutline) {
@@ -517,7 +520,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     messages.addEventListener('mousedown', event => event.button === 0 && press());
     messages.addEventListener('touchstart', press, {passive: true});
     for (const type of ['mouseup', 'touchend', 'touchcancel', 'dragend']) {
-      // The pointer may be released anywhere.
+      // Listens on the document, because the pointer may be released anywhere.
       messages.ownerDocument.addEventListener(type, release, true);
     }
     const scrolls = (): void => {
@@ -544,7 +547,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
       return;
     }
     window.clearTimeout(this.#waitForScrollTimeout);
-    // The scrolling that the pointer began may still be under way.
+    // Scrolling that the pointer started may still be going on.
     this.#waitForScrollTimeout = window.setTimeout(() => {
       this.#waitForScrollTimeout = 0;
       this.#muteViewportUpdates = false;
@@ -558,7 +561,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     }, SCROLL_SETTLES_AFTER);
   }
 
-  /** What is typed over the messages goes to the prompt. */
+  /** Typing while the messages have the focus goes to the prompt. */
   #messagesKeyDown(event: KeyboardEvent): void {
     const hasModifier = event.ctrlKey || event.altKey || event.metaKey;
     if (hasModifier || isEditing() || event.key.length !== 1 || event.key === ' ') {
@@ -567,7 +570,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     this.prompt.focusAtEnd();
   }
 
-  /** A click beside the rows means the prompt. */
+  /** Clicking into the empty space focuses the prompt. */
   #messagesClicked({target}: MouseEvent): void {
     const isBesideRows = target === this.#messagesElement || this.prompt.element.isSelfOrAncestor(target as Node);
     if (isBesideRows && !this.#messagesElement.hasSelection()) {
@@ -576,7 +579,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   }
 
   #promptTextChanged(prompt: ConsolePrompt): void {
-    // A prompt that grows keeps the list at its end.
+    // When the prompt grows, the list stays at its end.
     if (this.itemCount() && isScrolledToBottom(this.#messagesElement) && !this.viewport.stickToBottom()) {
       this.viewport.setStickToBottom(true);
       this.scheduleViewportRefresh();

@@ -13,7 +13,7 @@ import {ConsoleFilter, FilterType, type LevelsMask} from './ConsoleFilter.ts';
 import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 
 const UIStrings = {
-  /** Each word is one way to filter, so they stay as they are. */
+  /** These are filter terms, so they are not translated. */
   filterExample: 'For example `/price|total/ -debug url:shop.example`',
   verbose: 'Verbose',
   info: 'Info',
@@ -41,7 +41,7 @@ const ACTION_OF_KEY: Readonly<Record<string, number>> = {
   [FilterType.Url]: Action.ConsoleFilterByUrl,
 };
 
-/** The filter box and the level menu of the Console's toolbar, and the filter that they and two settings make. */
+/** The filter box and the level menu of the toolbar, and the filter that results from them and from two settings. */
 export class ConsoleViewFilter {
   readonly filterChanged: () => void;
   readonly messageLevelFiltersSetting = ConsoleViewFilter.levelFilterSetting();
@@ -51,7 +51,7 @@ export class ConsoleViewFilter {
   readonly suggestionBuilder = new FilterSuggestionBuilder(FILTER_KEYS);
   readonly textFilterUI: ToolbarFilter;
   readonly filterParser = new FilterParser(FILTER_KEYS);
-  /** Always the same object. */
+  /** This object is never replaced. */
   readonly currentFilter = new ConsoleFilter('', [], null);
   readonly levelLabels: ReadonlyMap<string, string> = new Map([
     ['verbose', i18nString(UIStrings.verbose)],
@@ -95,7 +95,7 @@ export class ConsoleViewFilter {
     return Settings.instance().createSetting('message-level-filters', ConsoleFilter.defaultLevelsFilterValue());
   }
 
-  /** Collects what the filter box can complete. */
+  /** Collects suggestions for the filter box. */
   onMessageAdded(message: ConsoleMessage): void {
     const {type, context, source, url} = message;
     if (type === FrontendMessageType.Command || type === FrontendMessageType.Result || message.isGroupMessage()) {
@@ -106,7 +106,7 @@ export class ConsoleViewFilter {
     this.suggestionBuilder.addItem(FilterType.Url, url ?? '');
   }
 
-  /** While the sidebar decides about the levels, the menu can't. */
+  /** While an entry of the sidebar determines the levels, the menu is disabled. */
   setLevelMenuOverridden(overridden: boolean): void {
     this.levelMenuButton.setEnabled(!overridden);
     this.updateLevelMenuButtonText();
@@ -184,9 +184,9 @@ export class ConsoleViewFilter {
     }
   }
 
-  /** Hides the messages of a source, by a term in the filter box. */
+  /** Hides the messages of a source by adding a term to the filter box. */
   addMessageURLFilter(url: string): void {
-    // A term ends at the first blank; the end of an address says the most.
+    // A term can't contain blanks; the last part of the URL is the most specific one.
     const term = url.trim().split(/\s+/).at(-1);
     if (term) {
       const text = this.textFilterUI.valueWithoutSuggestion();
@@ -204,12 +204,12 @@ export class ConsoleViewFilter {
     return this.currentFilter.shouldBeVisible(row);
   }
 
-  /** Forgets what was collected for suggestions. */
+  /** Clears the collected suggestions. */
   clear(): void {
     this.suggestionBuilder.clear();
   }
 
-  /** Takes all filters away. */
+  /** Removes all filters. */
   reset(): void {
     this.messageLevelFiltersSetting.set(ConsoleFilter.defaultLevelsFilterValue());
     this.filterByExecutionContextSetting.set(false);

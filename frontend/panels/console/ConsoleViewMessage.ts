@@ -48,7 +48,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ConsoleViewMessage', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Stand for what differs between similar messages. */
+/** Placeholders for the parts in which similar messages differ. */
 const PLACEHOLDERS: Readonly<Record<TokenType, string>> = {
   url: UIStrings.url,
   time: UIStrings.tookNms,
@@ -57,15 +57,15 @@ const PLACEHOLDERS: Readonly<Record<TokenType, string>> = {
   autofill: UIStrings.attribute,
 };
 
-/** The longest text of a link to a place in code. */
+/** The maximum length of a link's text. */
 export const MaxLengthForLinks = 40;
 
-/** A row of one line, with its border. */
+/** The height of a row with one line, including its border. */
 export const defaultConsoleRowHeight = 23;
 
 const rows = new WeakMap<Element, ConsoleViewMessage>();
 
-/** The row whose outermost element this is. */
+/** Returns the row that this element belongs to as its outermost element. */
 export function getMessageForElement(element: Element): ConsoleViewMessage | null {
   return rows.get(element) ?? null;
 }
@@ -88,7 +88,7 @@ export class ConsoleViewMessage {
   #contentElement: HTMLElement | null = null;
   #timestampElement: HTMLElement | null = null;
   #stackTraceToggle: StackTraceToggle | null = null;
-  /** What the message says, once it was asked for. */
+  /** The message's text, built when it is first needed. */
   #messageText: string | null = null;
 
   #repeatCount = 1;
@@ -149,10 +149,10 @@ export class ConsoleViewMessage {
     return this.#isVisible;
   }
 
-  /** To be called when the room for the row has changed. */
+  /** Call this when the available width has changed. */
   onResize(): void {}
 
-  /** The height it had when it was last shown; an estimate before that. */
+  /** The height when last shown, or an estimate before that. */
   fastHeight(): number {
     return this.#cachedHeight || this.approximateFastHeight();
   }
@@ -180,7 +180,7 @@ export class ConsoleViewMessage {
     return this.#element;
   }
 
-  /** Draws anew what stands around the row's content, once the row has an element. */
+  /** Updates everything around the row's content, if the row has an element. */
   updateMessageElement(): void {
     const element = this.#element;
     if (!element) {
@@ -238,7 +238,7 @@ export class ConsoleViewMessage {
     }
   }
 
-  /** Whether a message of another level is drawn as a warning. */
+  /** Whether the message is drawn as a warning although its level is another. */
   shouldRenderAsWarning(): boolean {
     const {level, source} = this.message;
     return (
@@ -263,7 +263,7 @@ export class ConsoleViewMessage {
     return this.#contentElement!;
   }
 
-  /** Whatever an app has logged, its row appears. */
+  /** Falls back to plain text when formatting fails, so that every row appears. */
   #buildBodyOrText(): HTMLElement {
     try {
       return this.buildBody();
@@ -300,7 +300,7 @@ export class ConsoleViewMessage {
     this.#contentElement = element;
   }
 
-  /** The message with its place, without its stack. */
+  /** The message with its link, but without its stack. */
   buildMessage(): HTMLElement {
     const element = document.createElement('span');
     element.className = 'source-code';
@@ -358,7 +358,7 @@ export class ConsoleViewMessage {
     }
   }
 
-  /** Shows or hides the time, as the setting says. */
+  /** Shows the timestamp if the setting is on. */
   updateTimestamp(): void {
     if (!this.#contentElement) {
       return;
@@ -434,7 +434,7 @@ export class ConsoleViewMessage {
     const title = tokenizeMessageText(this.text)
       .map(({text, type}) => (type ? i18nString(PLACEHOLDERS[type]) : text))
       .join('');
-    // A title has no values to put there.
+    // The title has no values for these specifiers.
     return title.replace(/%o/gi, '');
   }
 
@@ -476,7 +476,7 @@ export class ConsoleViewMessage {
     this.#consoleGroup = null;
   }
 
-  /** How many groups stand around the row. */
+  /** The number of enclosing groups. */
   nestingLevel(): number {
     let level = 0;
     for (let group = this.#consoleGroup; group; group = group.consoleGroup()) {
@@ -485,7 +485,7 @@ export class ConsoleViewMessage {
     return level;
   }
 
-  /** One more group ends below this row. */
+  /** Marks the end of one more group below this row. */
   incrementCloseGroupDecorationCount(): void {
     this.#closeGroupDecorationCount++;
     this.updateCloseGroupDecorations();
@@ -501,7 +501,7 @@ export class ConsoleViewMessage {
   updateCloseGroupDecorations(): void {
     const markers = this.#nestingLevelMarkers;
     for (const [index, marker] of markers.entries()) {
-      // The innermost groups, whose markers stand last, end first.
+      // The markers of the innermost groups come last, and those groups end first.
       marker.classList.toggle('group-closed', markers.length - index <= this.#closeGroupDecorationCount);
     }
   }
@@ -514,13 +514,13 @@ export class ConsoleViewMessage {
 
   // ---- Text
 
-  /** The text as the row shows it, with nothing shortened, and how often it came. */
+  /** The full text of the row, with the number of repeats. */
   toExportString(): string {
     const text = exportedText(this.contentElement()).replace(/\n$/, '');
     return this.#repeatCount > 1 ? `${text} (${i18nString(UIStrings.repeatS, {n: this.#repeatCount})})` : text;
   }
 
-  /** The message alone, without its place and time. */
+  /** The message without its link and timestamp. */
   toMessageTextString(): string {
     const text = this.contentElement().querySelector('.console-message-text');
     return text ? text.deepTextContent().trim() : this.text;
@@ -536,7 +536,7 @@ export class ConsoleViewMessage {
     });
   }
 
-  /** Upper and lower case are the same here. */
+  /** Ignores case. */
   matchesFilterText(text: string): boolean {
     const lowerCaseText = text.toLowerCase();
     const saysIt = this.#messageText === null && isWord(text) ? saysWord(this.message, lowerCaseText) : null;
@@ -548,8 +548,8 @@ export class ConsoleViewMessage {
   }
 
   /**
-   * What the row says, place, time and stack included. Nothing is built for it: a filter or a search asks thousands of
-   * rows that are never shown.
+   * All texts of the row, including link, timestamp and stack. This builds no elements, since filters and searches ask
+   * thousands of rows that are never shown.
    */
   #texts(): string[] {
     const {message} = this;
@@ -575,7 +575,7 @@ export class ConsoleViewMessage {
     return this.#searchRegex;
   }
 
-  /** Highlights what the expression, a global one, matches. Null ends the search. */
+  /** Highlights the matches of this global expression. Null ends the search. */
   setSearchRegex(regex: RegExp | null): void {
     revertDomChanges(this.#searchHighlightNodeChanges);
     this.#searchRegex = regex;
@@ -586,7 +586,7 @@ export class ConsoleViewMessage {
     }
     const text = this.contentElement().deepTextContent();
     regex.lastIndex = 0;
-    // An expression such as "x*" also matches nothing, between the texts that it finds.
+    // Skips empty matches, as of "x*".
     const ranges = [...text.matchAll(regex)]
       .filter(([match]) => match)
       .map(({index, 0: match}) => ({offset: index, length: match.length}));
@@ -599,14 +599,14 @@ export class ConsoleViewMessage {
     }
   }
 
-  /** Highlights once more what the present expression matches, after the text has changed. */
+  /** Repeats the highlighting after the text has changed. */
   updateSearch(): void {
     if (this.#searchRegex) {
       this.setSearchRegex(this.#searchRegex);
     }
   }
 
-  /** How many matches are highlighted. */
+  /** The number of highlighted matches. */
   searchCount(): number {
     return this.#searchHighlightNodes.length;
   }
@@ -617,7 +617,7 @@ export class ConsoleViewMessage {
 
   // ---- Explanations
 
-  /** Whether an explanation of the message can be asked for. */
+  /** Whether the message can be explained by the AI service. */
   shouldShowInsights(): boolean {
     return isExplainable(this.message);
   }
@@ -626,7 +626,7 @@ export class ConsoleViewMessage {
     return getExplainActionId(this.message);
   }
 
-  /** Shows the explanation until it closes itself or another takes its place. */
+  /** Shows the explanation until it is closed or replaced. */
   setInsight(insight: HTMLElement): void {
     const element = this.toMessageElement();
     element.querySelector('rorezuvu-console-insight')?.remove();
@@ -651,7 +651,7 @@ export class ConsoleViewMessage {
     }
   }
 
-  /** Whether the row has used the key. */
+  /** Returns whether the key was used. */
   maybeHandleOnKeyDown({key}: KeyboardEvent): boolean {
     const parts = this.selectableChildren;
     const focused = parts.focusedIndex();
@@ -685,7 +685,7 @@ export class ConsoleViewMessage {
   }
 }
 
-/** Makes the row findable by one more element of it. */
+/** Lets `getMessageForElement` find the row by this element. */
 export function registerRow(element: Element, row: ConsoleViewMessage): void {
   rows.set(element, row);
 }
@@ -711,7 +711,7 @@ function hasStackTraceToggle(message: ConsoleMessage): boolean {
   );
 }
 
-/** Where the message came from, as its link and its stack say it. */
+/** The places in the message's link and stack, as text. */
 function describePlaces(message: ConsoleMessage): string[] {
   const places = message.url ? [`${displayNameForURL(message.url)}:${message.line + 1}`] : [];
   if (hasStackTraceToggle(message)) {

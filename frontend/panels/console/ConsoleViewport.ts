@@ -10,9 +10,9 @@ import {RowSelection} from './RowSelection.ts';
 
 export interface ConsoleViewportRow {
   element(): HTMLElement;
-  /** The element is in the page now. */
+  /** The element was added to the page. */
   wasShown(): void;
-  /** The element is about to leave the page. */
+  /** The element is about to be removed from the page. */
   willHide(): void;
   focusLastChildOrSelf(): void;
   consoleMessage(): ConsoleMessage;
@@ -21,24 +21,24 @@ export interface ConsoleViewportRow {
 export interface ConsoleViewportSource {
   itemCount(): number;
   itemElement(index: number): ConsoleViewportRow | null;
-  /** An estimate in pixels, for rows that are not in the page. */
+  /** The estimated height in pixels of a row that is not in the page. */
   fastHeight(index: number): number;
-  /** No row is lower than this. */
+  /** The smallest height of any row. */
   minimumRowHeight(): number;
 }
 
 interface ShownRow {
   row: ConsoleViewportRow;
-  /** Its distance from the top of the visible part. */
+  /** Its distance from the top of the viewport. */
   top: number;
 }
 
-/** Beyond the end of any list; Chromium lays out no more than some 33 million pixels. */
+/** Larger than any list: Chromium can't lay out more than about 33 million pixels. */
 const FAR_DOWN = 10_000_000;
 
 /**
- * A list of any length of which only some two screens of rows are in the page. Two gaps stand for the others, so that
- * scrolling, selecting and copying work as if all were there.
+ * A virtual list. Only about two screens of rows are in the page, and two gaps take the place of the others. Scrolling,
+ * selecting and copying work as if all rows were there.
  */
 export class ConsoleViewport {
   readonly element = document.createElement('div');
@@ -48,24 +48,27 @@ export class ConsoleViewport {
   bottomGapElementActive = false;
   /** The rows in the page, in order. */
   renderedItems: ConsoleViewportRow[] = [];
-  /** Their range; -1 and -1 when there are none. */
+  /** The first and last index of the rendered rows; -1 when there are none. */
   firstActiveIndex = -1;
   lastActiveIndex = -1;
   itemCount = 0;
-  /** While it is set, a pinned list draws hardly more than is in view. The refresh after that draws the rest. */
+  /**
+   * Set during a flood of messages: a list that sticks to its end then draws little more than the visible rows. The
+   * next refresh draws the rest.
+   */
   rowsRushBy = false;
 
   readonly #contentElement: HTMLElement;
   readonly #provider: ConsoleViewportSource;
   readonly #selection: RowSelection;
   readonly #observer = new MutationObserver(() => this.refresh());
-  /** The rows in the page are those of a former list. */
+  /** The rendered rows belong to the previous list. */
   #isNewList = false;
-  /** The height of each row together with all the rows above it; it has room for more rows. */
+  /** For each row, the height of the list up to its lower edge. The array may be longer than the list. */
   #cumulativeHeights = new Int32Array(1024);
   readonly #cachedProviderElements = new Map<number, ConsoleViewportRow | null>();
   #stickToBottom = false;
-  /** The row that has the keyboard's focus, or -1. */
+  /** The index of the row with the keyboard focus, or -1. */
   #virtualSelectedIndex = -1;
   #lastSelectedElement: HTMLElement | null = null;
   #muteCopyHandler = false;
@@ -91,7 +94,7 @@ export class ConsoleViewport {
     const gap = this.element.createChild('div');
     gap.style.height = '0px';
     gap.style.color = 'transparent';
-    // An end of a selection needs text to stand in.
+    // A selection can only start or end in an element with text.
     gap.textContent = '\uFEFF';
     ARIAUtils.setHidden(gap, true);
     return gap;
@@ -111,7 +114,7 @@ export class ConsoleViewport {
     return this.#stickToBottom;
   }
 
-  /** At the end, the list follows new rows and rows that grow. */
+  /** While this is on, the list follows new rows and growing rows at its end. */
   setStickToBottom(value: boolean): void {
     this.#stickToBottom = value;
     if (value) {
@@ -131,7 +134,7 @@ export class ConsoleViewport {
   }
 
   #onScroll(): void {
-    // What the pinned list shows at its end, it shows already.
+    // A list that sticks to its end already shows these rows.
     if (!this.#stickToBottom || !isScrolledToBottom(this.element)) {
       this.refresh();
     }
@@ -139,7 +142,7 @@ export class ConsoleViewport {
 
   // ---- Heights
 
-  /** To be called whenever the source has other rows than before. Those before the given index are the same. */
+  /** Call this whenever the rows of the source have changed. Rows before `firstChangedIndex` are the same as before. */
   invalidate(firstChangedIndex = 0): void {
     this.#isNewList ||= firstChangedIndex < this.itemCount;
     const shownRows = this.#rowsInView();
@@ -177,7 +180,7 @@ export class ConsoleViewport {
     }
   }
 
-  /** Rows in the page may have grown; those that have just come had estimates only. */
+  /** Measures the rendered rows: some may have grown, and new ones had only estimates. */
   #measureRenderedRows(): void {
     const heights = this.#cumulativeHeights;
     const end = Math.min(this.firstActiveIndex + this.renderedItems.length, this.itemCount);
@@ -199,14 +202,14 @@ export class ConsoleViewport {
     return lowerBound(this.#cumulativeHeights.subarray(0, this.itemCount), position);
   }
 
-  /** The height of all the rows above this one. */
+  /** The distance of the row from the top of the list. */
   #offsetOf(index: number): number {
     return index > 0 ? this.#cumulativeHeights[index - 1] : 0;
   }
 
   // ---- Rendering
 
-  /** Puts the rows near the visible part into the page, and takes the others out. */
+  /** Renders the rows around the viewport and removes all others. */
   refresh(): void {
     this.#update(this.#rowsInView());
   }
@@ -247,7 +250,7 @@ export class ConsoleViewport {
     const bottomGapHeight = this.#cumulativeHeights[last] - this.#cumulativeHeights[this.lastActiveIndex];
     this.#partialViewportUpdate(() => {
       this.#setGaps(topGapHeight, bottomGapHeight);
-      // Or taking rows out would move the scroll position.
+      // Otherwise removing rows would change the scroll position.
       this.#contentElement.style.height = `${FAR_DOWN}px`;
     });
     this.#contentElement.style.removeProperty('height');
@@ -265,13 +268,13 @@ export class ConsoleViewport {
     }
   }
 
-  /** As many as fill the visible part if they are about as high as those before them. */
+  /** The number of rows that fill the viewport, if they are about as high as the previous ones. */
   #estimateRowsInView(): number {
     const averageHeight = this.#contentElement.offsetHeight / this.renderedItems.length;
     return Math.ceil((this.visibleHeight() * 1.25) / (averageHeight || this.#provider.minimumRowHeight()));
   }
 
-  /** None while the list is pinned, which moves with its end. */
+  /** The visible rows; none while the list sticks to its end. */
   #rowsInView(): ShownRow[] {
     if (this.#stickToBottom || !this.renderedItems.length) {
       return [];
@@ -283,7 +286,7 @@ export class ConsoleViewport {
       .map(({row, box}) => ({row, top: box.top - top}));
   }
 
-  /** Where a new list is to be scrolled to, so that a row in view stays there; null when none is left. */
+  /** The scroll offset that keeps a row of the old list in its place; null if none of them is left. */
   #findScrollTop(shownRows: readonly ShownRow[]): number | null {
     const tops = new Map(shownRows.map(({row, top}) => [row, top]));
     for (let index = 0; index < this.itemCount && tops.size; index++) {
@@ -295,7 +298,7 @@ export class ConsoleViewport {
     return null;
   }
 
-  /** The heights of the rows above were estimates, and there may be more rows above than before. */
+  /** Corrects the scroll offset, since the rows above had estimated heights and may have become more. */
   #keepInPlace(shownRows: readonly ShownRow[]): void {
     const shown = shownRows.find(({row}) => row.element().isConnected);
     if (shown) {
@@ -380,7 +383,7 @@ export class ConsoleViewport {
 
   // ---- Scrolling
 
-  /** The first row that touches the visible part; -1 without rows. */
+  /** The first row that is at least partly visible; -1 without rows. */
   firstVisibleIndex(): number {
     if (!this.itemCount) {
       return -1;
@@ -397,7 +400,7 @@ export class ConsoleViewport {
     return Math.min(this.#indexAt(this.element.scrollTop + this.element.clientHeight), this.itemCount - 1);
   }
 
-  /** Moves the row to the nearest edge unless it is fully visible; `makeLast` moves it to the lower one. */
+  /** Scrolls a row that is not fully visible to the nearest edge, or with `makeLast` to the lower one. */
   scrollItemIntoView(index: number, makeLast = false): void {
     const first = this.firstVisibleIndex();
     const last = this.lastVisibleIndex();
@@ -430,7 +433,7 @@ export class ConsoleViewport {
       this.setStickToBottom(true);
     }
     this.refresh();
-    // The heights of rows that were just rendered were estimates.
+    // Rows that were just rendered had estimated heights, so the offset may be wrong.
     this.renderedElementAt(index)?.scrollIntoView({block});
   }
 
@@ -441,7 +444,7 @@ export class ConsoleViewport {
     return this.#selection.text(index => this.#providerElement(index));
   }
 
-  /** Copies what is selected as it looks. */
+  /** Copies the selection with its styles. */
   copyWithStyles(): void {
     this.#muteCopyHandler = true;
     this.element.ownerDocument.execCommand('copy');

@@ -25,7 +25,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/ErrorFormatter', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Shows errors with a link for every frame that has a place. */
+/** Shows errors with links in their stack frames. */
 export class ErrorFormatter {
   readonly #row: RowContext;
 
@@ -33,7 +33,7 @@ export class ErrorFormatter {
     this.#row = row;
   }
 
-  /** Shows the error's text at once; links and causes follow. */
+  /** Shows the error's text at once, and adds links and causes when they are known. */
   formatParameterAsError(error: RemoteObject): HTMLElement {
     const element = document.createElement('span');
     element.textContent = error.description ?? '';
@@ -65,7 +65,7 @@ export class ErrorFormatter {
     return nodes;
   }
 
-  /** Null for a text that is no error with its stack. */
+  /** Returns null if the text is no error with a stack. */
   tryFormatAsError(stack: string, exceptionDetails?: Protocol.Runtime.ExceptionDetails): HTMLElement | null {
     const runtimeModel = this.#row.message.runtimeModel();
     if (!runtimeModel) {
@@ -103,14 +103,17 @@ export class ErrorFormatter {
       }
     }
     reportUnresolvedLinks(container);
-    // Only a live link can turn out to be ignore-listed.
+    // Only live links can turn out to be ignore-listed.
     if (container.querySelector('.formatted-stack-frame > .rorezuvu-link:not([data-fallback-anchor])')) {
       container.append(this.#createIgnoredFramesToggle(container));
     }
     return container;
   }
 
-  /** The style sheet shows it while the stack has both ignore-listed frames and others. Its label is never copied. */
+  /**
+   * The toggle for ignore-listed frames. The style sheet shows it only if the stack also has other frames. Its label is
+   * never copied.
+   */
   #createIgnoredFramesToggle(stack: HTMLElement): HTMLElement {
     const toggle = document.createElement('button');
     toggle.className = 'ignored-frames-toggle text-button link-style';
@@ -162,7 +165,7 @@ export class ErrorFormatter {
     return {element, anchor};
   }
 
-  /** Puts before the frame what a compiler has made one function of. Whether it was that. */
+  /** Inserts the functions that a compiler has merged into this frame. Returns whether there were any. */
   async #expandInlineStackFrames(
     beforeName: string,
     suffix: string,
@@ -203,7 +206,7 @@ export class ErrorFormatter {
   }
 }
 
-/** Ends the line before it too: that is not seen, but copied and saved text needs it. */
+/** Also ends the previous line. This is invisible, but copied and saved text needs it. */
 function appendCause(nodes: Array<Node | string>, cause: string | Node): void {
   const before = nodes.at(-1);
   if (before instanceof HTMLDivElement) {
@@ -216,7 +219,7 @@ function appendCause(nodes: Array<Node | string>, cause: string | Node): void {
   nodes.push(element);
 }
 
-/** An app can make an error its own cause. Runtimes give one object several ids, so they are asked. */
+/** Detects errors that are their own cause. An object may have several ids, so the runtime must compare them. */
 async function isOneOf(object: RemoteObject, others: readonly RemoteObject[]): Promise<boolean> {
   function includesThis(this: unknown, ...objects: unknown[]): boolean {
     return objects.includes(this);

@@ -5,7 +5,7 @@ import type {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {DebuggerModel as DebuggerModelKey} from '#core/sdk/ids.ts';
 import type {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 
-/** The place of a frame, and the text of its line around it. */
+/** The location of a frame, with the text before and after it. */
 export interface ParsedErrorFrameLink {
   url: string;
   prefix: string;
@@ -16,7 +16,7 @@ export interface ParsedErrorFrameLink {
   scriptId?: string;
 }
 
-/** One line of an error's text; several where frames without a place follow each other. */
+/** One line of an error's text, or several lines without locations. */
 export interface ParsedErrorFrame {
   line: string;
   isCallFrame?: boolean;
@@ -27,13 +27,13 @@ const ERROR_START = /^[\w.]*Error\b/;
 const FRAME_START = /^\s*at\s(?:async\s)?/;
 const SKIPPED_FRAMES = /^\s*.{3} skipping \d+ frames$/;
 const EVAL_START = 'eval at ';
-/** What stands in place of an address in a frame of "Promise.all" and its like. */
+/** Frames of "Promise.all" and similar functions have this in place of a URL. */
 const PROMISE_INDEX = /^index \d+$/;
 
-/** A frame whose place cannot be read; the text is then no error stack. */
+/** Thrown for a frame without a readable location; the text then counts as no error stack. */
 class UnreadableFrame extends Error {}
 
-/** Null when the text is no error stack, or has a frame that cannot be read. */
+/** Returns null if the text is no error stack or has an unreadable frame. */
 export function parseSourcePositionsFromErrorStack(
   runtimeModel: RuntimeModel,
   stack: string,
@@ -103,7 +103,7 @@ export function parseSourcePositionsFromErrorStack(
   return frames;
 }
 
-/** The range of "url:line:column". For evaluated code it is the place of the call that evaluated it. */
+/** The range of "url:line:column". Evaluated code has the location of the call that evaluated it. */
 function findLocation(line: string, start: number): {from: number; to: number; enclosedInBraces: boolean} {
   let from = start;
   let to = line.length;
@@ -163,7 +163,7 @@ function resolveURL(debuggerModel: DebuggerModel | null, baseURL: string, url: s
   return resolved;
 }
 
-/** Tells the frames apart whose scripts have the same address. */
+/** Adds script ids, which distinguish scripts with the same URL. */
 export function augmentErrorStackWithScriptIds(
   frames: readonly ParsedErrorFrame[],
   {callFrames}: Protocol.Runtime.StackTrace,
@@ -181,7 +181,7 @@ export function augmentErrorStackWithScriptIds(
   }
 }
 
-/** Puts the summary behind the error's first line. */
+/** Appends the summary to the error's first line. */
 export function concatErrorDescriptionAndIssueSummary(description: string, issueSummary: string): string {
   const end = description.indexOf('\n');
   const message = end === -1 ? description : description.slice(0, end);

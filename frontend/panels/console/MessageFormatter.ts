@@ -23,7 +23,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/MessageFormatter', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Says what kind of warning a browser gives. */
+/** The prefixes of a browser's own warnings, by their source. */
 const PREFIXED_SOURCES: Readonly<Record<string, string>> = {
   violation: UIStrings.violationS,
   intervention: UIStrings.interventionS,
@@ -42,7 +42,7 @@ export function toRemoteObject(parameter: MessageParameter, runtimeModel: Runtim
     : runtimeModel.createRemoteObjectFromPrimitiveValue(parameter);
 }
 
-/** Builds what a message says: its text and its values, as its source and type ask for. */
+/** Builds the content of a message, depending on its source and type. */
 export class MessageFormatter {
   readonly #row: RowContext;
   readonly parameters: ParameterFormatter;
@@ -102,7 +102,7 @@ export class MessageFormatter {
     }
   }
 
-  /** The values side by side, or put into the first one where that is a text. */
+  /** Shows the values in a row. If the first one is a text, its format specifiers are replaced. */
   format(parameters: readonly MessageParameter[]): HTMLElement {
     const {message} = this.#row;
     const element = document.createElement('span');
@@ -128,7 +128,7 @@ export class MessageFormatter {
     return element;
   }
 
-  /** Gives back the values that the text doesn't ask for. */
+  /** Returns the values that the text has no specifier for. */
   #formatWithSubstitutionString(
     text: string,
     parameters: readonly RemoteObject[],
@@ -152,7 +152,7 @@ export class MessageFormatter {
     return args;
   }
 
-  /** Each line is a box of its own, outside of which its style paints nothing. */
+  /** Each line is a box, and its style can't paint outside of that. */
   #appendStyled(container: HTMLElement, text: string, style: StyleMap): void {
     for (const [index, line] of text.split('\n').entries()) {
       if (index > 0) {

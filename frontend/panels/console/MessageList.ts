@@ -4,42 +4,42 @@ import {ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMess
 import {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
 import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 
-/** So many similar messages become a group. */
+/** The number of similar messages that become a group. */
 const SIMILAR_GROUP_SIZE = 5;
 
 export interface MessageListOwner {
   createViewMessage(message: ConsoleMessage): ConsoleViewMessage;
   /** Whether the filters let the row through. */
   isVisible(row: ConsoleViewMessage): boolean;
-  /** The row is the last of the visible ones now. */
+  /** The row was appended to the visible ones. */
   rowAppended(row: ConsoleViewMessage): void;
 }
 
 export interface MessageListOptions {
   groupsSimilar: boolean;
   showsCorsErrors: boolean;
-  /** Equal messages stay apart then: each has its own time. */
+  /** With timestamps, equal messages are not collapsed. */
   showsTimestamps: boolean;
 }
 
 /**
- * All the rows of the Console in the order of time, and those of them that are shown: filtered, equal ones folded,
- * similar ones gathered, groups nested.
+ * All rows of the Console in chronological order, and the visible list made from them: filtered, with equal messages
+ * collapsed and similar ones grouped.
  */
 export class MessageList {
   readonly options: MessageListOptions;
   consoleMessages: ConsoleViewMessage[] = [];
   visibleViewMessages: ConsoleViewMessage[] = [];
-  /** How many rows only the filters keep from being shown. */
+  /** The number of rows that are hidden by the filters alone. */
   hiddenByFilterCount = 0;
 
   readonly #owner: MessageListOwner;
-  /** Of the rows whose place is not that of their time. */
+  /** Sort keys of rows that are not ordered by their timestamp. */
   readonly #sortKeys = new Map<ConsoleViewMessage, number>();
   #consoleGroupStarts: ConsoleGroupViewMessage[] = [];
   readonly #groupableMessages = new Multimap<string, ConsoleViewMessage>();
   readonly #groupableMessageTitle = new Map<string, ConsoleGroupViewMessage>();
-  /** The titles of groups that are shown already. */
+  /** Groups whose title is already in the visible list. */
   readonly #shownGroups = new Set<ConsoleGroupViewMessage>();
 
   constructor(owner: MessageListOwner, options: MessageListOptions) {
@@ -64,7 +64,10 @@ export class MessageList {
 
   // ---- Filing
 
-  /** Files the row at its time. Whether it belongs at the end of the shown ones; if not, they are to be built anew. */
+  /**
+   * Inserts the row by its timestamp. Returns whether it belongs at the end of the visible list; otherwise the list
+   * must be rebuilt.
+   */
   add(row: ConsoleViewMessage): boolean {
     const message = row.consoleMessage();
     const belongsAtEnd = this.#insert(row);
@@ -85,7 +88,7 @@ export class MessageList {
     const rows = this.consoleMessages;
     const lastRow = rows.at(-1);
     const lastKey = lastRow ? this.#sortKeyOf(lastRow) : 0;
-    // What the developer typed goes to the end, whatever the app's clock says.
+    // Commands and their results go to the end, whatever the app's clock says.
     let key = message.timestamp;
     if (isCommandOrResult(message)) {
       key = lastKey;
@@ -103,12 +106,12 @@ export class MessageList {
     return this.#sortKeys.get(row) ?? row.consoleMessage().timestamp;
   }
 
-  /** Just after the last row whose key is not greater. */
+  /** The index after the last row whose key is not greater. */
   #indexAfter(rows: readonly ConsoleViewMessage[], key: number): number {
     return upperBound(rows, key, (needle, row) => needle - this.#sortKeyOf(row));
   }
 
-  /** The group that was open when the row's message was logged takes it in. */
+  /** Assigns the row to the group that was open when its message was logged. */
   #settleGroup(row: ConsoleViewMessage): void {
     const key = this.#sortKeyOf(row);
     const message = row.consoleMessage();
@@ -131,7 +134,7 @@ export class MessageList {
 
   // ---- The shown rows
 
-  /** Builds the shown rows anew from all. */
+  /** Rebuilds the visible list from all rows. */
   rebuild(): void {
     this.hiddenByFilterCount = 0;
     for (const row of this.visibleViewMessages) {
@@ -201,7 +204,7 @@ export class MessageList {
     this.#owner.rowAppended(row);
   }
 
-  /** Counts the row on the last one, if both say the same. */
+  /** Increases the repeat count of the last row if both are equal. */
   #tryToCollapseMessages(row: ConsoleViewMessage, lastRow: ConsoleViewMessage | undefined): boolean {
     const message = row.consoleMessage();
     if (

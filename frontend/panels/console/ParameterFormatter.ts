@@ -33,7 +33,7 @@ const MAX_GETTER_TEXT_LENGTH = 100;
 
 const previewFormatter = new RemoteObjectPreviewFormatter();
 
-/** Shows the values that a console call was given, each by its kind. */
+/** Formats the values of a console call by their types. */
 export class ParameterFormatter {
   readonly #row: RowContext;
   readonly errors: ErrorFormatter;
@@ -43,7 +43,7 @@ export class ParameterFormatter {
     this.errors = new ErrorFormatter(row);
   }
 
-  /** `forceObjectFormat` shows any value as an object that can be opened. */
+  /** `forceObjectFormat` shows any value as an expandable object. */
   formatParameter(object: RemoteObject, forceObjectFormat = false, includePreview = false): HTMLElement {
     if (object.customPreview() && !this.#row.isTextOnly) {
       return new CustomPreviewComponent(object).element;
@@ -121,7 +121,7 @@ export class ParameterFormatter {
     return element;
   }
 
-  /** An object that opens to its properties, which are fetched then. */
+  /** An expandable object, whose properties are fetched when it is opened. */
   formatParameterAsObject(object: RemoteObject, includePreview = false): HTMLElement {
     const title = document.createElement('span');
     title.className = 'console-object';
@@ -161,7 +161,7 @@ export class ParameterFormatter {
     return section.element;
   }
 
-  /** A small DOM tree. On pages that can't draw one, the node is shown as an object. */
+  /** A small DOM tree, or an expandable object on pages without a DOM tree view. */
   formatParameterAsNode(object: RemoteObject): HTMLElement {
     const element = document.createElement('span');
     element.append(object.description ?? '');
@@ -176,7 +176,7 @@ export class ParameterFormatter {
     return element;
   }
 
-  /** A click leads to the function; for a bound one to that which was bound. */
+  /** A click reveals the function, or the target of a bound function. */
   formatParameterAsFunction(object: RemoteObject, includePreview = false): HTMLElement {
     const element = document.createElement('span');
     element.append(valueElementForFunctionDescription(object.description, includePreview));
@@ -213,7 +213,7 @@ export class ParameterFormatter {
     return previewFormatter.renderPropertyPreviewOrAccessor([property]);
   }
 
-  /** Asks the getter for its value when it is clicked. */
+  /** Calls the getter when clicked. */
   formatAsAccessorProperty(object: RemoteObject, propertyPath: readonly string[], isArrayEntry: boolean): HTMLElement {
     const element = ObjectPropertyTreeElement.createRemoteObjectAccessorPropertySpan(
       object,

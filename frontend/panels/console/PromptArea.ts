@@ -1,12 +1,12 @@
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
 import type {ConsolePrompt} from './ConsolePrompt.ts';
 
-/** A developer with so many commands in the history knows what pasting code means. */
+/** With this many commands in the history, the developer gets no warning about pasting code. */
 const SELF_XSS_WARNING_HISTORY = 5;
 
 /**
- * The prompt's place below the messages. The editor is large and the messages don't wait for it; until it is here, the
- * place itself takes what is typed, and keeps what is entered.
+ * The place of the prompt below the messages. The editor is large and loads later. Until then, the place itself accepts
+ * typed text and keeps entered commands.
  */
 export class PromptArea {
   readonly element = document.createElement('div');
@@ -39,7 +39,7 @@ export class PromptArea {
     }
   }
 
-  /** To be called first when the area has its place in a widget. */
+  /** Call this once the area is inside a widget. */
   load(): Promise<ConsolePrompt> {
     this.#loading ??= import('./ConsolePrompt.ts').then(({ConsolePrompt}) => this.#place(new ConsolePrompt()));
     return this.#loading;
@@ -62,7 +62,7 @@ export class PromptArea {
     if (hadFocus) {
       prompt.focus();
     }
-    // No key can come between these.
+    // These steps run without a break, so no key press can come between them.
     for (const {text, force} of this.#enteredEarly.splice(0)) {
       prompt.append(text);
       await prompt.handleEnter(force);

@@ -2,12 +2,12 @@ import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {SelectableParts} from './SelectableParts.ts';
 
-/** What those share who build the text of one row. */
+/** What the formatters of one row share. */
 export class RowContext {
   readonly message: ConsoleMessage;
   readonly linkifier: Linkifier;
   readonly parts: SelectableParts;
-  /** Null while nobody will see the elements, but only read their text: nothing is fetched or made to be opened then. */
+  /** Null when only the text of the elements is needed. Then nothing is fetched or made expandable. */
   readonly #onTextChanged: (() => void) | null;
 
   constructor(
@@ -26,7 +26,7 @@ export class RowContext {
     return !this.#onTextChanged;
   }
 
-  /** Replaces what the element shows once the runtime has told more; if that fails, it stays. */
+  /** Replaces the element's content when the runtime has answered. On failure the old content stays. */
   fillLater(element: HTMLElement, build: () => Promise<Array<Node | string>>): void {
     const onTextChanged = this.#onTextChanged;
     if (!onTextChanged) {

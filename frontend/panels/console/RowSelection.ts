@@ -1,14 +1,14 @@
 import {untruncatedNodeText, untruncatedText} from '#ui/legacy/components/utils/linkText.ts';
 import type {ConsoleViewport, ConsoleViewportRow} from './ConsoleViewport.ts';
 
-/** An end of a selection, which outlives the time that its row is in the page. */
+/** An end of a selection. It stays valid after its row was removed from the page. */
 interface ViewportSelectionPoint {
   item: number;
   node: Node;
   offset: number;
 }
 
-/** The text selection of a viewport, over rows that have left the page too. */
+/** The text selection of a viewport, which may include rows that are not in the page. */
 export class RowSelection {
   readonly #viewport: ConsoleViewport;
   #anchor: ViewportSelectionPoint | null = null;
@@ -19,7 +19,7 @@ export class RowSelection {
     this.#viewport = viewport;
   }
 
-  /** Takes over what is selected in the page. Whether that is anything here. */
+  /** Stores the page's selection. Returns whether it is inside this viewport. */
   update(selection: Selection | null): boolean {
     const {element, topGapElement, bottomGapElement, renderedItems, firstActiveIndex, itemCount} = this.#viewport;
     const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
@@ -79,7 +79,7 @@ export class RowSelection {
     return this.#isBackward ? [this.#head, this.#anchor] : [this.#anchor, this.#head];
   }
 
-  /** Selects in the page again what rows that came and went had selected. */
+  /** Restores the page's selection after rows were removed and added. */
   restore(selection: Selection): void {
     if (!this.#anchor || !this.#head) {
       return;
@@ -110,7 +110,7 @@ export class RowSelection {
     return false;
   }
 
-  /** One line for each row, shortened links in full; null when nothing is selected. */
+  /** The selected text with one line per row and all links in full; null when nothing is selected. */
   text(rowAt: (index: number) => ConsoleViewportRow | null): string | null {
     const ends = this.#ends();
     if (!ends) {
@@ -144,7 +144,7 @@ function isBackwardSelection({anchorNode, anchorOffset, focusNode, focusOffset}:
   return range.collapsed;
 }
 
-/** How many characters of the row's text lie before the point. */
+/** The number of characters of the row's text before the point. */
 function textOffset(row: HTMLElement, point: ViewportSelectionPoint): number {
   let {node, offset} = point;
   const ownLength = node.textContent?.length ?? 0;
@@ -165,7 +165,7 @@ function textOffset(row: HTMLElement, point: ViewportSelectionPoint): number {
   }
   if (offset > 0) {
     const fullLength = (node instanceof Element ? untruncatedText(node) : untruncatedNodeText(node)).length;
-    // A point inside a shortened link means all of it.
+    // A point inside a shortened link selects all of it.
     offset = fullLength === ownLength ? offset : fullLength;
   }
   return length + offset;

@@ -3,11 +3,11 @@ import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
 /** How long one slice of a pass may take, in milliseconds. */
 const SLICE = 10;
 
-/** Remembers what the filters said about each row, and asks them anew without stopping the page. */
+/** Caches the filters' result for each row, and updates it in slices so that the page stays responsive. */
 export class RowVisibility {
   readonly #passesFilters: (row: ConsoleViewMessage) => boolean;
   #hidden = new Set<ConsoleViewMessage>();
-  /** What the running pass has found. Until its end, the former answers hold, so that the list changes only once. */
+  /** The result of the running update. The old result stays valid until its end, so that the list changes only once. */
   #next: Set<ConsoleViewMessage> | null = null;
   #timer = 0;
 
@@ -15,7 +15,7 @@ export class RowVisibility {
     this.#passesFilters = passesFilters;
   }
 
-  /** A row that the filters were never asked about is visible. */
+  /** Rows that have not been filtered yet are visible. */
   isVisible(row: ConsoleViewMessage): boolean {
     return !this.#hidden.has(row);
   }
@@ -30,7 +30,7 @@ export class RowVisibility {
     }
   }
 
-  /** Asks about all the rows, then calls back. The next call, or `cancel`, ends it early. */
+  /** Filters all rows, then calls `done`. The next call or `cancel` aborts it. */
   updateAll(rows: readonly ConsoleViewMessage[], done: () => void): void {
     this.cancel();
     const next = new Set<ConsoleViewMessage>();

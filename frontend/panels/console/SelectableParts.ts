@@ -2,16 +2,16 @@ import type {EventTargetEvent} from '#core/common/EventTarget.ts';
 import type {TreeElement} from '#ui/legacy/TreeElement.ts';
 import type {TreeOutline} from '#ui/legacy/TreeOutline.ts';
 
-/** What the keyboard can reach inside a row: a link, or the tree of an object. */
+/** A part of a row that the keyboard can reach: a link or an object tree. */
 export interface SelectablePart {
   readonly element: HTMLElement;
   forceSelect(): void;
 }
 
-/** Told whenever a tree inside a row has changed its size. */
+/** Called when an object tree inside a row has changed its size. */
 export type ResizeListener = (event: EventTargetEvent<TreeElement>) => void;
 
-/** The links and trees inside one row, in the order in which they were built. */
+/** The links and object trees inside one row, in the order of creation. */
 export class SelectableParts {
   readonly #parts: SelectablePart[] = [];
   readonly #onResize: ResizeListener;
@@ -24,7 +24,7 @@ export class SelectableParts {
     return this.#parts.length;
   }
 
-  /** Takes the link out of the tab order: it is reached from its row. */
+  /** Removes the link from the tab order, since it is reached from its row. */
   addLink<T extends HTMLElement>(element: T): T {
     element.tabIndex = -1;
     this.#parts.push({element, forceSelect: () => element.focus()});
@@ -45,12 +45,12 @@ export class SelectableParts {
     tree.addEventListener('ElementCollapsed', this.#onResize);
   }
 
-  /** -1 while none of them has the focus. */
+  /** -1 when none of them has the focus. */
   focusedIndex(): number {
     return this.#parts.findIndex(({element}) => element.hasFocus());
   }
 
-  /** The first visible part from the index on, the index included. */
+  /** The first visible part from this index on. */
   nearestVisible(fromIndex: number, backwards = false): SelectablePart | null {
     const step = backwards ? -1 : 1;
     for (let index = fromIndex; index >= 0 && index < this.#parts.length; index += step) {
@@ -62,7 +62,7 @@ export class SelectableParts {
     return null;
   }
 
-  /** Whether there was one. */
+  /** Returns whether there was one. */
   selectNearestVisible(fromIndex: number, backwards = false): boolean {
     const part = this.nearestVisible(fromIndex, backwards);
     part?.forceSelect();

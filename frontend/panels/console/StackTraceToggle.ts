@@ -15,10 +15,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/StackTraceToggle', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A trace that is closed again sooner was opened by mistake. */
+/** A stack that is closed again within this time was opened by mistake. */
 const MISTAKE_DURATION = 300;
 
-/** A message that opens to the stack from which it came. */
+/** A message that expands to its stack trace. */
 export class StackTraceToggle {
   readonly element = document.createElement('div');
   readonly #message: HTMLElement;

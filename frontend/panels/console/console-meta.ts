@@ -38,7 +38,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/console-meta', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** Known once anything of the Console was needed. */
+/** Set once the Console's module has been loaded. */
 let consoleViewClass: typeof ConsoleView | undefined;
 
 async function loadPanel(): Promise<typeof import('./ConsolePanel.ts')> {
@@ -57,7 +57,7 @@ interface ConsoleSetting {
   defaultValue: boolean;
   storageType?: 'Synced';
   title: string;
-  /** What the command menu calls turning it on and off. */
+  /** The titles of its commands in the command menu. */
   on?: string;
   off?: string;
 }

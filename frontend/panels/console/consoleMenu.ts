@@ -20,16 +20,16 @@ const str_ = i18n.registerUIStrings('panels/console/consoleMenu', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface ConsoleMenuHandlers {
-  /** The prompt's menu has nothing of the Console. */
+  /** The prompt's menu has no items of the Console. */
   isInPrompt: boolean;
   hideMessagesFrom(url: string): void;
   copyConsole(): void;
   saveConsole(): void;
-  /** Absent while nothing is selected. */
+  /** Missing while nothing is selected. */
   copySelectionWithStyles?: () => void;
 }
 
-/** Offers what can be done with the Console and with the row under the pointer. */
+/** Shows the context menu of the Console and of the row under the pointer. */
 export async function showConsoleMenu(event: MouseEvent, handlers: ConsoleMenuHandlers): Promise<void> {
   const menu = new ContextMenu(event);
   if (handlers.isInPrompt) {

@@ -56,7 +56,7 @@ beforeEach(() => {
 });
 afterEach(() => document.body.replaceChildren());
 
-/** A row of the page for a message that can be anything. */
+/** Shows a row for any message. */
 function show<Row extends ConsoleViewMessage = ConsoleViewMessage>({
   level = 'info',
   source = 'console-api',
@@ -71,7 +71,7 @@ function show<Row extends ConsoleViewMessage = ConsoleViewMessage>({
   return row as Row;
 }
 
-/** The row of a console call with these arguments. */
+/** Shows the row of a console call with these arguments. */
 async function log(expressions: readonly string[], options: RowOptions = {}): Promise<ConsoleViewMessage> {
   return show({parameters: await Promise.all(expressions.map(engine.value)), ...options});
 }
@@ -446,11 +446,11 @@ describe('a table', () => {
   const cellsOf = (row: ConsoleViewMessage): string[][] => {
     const lines = find(row, '.console-message-formatted-table > span')?.shadowRoot?.querySelectorAll('tr') ?? [];
     const texts = [...lines].map(line => [...line.querySelectorAll('th, td')].map(cell => cell.textContent).join('|'));
-    // The titles stand there twice.
+    // The grid contains the titles twice.
     return [...new Set(texts)].map(text => text.split('|').slice(0, -1)).filter(cells => cells.some(Boolean));
   };
 
-  /** Only what is logged as a table comes with previews of its rows. */
+  /** Only `console.table` sends previews of the rows. */
   const logTable = async (expression: string): Promise<ConsoleViewMessage> => {
     const {preview, objectId} = await engine.value(expression);
     for (const property of preview!.properties.filter(({type}) => type === 'object')) {

@@ -41,7 +41,7 @@ function kindOf({level}: ConsoleMessage): (typeof KINDS)[keyof typeof KINDS] {
   return KINDS[level === 'error' || level === 'warning' ? level : 'other'];
 }
 
-/** Whether there is something to explain: what went wrong in the app, not what the workbench or its user says. */
+/** Whether the message reports a problem of the app, and not something that the workbench or its user said. */
 export function isExplainable(message: ConsoleMessage): boolean {
   const isFromPrompt = message.source === 'console-api' && message.stackTrace?.callFrames[0]?.url === '';
   return message.isErrorOrWarning() && Boolean(message.messageText) && message.source !== 'self-xss' && !isFromPrompt;
@@ -57,7 +57,7 @@ export function isExplanationOffered(): boolean {
 
 let visibilityObserver: IntersectionObserver | undefined;
 
-/** `selectRow` tells the explanation which row it is asked for. */
+/** `selectRow` selects the row to be explained. */
 export function createExplainButton(message: ConsoleMessage, selectRow: () => void): HTMLElement {
   const {text, label} = kindOf(message);
   const button = document.createElement('button');

@@ -5,12 +5,15 @@ const INDENT = '  ';
 
 const substitutes = new WeakMap<Node, () => string>();
 
-/** For an element whose text nodes don't read well one after the other. */
+/** Sets the exported text of an element whose text nodes don't read well one after the other. */
 export function setExportedText(element: Element, text: () => string): void {
   substitutes.set(element, text);
 }
 
-/** What a part of a row says, for a file: shortened texts in full, and each property of an open object on its own line. */
+/**
+ * The text of a part of a row for a file: shortened texts in full, and each property of an expanded object on its own
+ * line.
+ */
 export function exportedText(node: Node, depth = 0): string {
   const text = substitutes.get(node)?.() ?? collapsedTextOf(node);
   if (text !== undefined) {
@@ -30,7 +33,7 @@ export function exportedText(node: Node, depth = 0): string {
     .map(child => exportedText(child, isGroup ? depth + 1 : depth))
     .join('');
   if (isGroup) {
-    // What follows the object begins a line of its own, too.
+    // Text after the object starts on a new line, too.
     return depth === 0 && inner ? `${inner}\n` : inner;
   }
   return depth > 0 && node instanceof HTMLLIElement ? `\n${INDENT.repeat(depth)}${inner}` : inner;

@@ -3,7 +3,7 @@ import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {linkifyWithCustomLinkifier} from './linkifyText.ts';
 import type {RowContext} from './RowContext.ts';
 
-/** A message about a request, with a link to it. Null when the request is not known. */
+/** Formats a message about a request, with a link to it. Returns null if the request is not known. */
 export function formatAsNetworkRequest({message, parts, isTextOnly}: RowContext): HTMLElement | null {
   const request = NetworkLog.requestForConsoleMessage(message);
   if (!request) {

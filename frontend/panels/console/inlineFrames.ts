@@ -1,7 +1,7 @@
 import type {DebuggerModel} from '#core/sdk/ids.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 
-/** The functions that a compiler merged into one frame, as a language plugin knows them; none for any other frame. */
+/** The functions that a compiler has merged into this frame, if a language plugin knows them. */
 export async function getInlineFrames(
   debuggerModel: DebuggerModel,
   url: string,

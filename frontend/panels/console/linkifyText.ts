@@ -8,7 +8,7 @@ import type {RowContext} from './RowContext.ts';
 let maxTokenizableStringLength = 10_000;
 let longStringVisibleLength = 5000;
 
-/** Longer texts have no links, and show only their beginning at first. */
+/** Longer texts get no links, and only their beginning is shown at first. */
 export function getMaxTokenizableStringLength(): number {
   return maxTokenizableStringLength;
 }
@@ -18,7 +18,7 @@ export function setMaxTokenizableStringLength(length: number): void {
   maxTokenizableStringLength = length;
 }
 
-/** How much of a long text is shown until more is asked for. @public */
+/** How much of a long text is shown at first. @public */
 export function getLongStringVisibleLength(): number {
   return longStringVisibleLength;
 }
@@ -28,10 +28,10 @@ export function setLongStringVisibleLength(length: number): void {
   longStringVisibleLength = length;
 }
 
-/** Makes the link for an address in a text. Lines and columns count from 0. */
+/** Creates the link for a URL in a text. Lines and columns count from 0. */
 export type LinkMaker = (text: string, url: string, lineNumber?: number, columnNumber?: number) => Node;
 
-/** The text with a link in the place of every address. */
+/** Replaces every URL in the text with a link. */
 export function linkifyWithCustomLinkifier(text: string, makeLink: LinkMaker): DocumentFragment {
   const container = document.createDocumentFragment();
   if (text.length > maxTokenizableStringLength) {
@@ -50,7 +50,7 @@ export function linkifyWithCustomLinkifier(text: string, makeLink: LinkMaker): D
   return container;
 }
 
-/** The same with plain links, which join the row's parts. A path is one where it leads to a file that is known. */
+/** Replaces URLs, and paths of known files, with plain links, and makes these reachable by keyboard from the row. */
 export function linkifyStringAsFragment(text: string, {parts, isTextOnly}: RowContext): DocumentFragment | string {
   if (isTextOnly) {
     return text;
@@ -62,7 +62,7 @@ export function linkifyStringAsFragment(text: string, {parts, isTextOnly}: RowCo
   );
 }
 
-/** The beginning of a long text, and what shows the rest. */
+/** The beginning of a long text, with buttons to show and copy the rest. */
 export function createLongText(text: string): HTMLElement {
   const element = document.createElement('span');
   return new ExpandableTextPropertyValue(element, text, longStringVisibleLength).element as HTMLElement;

@@ -17,13 +17,13 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console/messageAnchor', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Where links to a request or an issue find it once it is there. */
+/** Find the request or issue for a link, even if it is reported later. */
 export interface Resolvers {
   readonly requestResolver: RequestResolver;
   readonly issueResolver: IssueResolver;
 }
 
-/** Leads to where the message came from, and to what it is about. Null where the place is not known. */
+/** Creates the link to the message's source and to its request or issue. Returns null if the source is not known. */
 export function buildMessageAnchor(row: RowContext, resolvers: Resolvers): HTMLElement | null {
   const isCookieReport = Boolean(row.message.isCookieReportIssue && hostConfig.rorEzuvuPrivacyUI?.enabled);
   const link = isCookieReport ? createCookieReportLink() : createSourceLink(row);

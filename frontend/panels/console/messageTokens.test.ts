@@ -1,7 +1,7 @@
 import {expect, it} from 'vitest';
 import {tokenizeMessageText} from './messageTokens.ts';
 
-/** Typed tokens in brackets. */
+/** Returns the text with the typed tokens in brackets. */
 const run = (text: string): string =>
   tokenizeMessageText(text)
     .map(({text, type}) => (type ? `[${type} ${text}]` : text))
@@ -33,7 +33,7 @@ it.each(['a', '/', '/a', 'a:', "'", 'data:', 'www.', 'x://', '://', ':1', 'http:
       return performance.now() - start;
     };
     measure(100_000);
-    // Time that grew with the square of the length would be minutes here.
+    // An algorithm with quadratic time would take minutes here.
     expect(measure(1_000_000)).toBeLessThan(2000);
   },
 );

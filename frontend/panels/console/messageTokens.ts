@@ -2,13 +2,13 @@ import {Utils} from '#models/text_utils/TextUtils.ts';
 
 export type TokenType = 'url' | 'time' | 'event' | 'milestone' | 'autofill';
 
-/** A piece of a message; what is of no type is plain text. */
+/** A part of a message. Parts without a type are plain text. */
 export interface MessageToken {
   text: string;
   type?: TokenType;
 }
 
-/** What differs between messages that otherwise say the same. */
+/** The parts that differ between similar messages. */
 const VARIABLE_PARTS: Array<[TokenType, RegExp]> = [
   ['time', /took \d+ms/],
   ['event', /'\w+' event/],
@@ -20,8 +20,8 @@ const VARIABLE_PART_PATTERNS = VARIABLE_PARTS.map(([, pattern]) => pattern);
 type Range = [start: number, end: number];
 
 /**
- * Finds the addresses, and the other parts by which similar messages differ. Takes time in proportion to the text:
- * what an app logs may be long and anything.
+ * Splits a message into URLs, other variable parts and plain text. Runs in linear time, because apps may log long and
+ * arbitrary texts.
  */
 export function tokenizeMessageText(text: string): MessageToken[] {
   const tokens: MessageToken[] = [];
@@ -53,7 +53,7 @@ function* splitAtRanges(text: string, ranges: Iterable<Range>): Generator<Messag
   }
 }
 
-/** What an address can consist of. */
+/** The characters that a URL can consist of. */
 const URL_RUN = /[^\s\p{Cc}"]+/gu;
 const CLOSING_PUNCTUATION = "')}],:;.!?";
 const SCHEME_CHARACTER = /[a-z\d+.-]/i;
@@ -74,7 +74,7 @@ function* findURLs(text: string): Generator<Range> {
   }
 }
 
-/** Where the first "scheme://" that an address follows begins. */
+/** Returns the start of the first "scheme://" that is followed by an address. */
 function schemeStart(run: string, end: number): number {
   let from = 0;
   for (let colon = run.indexOf('://'); colon !== -1; colon = run.indexOf('://', colon + 1)) {
@@ -98,7 +98,7 @@ function schemeStart(run: string, end: number): number {
 
 const PATH_CHARACTER = /[\w./-]/;
 
-/** Paths with a line, such as "/src/app.ts:12". */
+/** Finds paths with a line number, such as "/src/app.ts:12". */
 function* findPaths(text: string): Generator<Range> {
   let from = 0;
   for (const {0: line, index} of text.matchAll(/:\d+/g)) {

@@ -2,5 +2,5 @@ import {codeHighlighterStyles} from '#ui/components/code_highlighter/codeHighlig
 import objectValueStyles from '#ui/legacy/components/object_ui/objectValue.css?inline';
 import rowStyle from './consoleViewMessage.css?inline';
 
-/** What the root around the rows needs to show them. */
+/** The style sheets that the shadow root around the rows needs. */
 export const rowStyles: readonly string[] = [objectValueStyles, codeHighlighterStyles.cssText, rowStyle];

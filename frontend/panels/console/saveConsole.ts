@@ -13,12 +13,12 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const ROWS_PER_CHUNK = 350;
 
-/** The rows as text, one after the other. */
+/** The text of all rows. */
 export function exportText(rows: readonly ConsoleViewMessage[]): string {
   return rows.map(row => row.toExportString()).join('\n');
 }
 
-/** Writes the rows to a file that the user chooses, those too that come meanwhile. */
+/** Saves the rows to a file that the user chooses, including those that arrive meanwhile. */
 export async function saveConsole(
   shownRows: () => readonly ConsoleViewMessage[],
   showProgress: (indicator: ProgressIndicator) => void,

@@ -31,7 +31,7 @@ it('what is told from the logged values alone is what the row says', async () =>
     const parameters = await Promise.all(call.map(engine.value));
     const message = new ConsoleMessage(engine.model, 'console-api', 'info', '', {parameters});
     const row = new ConsoleViewMessage(message, new Linkifier(), new RequestResolver(), new IssueResolver(), () => {});
-    // An expression that is no word has the whole text built.
+    // An expression that is no plain word is matched against the whole text.
     const says = (word: string) => row.matchesFilterRegex(new RegExp(`(?:${word})`, 'i'));
     const told = WORDS.filter(word => isWord(word) && saysWord(message, word) !== null);
     expect(told.map(word => [word, saysWord(message, word)])).toEqual(told.map(word => [word, says(word)]));

@@ -2,15 +2,15 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {ConsoleMessage, MessageParameter} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 
-/** Calls whose rows say what was logged and nothing else. */
+/** Types of calls whose rows show only the logged values. */
 const PLAIN_TYPES: ReadonlySet<string> = new Set(['log', 'debug', 'info', 'error', 'warning']);
-/** Objects that show what is in their preview. */
+/** Subtypes whose rows show the properties in the preview. */
 const LISTED_SUBTYPES: ReadonlySet<string | undefined> = new Set([undefined, 'array', 'map', 'set']);
 const WORD = /^[\p{L}\p{N}_]+$/u;
-/** What functions are shown as, though no app has logged it. */
+/** Stands before each function, although no app has logged it. */
 const FUNCTION_SIGN = 'ƒ';
 const FORMATTED = /[%\x1B]/;
-/** Inside quotes, letters stand for these. */
+/** Characters that are shown as escape sequences inside quotes. */
 const ESCAPED = /[\0-\x1F\\\x7F-\x9F\u2028\u2029\uFEFF]|\p{Surrogate}/u;
 
 export function isWord(text: string): boolean {
@@ -18,9 +18,9 @@ export function isWord(text: string): boolean {
 }
 
 /**
- * Whether the row of a message says the word, told from what was logged, without building the row's text: of a hundred
- * thousand rows that a filter asks, most are answered here. Null where only the text itself can tell. The word is in
- * lower case, and `isWord`: whatever a row puts between values, no word reaches from one into the next.
+ * Tells from the logged values whether a row contains the word. This avoids building the text of most rows when a
+ * filter checks a hundred thousand of them. Returns null if only the full text can tell. The word must be in lower case
+ * and fulfil `isWord`, so that no match can extend from one value into the next.
  */
 export function saysWord({source, type, parameters}: ConsoleMessage, word: string): boolean | null {
   if (source !== 'console-api' || !PLAIN_TYPES.has(type) || !parameters?.length) {

@@ -25,12 +25,12 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/console_counters/WarningErrorCounter', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Tells the usage record where the issues were opened from. */
+/** Reported as the place from which the issues were opened. */
 const OPENED_FROM_COUNTER = 2;
 
 let instance: WarningErrorCounter | undefined;
 
-/** How many errors and warnings all apps have logged, and how many issues there are, in the main toolbar. */
+/** The toolbar item with the numbers of errors, warnings and issues of all apps. */
 export class WarningErrorCounter implements ToolbarItemProvider {
   readonly toolbarItem: ToolbarItemWithCompactLayout;
   readonly consoleCounter = new IconButton();
@@ -83,7 +83,7 @@ export class WarningErrorCounter implements ToolbarItemProvider {
   }
 
   update(): void {
-    // Messages come by the thousand.
+    // Throttled, because thousands of messages may arrive at once.
     if (!this.throttler.process) {
       void this.throttler.schedule(() => this.updateThrottled());
     }

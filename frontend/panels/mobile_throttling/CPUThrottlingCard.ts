@@ -34,7 +34,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/mobile_throttling/CPUThrottlingCard', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What not every browser has. */
+/** Not every browser has these. */
 interface Sensors {
   PressureObserver?: new (
     callback: (records: Array<{state: string}>) => void,
@@ -46,7 +46,7 @@ interface Sensors {
 }
 const sensors = globalThis as Sensors;
 
-/** A window without the focus gets no report of the pressure. */
+/** Without the focus, a window gets no pressure report. */
 const PRESSURE_TIMEOUT = 1500;
 
 function watchPressure(): {state(): Promise<string | undefined>; stop(): void} {
@@ -63,7 +63,7 @@ function watchPressure(): {state(): Promise<string | undefined>; stop(): void} {
   return {state: () => isReady.then(() => state), stop: () => observer?.disconnect()};
 }
 
-/** Shows the calibrated rates and runs the calibration. Its tab tells it when it is shown and hidden. */
+/** Shows the calibrated rates and runs the calibration. Its tab calls it when it is shown and hidden. */
 export class CPUThrottlingCard {
   readonly element = new Card();
   readonly #setting = calibratedThrottlingSetting();
@@ -194,7 +194,7 @@ export class CPUThrottlingCard {
     if (result?.low || result?.mid) {
       this.#setting.set(result);
       this.#progress.setWorked(1);
-      // Long enough to see the full bar.
+      // Shows the full bar for a moment.
       await new Promise(resolve => setTimeout(resolve, 200));
     }
     this.#enter('cta');

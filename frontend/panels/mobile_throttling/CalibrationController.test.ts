@@ -6,7 +6,7 @@ import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {CalibrationController} from './CalibrationController.ts';
 
-/** A real page whose benchmark scores in proportion to its throttling. */
+/** Opens a real page whose benchmark score depends on its throttling. */
 async function setUp(unthrottledScore: number) {
   createSettings();
   registerModels();

@@ -8,7 +8,7 @@ import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {calibrationScript} from './calibrationScript.ts';
 
-/** What the benchmark scores on typical phones. */
+/** The benchmark's scores on typical phones. */
 const MID_TIER_SCORE = 1000;
 const LOW_TIER_SCORE = 264;
 const MAX_STEPS = 8;
@@ -18,14 +18,17 @@ const round = (rate: number) => Number(rate.toFixed(2));
 
 type Steps<Result> = AsyncGenerator<{progress: number}, Result>;
 
-/** One search for the throttling rates at which this machine runs a benchmark as fast as a phone does. */
+/** One calibration: finds the throttling rates at which this machine runs a benchmark as slowly as a phone. */
 export class CalibrationController {
   #state: 'idle' | 'running' | 'aborting' = 'idle';
   #page?: {runtimeModel: RuntimeModel; emulationModel: EmulationModel; url: string};
   readonly #scores = new Map<number, number>();
   #result?: CalibratedCPUThrottling;
 
-  /** Takes the page away to a blank one; false when there is no page. `end` has to follow, also after a failure. */
+  /**
+   * Replaces the page by a blank one; returns false if there is no page. Always call `end` afterwards, even after a
+   * failure.
+   */
   async start(): Promise<boolean> {
     const target = TargetManager.instance().primaryPageTarget();
     const runtimeModel = target?.model(RuntimeModel);
@@ -37,7 +40,7 @@ export class CalibrationController {
     this.#page = {runtimeModel, emulationModel, url: target.inspectedURL()};
     await target.pageAgent().invoke_navigate({url: 'about:blank'});
     await this.#evaluate(calibrationScript());
-    // Lets the engine optimise the benchmark.
+    // Warms up, so that the engine optimises the benchmark.
     await this.#measure();
     return true;
   }
@@ -53,7 +56,7 @@ export class CalibrationController {
     return this.#result;
   }
 
-  /** Gives the page its address back, and the throttling that the user has chosen. */
+  /** Restores the page's address and the throttling that the user has chosen. */
   async end(): Promise<void> {
     if (this.#state === 'idle' || !this.#page) {
       return;
@@ -61,7 +64,7 @@ export class CalibrationController {
     this.#state = 'idle';
     const {emulationModel, url} = this.#page;
     await emulationModel.setCPUThrottlingRate(CPUThrottlingManager.instance().cpuThrottlingRate());
-    // A script may not lead to the browser's own pages, nor to files.
+    // Scripts can't navigate to the browser's own pages or to files.
     await this.#evaluate(/^https?:/.test(url) ? `location.href = ${JSON.stringify(url)}` : 'history.back()');
   }
 
@@ -71,7 +74,7 @@ export class CalibrationController {
     this.#result = result;
     let score = await this.#scoreAt(1);
     if (score < MID_TIER_SCORE) {
-      // Something else may have kept the machine busy.
+      // Another program may have distorted the scores.
       this.#scores.clear();
       score = await this.#scoreAt(1);
     }
@@ -96,7 +99,7 @@ export class CalibrationController {
     let [lower, upper] = [from, to];
     let rate = 1;
     for (let step = 1; step <= MAX_STEPS; step++) {
-      // Nothing speeds a processor up.
+      // A rate below 1 would mean a faster processor.
       rate = Math.max(round((lower + upper) / 2), 1);
       const score = await this.#scoreAt(rate);
       if (Math.abs(score - targetScore) < CLOSE_ENOUGH) {

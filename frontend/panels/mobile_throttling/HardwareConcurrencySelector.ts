@@ -14,7 +14,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/mobile_throttling/HardwareConcurrencySelector', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Controls for whoever lays them out. */
+/** The controls, for the caller to place. */
 export interface HardwareConcurrencySelector {
   numericInput: ToolbarItem;
   reset: ToolbarButton;
@@ -22,7 +22,10 @@ export interface HardwareConcurrencySelector {
   checkbox: CheckboxLabel;
 }
 
-/** Lets the user choose how many processors the page sees. All stays disabled until the page has told its own number. */
+/**
+ * Lets the user override the number of processors that the page sees. Everything is disabled until the page has
+ * reported its real number.
+ */
 export function createHardwareConcurrencySelector(
   onOverrideToggled: (isOverridden: boolean) => void,
 ): HardwareConcurrencySelector {
@@ -83,7 +86,7 @@ export function createHardwareConcurrencySelector(
         offer(defaultValue);
       }
     },
-    () => {}, // What can't be read isn't overridden.
+    () => {}, // If the number can't be read, it can't be overridden.
   );
   return {numericInput, reset, warning, checkbox};
 }

@@ -22,7 +22,7 @@ export function isPreset(conditions: MobileThrottlingConditions): conditions is 
   return 'network' in conditions;
 }
 
-/** Keeps a list of mobile presets in step with the network and the processor in force. Null ends a group. */
+/** Synchronises a list of mobile presets with the active network and CPU throttling. In the list, null ends a group. */
 export class MobileThrottlingSelector {
   readonly #populate: (groups: MobileThrottlingConditionsGroup[]) => Array<MobileThrottlingConditions | null>;
   readonly #select: (index: number) => void;
@@ -53,7 +53,7 @@ export class MobileThrottlingSelector {
   }
 
   conditionsChanged(): void {
-    // Titles and rates follow the calibration.
+    // Titles and rates depend on the calibration.
     this.populateOptions();
     const network = MultitargetNetworkManager.instance().networkConditions();
     const option = CPUThrottlingManager.instance().cpuThrottlingOption();

@@ -19,7 +19,7 @@ const EVENTS: ReadonlyArray<keyof EventTypes> = [
   'AcceptedEncodingsChanged',
 ];
 
-/** Warns on the Network panel's tab of all that changes what the inspected page sees of the network. */
+/** Shows a warning on the Network panel's tab while throttling, blocking or overrides change the page's network. */
 export class NetworkPanelIndicator {
   constructor() {
     if (!InspectorView.instance().hasPanel('network')) {

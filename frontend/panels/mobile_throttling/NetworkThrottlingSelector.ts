@@ -22,7 +22,7 @@ export interface NetworkThrottlingConditionsGroup {
   items: readonly NetworkConditions[];
 }
 
-/** Keeps a list of network conditions in step with those in force. In the list, null applies nothing. */
+/** Synchronises a list of network conditions with the active ones. In the list, null changes nothing. */
 export class NetworkThrottlingSelector {
   readonly #populate: (groups: NetworkThrottlingConditionsGroup[]) => Array<NetworkConditions | null>;
   readonly #select: (index: number) => void;
@@ -45,7 +45,7 @@ export class NetworkThrottlingSelector {
     MultitargetNetworkManager.instance().setNetworkConditions(conditions);
   }
 
-  /** Leads to where custom conditions are edited; those in force stay. */
+  /** Opens the settings for custom conditions. The active ones stay. */
   revealAndUpdate(): void {
     void reveal(this.#customNetworkConditionsSetting);
     this.networkConditionsChanged();
@@ -59,12 +59,12 @@ export class NetworkThrottlingSelector {
     ]);
     const last = this.#options.findLast(conditions => conditions !== null);
     if (!this.networkConditionsChanged() && last) {
-      // Those in force were taken away.
+      // The active conditions were removed from the list.
       this.optionSelected(last);
     }
   }
 
-  /** Whether the conditions in force are in the list. */
+  /** Returns whether the active conditions are in the list. */
   networkConditionsChanged(): boolean {
     const current = MultitargetNetworkManager.instance().networkConditions();
     const index = this.#options.findIndex(conditions => conditions && networkConditionsEqual(conditions, current));

@@ -51,14 +51,14 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 let instance: ThrottlingManager | undefined;
 
 /**
- * Makes the throttling controls that panels place. They stay in step with the conditions in force, which are kept for
- * the next start.
+ * Creates the throttling controls for all panels. They are synchronised with the active conditions, which are restored
+ * at the next start.
  */
 export class ThrottlingManager {
   readonly #cpuThrottlingManager = CPUThrottlingManager.instance();
   readonly #cpuThrottlingControls = new Set<ToolbarComboBox>();
   readonly #preferredConditionsSetting: Setting<NetworkConditions>;
-  /** Those before the last change. */
+  /** The conditions before the last change. */
   #lastNetworkThrottlingConditions?: NetworkConditions;
   #isHardwareConcurrencyOverridden = false;
 
@@ -87,7 +87,7 @@ export class ThrottlingManager {
     return instance;
   }
 
-  /** Whether the conditions in force are others than those of the last time. */
+  /** Whether the active conditions differ from those at the last call. */
   isDirty(): boolean {
     const current = MultitargetNetworkManager.instance().networkConditions();
     return !networkConditionsEqual(current, this.#preferredConditionsSetting.get());
@@ -95,7 +95,7 @@ export class ThrottlingManager {
 
   // ---- Network
 
-  /** Fills the element with all conditions and keeps it in step. */
+  /** Fills the element with all conditions and keeps it up to date. */
   createNetworkThrottlingSelector(selectElement: HTMLSelectElement): {
     selector: NetworkThrottlingSelector;
     updateRecommendedConditions: (recommended: NetworkConditions) => void;
@@ -278,7 +278,7 @@ function recommendedTitle(title: string, isRecommended: boolean): string {
   return isRecommended ? i18nString(UIStrings.recommendedThrottling, {PH1: title}) : title;
 }
 
-/** What each of the new options applies. */
+/** Returns the conditions of the new options. */
 function fillGroup(
   selectElement: HTMLSelectElement,
   {title: groupTitle, items}: NetworkThrottlingConditionsGroup,

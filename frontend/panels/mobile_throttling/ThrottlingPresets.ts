@@ -33,7 +33,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/mobile_throttling/ThrottlingPresets', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A network and a processor that belong together, as one entry of a menu. */
+/** A network and a CPU preset that are offered as one entry. */
 export interface MobilePreset {
   title: string;
   description: string;
@@ -42,14 +42,14 @@ export interface MobilePreset {
   jslogContext: string;
 }
 
-/** Stands for whatever is no preset. */
+/** The entry for all other combinations. */
 export type CustomConditions = Pick<MobilePreset, 'title' | 'description' | 'jslogContext'>;
 
-/** A round trip below this needs no throttling. */
+/** Round trips below this need no throttling. */
 const MIN_ROUND_TRIP = 60;
 const MAX_DISTANCE = 200;
 
-/** What throttling controls offer, each list in the order in which it shows. */
+/** The presets, in the order of the menus. */
 export class ThrottlingPresets {
   static readonly networkPresets: readonly NetworkConditions[] = [
     Fast4GConditions,
@@ -133,7 +133,7 @@ export class ThrottlingPresets {
     return [ThrottlingPresets.getOfflineConditions()];
   }
 
-  /** The preset nearest to a measured round trip, in milliseconds; of two the slower one. */
+  /** The preset closest to a measured round trip in milliseconds. Of two equally close ones it is the slower. */
   static getRecommendedNetworkPreset(roundTripTime: number): NetworkConditions | null {
     if (!Number.isFinite(roundTripTime) || roundTripTime < MIN_ROUND_TRIP) {
       return null;

@@ -39,7 +39,7 @@ const MAX_TITLE_LENGTH = 49;
 const MAX_THROUGHPUT = 10_000_000;
 const MAX_LATENCY = 1_000_000;
 
-/** The calibration of the processor presets, and the user's own network profiles. */
+/** Settings for calibrating the CPU presets and for custom network profiles. */
 export class ThrottlingSettingsTab extends ListSettingsTab implements ListWidgetDelegate<NetworkConditions> {
   readonly #setting = moduleSetting<NetworkConditions[]>('custom-network-conditions');
   readonly #cpuCard = new CPUThrottlingCard();
@@ -125,7 +125,7 @@ export class ThrottlingSettingsTab extends ListSettingsTab implements ListWidget
       packetQueueLength: Number(text('packetQueueLength')),
       packetReordering: (editor.control('packetReordering') as HTMLInputElement).checked,
     };
-    // Before the list changes: the selects replace conditions in force that they can't find in it.
+    // This must happen before the list changes, because the menus replace active conditions that are missing in it.
     const manager = MultitargetNetworkManager.instance();
     if (!isNew && networkConditionsEqual(profile, manager.networkConditions())) {
       manager.setNetworkConditions(edited);
@@ -162,7 +162,7 @@ function createEditor(): Editor<NetworkConditions> {
     labels.push(i18nString(label));
     const cell = document.createElement('div');
     cell.append(input);
-    // Only the numbers have a placeholder, and all of them may be left empty.
+    // Only the number fields have a placeholder, and they are optional.
     if (placeholder) {
       cell.createChild('div', 'optional').textContent = i18nString(UIStrings.optional);
       ARIAUtils.setDescription(input, i18nString(UIStrings.optional));

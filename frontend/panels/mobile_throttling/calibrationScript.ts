@@ -6,7 +6,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/mobile_throttling/calibrationScript', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-// A text and no function, so that our minifier can't change what is measured.
+// A string and not a function, so that the build's minifier can't change what is measured.
 const BENCHMARK = `(duration = 1000) => {
   const score = (run, batch) => {
     const start = Date.now();
@@ -40,7 +40,7 @@ const BENCHMARK = `(duration = 1000) => {
   return (strings + arrays) / 2;
 }`;
 
-/** Turns a blank page into the one shown during a calibration, and gives it `runBenchmark()`. */
+/** Fills the blank page that is shown during the calibration and defines `runBenchmark()` there. */
 export function calibrationScript(): string {
   return `{
     const message = document.createElement('span');

@@ -23,7 +23,7 @@ const ACTIONS = [
   ['network-conditions.network-online', UIStrings.goOnline],
 ] as const;
 
-/** Commands that change the speed of the network, and the user's own profiles. */
+/** Registers the network throttling commands and the settings for custom profiles. */
 export function register(): void {
   registerViewExtension({
     location: 'settings-view',
@@ -41,7 +41,7 @@ export function register(): void {
       category: 'NETWORK',
       title: i18nLazyString(title),
       tags: [i18nLazyString(UIStrings.device), i18nLazyString(UIStrings.throttlingTag)],
-      // Apps can't be slowed down; browsers can.
+      // Apps can't be throttled, only browsers.
       experiment: '!react-native-specific-ui',
       loadActionDelegate: async () => new (await import('./ThrottlingManager.ts')).ActionDelegate(),
     });

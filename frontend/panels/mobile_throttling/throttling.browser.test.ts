@@ -32,7 +32,7 @@ const setPanelWarnings = vi.fn();
 beforeEach(async () => {
   setUpPage({'custom-network-conditions': []});
   ({peer} = createNetworkManager());
-  // The emulation model asks for these two; no target has all capabilities, so it gets none.
+  // The emulation model requires these two models, which this target has no capabilities for.
   SDKModel.register(CSSModel, {capabilities: ~0, autostart: false});
   SDKModel.register(OverlayModel, {capabilities: ~0, autostart: false});
   SDKModel.register(EmulationModel, {capabilities: 0, autostart: false});
@@ -68,7 +68,7 @@ it('keeps the network select and the conditions in step, and remembers them', ()
   updateRecommendedConditions(Slow4GConditions);
   expect(select.options[2].text).toBe('Slow 4G – recommended');
 
-  // What is in force disappears.
+  // Remove the active conditions.
   const train = {title: 'Train', download: 1000, upload: 1000, latency: 900};
   moduleSetting('custom-network-conditions').set([train]);
   choose(select, 'Train');

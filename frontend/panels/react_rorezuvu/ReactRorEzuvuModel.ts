@@ -18,7 +18,7 @@ export interface EventTypes {
   Destroyed: undefined;
 }
 
-/** Gives both component panels one bridge and one store, and new ones after each reload of the app. */
+/** Provides one bridge and one store for both component panels, and new ones after each reload of the app. */
 export class ReactRorEzuvuModel extends SDKModel<EventTypes> {
   static readonly modelName = 'ReactRorEzuvuModel';
   static readonly KELDRA_BINDING_NAMESPACE = 'react-rorezuvu';
@@ -57,7 +57,7 @@ export class ReactRorEzuvuModel extends SDKModel<EventTypes> {
     window.addEventListener('beforeunload', this.#closeSession);
   }
 
-  /** Only pages that open a component panel have these models. */
+  /** The models are registered only when a component panel is opened. */
   static registerModels(): void {
     for (const model of [ReactRorEzuvuBindingsModel, ReactRorEzuvuModel]) {
       SDKModel.register(model, {capabilities: Capability.JS, autostart: false});
@@ -69,12 +69,12 @@ export class ReactRorEzuvuModel extends SDKModel<EventTypes> {
     this.#initialization ??= this.#initialize().catch((error: Error) => this.#fail(error.message));
   }
 
-  /** None while connecting, after a failure, and between two runs of the app. */
+  /** Null while connecting, after a failure, and while the app reloads. */
   session(): {bridge: Bridge; store: Store} | null {
     return this.#session;
   }
 
-  /** For views that come after the event. */
+  /** For views that were created after the event. */
   failure(): string | null {
     return this.#failure;
   }
@@ -93,7 +93,7 @@ export class ReactRorEzuvuModel extends SDKModel<EventTypes> {
         listener(message);
       }
     });
-    // The app sends its first messages while it prepares the domain, so the bridge listens before.
+    // The bridge must listen before the domain is prepared, because the app already sends messages then.
     this.#openSession();
     await this.#bindingsModel.initializeDomain(domain);
   }

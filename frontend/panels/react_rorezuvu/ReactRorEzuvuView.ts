@@ -25,7 +25,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const MODEL_EVENTS = ['InitializationCompleted', 'InitializationFailed', 'Destroyed'] as const;
 
-/** Shows a place of the app's code: in its file, or else as the resource or the request that it came with. */
+/** Reveals a source location: in its file, or else as a resource or request. */
 export async function viewSource(source: SourceLocation, symbolicatedSource?: SourceLocation | null): Promise<void> {
   const {sourceURL, line, column} = symbolicatedSource ?? source;
   const location = WorkspaceImpl.instance()
@@ -40,10 +40,12 @@ export async function viewSource(source: SourceLocation, symbolicatedSource?: So
   await reveal(revealable);
 }
 
-/** One of the two component panels: a spinner, the bundle's view, or why there is none. */
+/**
+ * One of the two component panels. It shows a spinner, then either the user interface or the reason why there is none.
+ */
 export class ReactRorEzuvuView extends SimpleView {
   readonly #tab: 'components' | 'profiler';
-  /** That of the target that came last. */
+  /** The model of the newest target. */
   #model: ReactRorEzuvuModel | null = null;
 
   constructor(tab: 'components' | 'profiler') {

@@ -1,4 +1,4 @@
-// What the component panels need of a user interface for React's trees. This one speaks with the app, and draws no tree.
+// The user interface that the component panels show. This one connects to the app, but draws no component tree.
 
 import * as i18n from '#core/i18n/i18n.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
@@ -23,9 +23,9 @@ export interface BridgeChannel {
 
 type BridgeListener = (payload: unknown) => void;
 
-/** Named events both ways. */
+/** Sends and receives named events. */
 export class Bridge {
-  /** Hears of every event. */
+  /** Subscribes to all events. */
   static readonly ANY = '*';
   readonly #channel: BridgeChannel;
   readonly #listeners = new Multimap<string, BridgeListener>();
@@ -55,7 +55,7 @@ export class Bridge {
     }
   }
 
-  /** Tells the app, and then neither sends nor receives. */
+  /** Notifies the app, then stops sending and receiving. */
   shutdown(): void {
     this.send('shutdown');
     this.#stopListening?.();
@@ -64,7 +64,7 @@ export class Bridge {
   }
 }
 
-/** What is known of the app over one bridge. */
+/** What one bridge has reported about the app. */
 export class Store {
   readonly supportsReloadAndProfile: boolean;
   messageCount = 0;

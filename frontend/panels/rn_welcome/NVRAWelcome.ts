@@ -25,15 +25,15 @@ const UPDATE = '更新凭证';
 
 let welcomeInstance: NVRAWelcome | undefined;
 
-/** The first tab: how an app connects, and whether one has. */
+/** The first tab: shows how to connect an app, and which apps are connected. */
 export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApplicationModel> {
-  /** Null while it is being loaded. */
+  /** Null while loading. */
   #state: PairingState | null = null;
   #lastRequest = 0;
   #lastAnswered = 0;
   #isProfilingBuild = false;
   #removeStateListener?: () => void;
-  /** What the developer has typed and not sent yet. */
+  /** Text in the token field that was not submitted yet. */
   #typedToken: string | null = null;
   #copyLabel = COPY;
   #updateLabel = UPDATE;
@@ -61,7 +61,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     this.#render();
     void this.#load();
     this.#removeStateListener?.();
-    // What is pushed has neither token nor image, so it only says that it is time to ask.
+    // The pushed state has neither the token nor the QR code, so it is only the signal to read both again.
     this.#removeStateListener = followState(() => void this.#load());
     if (!this.#isProfilingBuild && ViewManager.instance().hasViewsForLocation('drawer-view')) {
       InspectorView.instance().showDrawer({focus: true, hasTargetDrawer: false});
@@ -85,7 +85,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     await this.#take(loadPairingState());
   }
 
-  /** Shows the answer, unless one to a later request is there already. */
+  /** Shows the result, unless that of a later request has already arrived. */
   async #take(answer: Promise<PairingState>): Promise<void> {
     const request = ++this.#lastRequest;
     const state = await answer;
@@ -184,7 +184,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     this.#render();
   }
 
-  /** Says on the button itself how it went, for a moment. */
+  /** Shows the result on the button itself for a moment. */
   #confirm(button: 'copy' | 'update', text: string): void {
     const setLabel = (label: string) => {
       if (button === 'copy') {
@@ -332,7 +332,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
 const connectedIn = (state: PairingState | null): ConnectedApp[] =>
   state?.runtimes?.filter(({connected}) => connected) ?? [];
 
-/** Whether the page shows no app, but waits for one. */
+/** Whether the page waits for an app instead of showing one. */
 function isWelcomePage(): boolean {
   return new URLSearchParams(location.search).get('ws')?.endsWith('/cdp/welcome') ?? false;
 }

@@ -4,23 +4,23 @@ export interface ConnectedApp {
   connected: boolean;
 }
 
-/** What the debug server says of itself, as far as the welcome panel shows it. */
+/** The part of the debug server's state that the welcome panel shows. */
 export interface PairingState {
   status: string;
   reporterUrl?: string;
   lanReporterUrl?: string;
   requirePairing?: boolean;
-  /** Only where pairing is required, and only for programs on the server's own machine. */
+  /** Present only if pairing is required, and only for programs on the server's own machine. */
   pairingToken?: string;
   runtimes?: readonly ConnectedApp[];
-  /** The address of the QR code's image; the desktop program gives it. */
+  /** The QR code as a data URL. Only the desktop program provides it. */
   qr?: string;
 }
 
-/** What the desktop program offers its windows; a page in a browser has none of it. */
+/** The desktop program's interface for its windows. A page in a normal browser has none of it. */
 export interface DesktopBridge {
   getState?(): Promise<PairingState>;
-  /** Returns what removes the listener again. */
+  /** Returns a function that removes the listener. */
   onState?(listener: () => void): () => void;
   setPairingToken?(token: string): Promise<PairingState>;
   copy?(text: string): Promise<void>;
@@ -49,8 +49,8 @@ export async function loadPairingState(): Promise<PairingState> {
 const LOOK_AGAIN_MS = 1000;
 
 /**
- * Tells when there may be news of the server, and returns what ends that. The desktop program says so; a page in a browser has
- * to look.
+ * Calls the listener when the server's state may have changed, and returns a function that stops this. Outside the
+ * desktop program the state is polled.
  */
 export function followState(listener: () => void): () => void {
   const {onState} = desktopBridge();
@@ -61,17 +61,17 @@ export function followState(listener: () => void): () => void {
   return () => clearInterval(timer);
 }
 
-/** Where a browser finds an app; the desktop program has a menu for that. */
+/** The page of an app for normal browsers. The desktop program has a menu instead. */
 export function addressOfApp({runtimeId}: ConnectedApp): string {
   return `?${new URLSearchParams({ws: `/cdp/${encodeURIComponent(runtimeId)}`, panel: 'network'})}`;
 }
 
-/** Apps in the local network use the address that reaches the server from there. */
+/** The address for apps in the local network. */
 export function reporterAddress(state: PairingState | null): string | undefined {
   return state?.lanReporterUrl ?? state?.reporterUrl;
 }
 
-/** What an app takes in to connect, the same as the QR code says. */
+/** The data that an app needs to connect, the same as in the QR code. */
 export function pairingConfiguration(state: PairingState): string {
   const configuration = {
     type: 'nvra.rorezuvu.pairing',
