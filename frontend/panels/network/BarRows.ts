@@ -1,8 +1,8 @@
-/** Bars by their names in rows of pixels. Of all that begin in one pixel the longest stands for the others. */
+/** Collects named bars in rows of pixels. Of all bars that begin at the same pixel, only the longest is kept. */
 export class BarRows<Name> {
   readonly #width: number;
   readonly #rowCount: number;
-  /** Where the bars end, by row and the pixel in which they begin; 0 where none does. */
+  /** The end of the bar that begins at each pixel, by row; 0 if none does. */
   readonly #ends = new Map<Name, Int32Array>();
 
   constructor(width: number, rowCount: number) {
@@ -23,7 +23,7 @@ export class BarRows<Name> {
     ends[index] = Math.max(ends[index], end);
   }
 
-  /** Hands out the bars of a name with those of others; bars that begin within `gap` pixels of each other are one. */
+  /** Visits the bars of each name. Bars that begin within `gap` pixels of each other are merged. */
   forEach(
     name: Name,
     others: BarRows<Name>,

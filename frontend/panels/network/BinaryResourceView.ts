@@ -25,12 +25,12 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const COPIED_MESSAGE_MS = 2000;
 
-/** One form of the bytes. */
+/** One representation of the bytes. */
 export class BinaryViewObject {
   readonly type: string;
   readonly label: string;
   readonly copiedMessage: string;
-  /** What is copied. */
+  /** The text to copy. */
   readonly content: () => string;
   readonly createViewFn: () => Widget;
   view: Widget | null = null;
@@ -49,7 +49,7 @@ export class BinaryViewObject {
   }
 }
 
-/** Bytes as Base64, in a hex viewer, or read as UTF-8. All such views show the form that was chosen last in any. */
+/** Shows bytes as Base64, as hex, or decoded as UTF-8. All these views use the last chosen representation. */
 export class BinaryResourceView extends VBox {
   readonly #factory: BinaryResourceViewFactory;
   readonly #forms: readonly BinaryViewObject[];
@@ -153,7 +153,7 @@ export class BinaryResourceView extends VBox {
     }
   }
 
-  /** For the menus of those who show the bytes in another way. */
+  /** For the context menus of other views of the bytes. */
   addCopyToContextMenu(contextMenu: ContextMenu, submenuTitle: string): void {
     const section = contextMenu.clipboardSection().appendSubMenuItem(submenuTitle, false, 'copy').footerSection();
     const append = (label: string, content: () => string, jslogContext: string) =>

@@ -27,10 +27,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/EventSourceMessagesView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** How many events of a request were there when its list was cleared. */
+/** The number of events that were hidden when a request's list was cleared. */
 const clearMarks = new WeakMap<NetworkRequest, number>();
 
-/** The events that a server sends on one request, as they come in. */
+/** The server-sent events of a request, updated live. */
 export class EventSourceMessagesView extends VBox {
   readonly #request: NetworkRequest;
   readonly #dataGrid: SortableDataGrid<EventSourceMessageNode>;
@@ -124,7 +124,7 @@ export class EventSourceMessagesView extends VBox {
       try {
         this.#filterRegex = new RegExp(text, 'i');
       } catch {
-        this.#filterRegex = /(?!)/; // Nothing matches until the text is mended.
+        this.#filterRegex = /(?!)/; // Matches nothing until the expression is valid.
       }
     }
   }
@@ -163,7 +163,7 @@ export class EventSourceMessageNode extends SortableDataGridNode {
       type,
       data,
       get time() {
-        return createTimeElement(time); // Few of the rows are ever in view.
+        return createTimeElement(time); // Created on demand, since few rows are ever visible.
       },
     });
     this.message = message;

@@ -19,12 +19,12 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/FilmStripRecorder', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** How long the recording goes on after the page's load event, in milliseconds. */
+/** How long recording continues after the load event, in milliseconds. */
 const STOP_DELAY = 1000;
 
 export interface FilmStripOwner {
   isShowing(): boolean;
-  /** Where the log's time axis begins, in seconds; -1 without requests. */
+  /** The start of the log's time axis in seconds; -1 without requests. */
   zeroTime(): number;
 }
 
@@ -32,7 +32,7 @@ export interface FilmStripOwner {
 export class FilmStripRecorder {
   readonly view = new FilmStripView();
   readonly #owner: FilmStripOwner;
-  /** Ends the recording that is running. Null also while its frames are fetched. */
+  /** Stops the running recording. Also null while its frames are being fetched. */
   #stop: (() => void) | null = null;
   #isBusy = false;
   #stopTimer = 0;
@@ -54,7 +54,7 @@ export class FilmStripRecorder {
     this.view.detach();
   }
 
-  /** The reload that is being recorded clears the log too, and leaves the status as it is. */
+  /** A recorded reload also clears the log. In that case the status stays. */
   resetView(): void {
     if (!this.#isBusy) {
       const shortcut = ShortcutRegistry.instance().shortcutTitleForAction('inspector-main.reload');
@@ -114,7 +114,7 @@ export class FilmStripRecorder {
       resourceTree?.suspendReload();
       await this.#fetchFrames(manager, complete.promise, batches).finally(() => resourceTree?.resumeReload());
     } catch (error) {
-      // The Performance panel may be recording, for one.
+      // For example because the Performance panel is recording.
       this.#showStatus(error instanceof Error ? error.message : String(error));
     } finally {
       this.#isBusy = false;

@@ -16,7 +16,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/MoreFiltersDropDownUI', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The switches of the request log that the filter bar has no room for. */
+/** The menu with the filters that have no room in the filter bar. */
 export class MoreFiltersDropDownUI extends ObjectWrapper<FilterUIEventTypes> implements FilterUI {
   readonly #element = document.createElement('div');
   readonly #button: ToolbarMenuButton;
@@ -64,7 +64,7 @@ export class MoreFiltersDropDownUI extends ObjectWrapper<FilterUIEventTypes> imp
     return this.selectedFilters().length > 0;
   }
 
-  /** The labels of the switches that are on. */
+  /** The labels of the active filters. */
   selectedFilters(): string[] {
     return this.#switches.filter(({setting}) => setting.get()).map(({label}) => label());
   }

@@ -3,26 +3,28 @@ import {type NodeComparator, SortableDataGrid} from '#ui/legacy/components/data_
 import type {ViewportDataGridNode} from '#ui/legacy/components/data_grid/ViewportDataGridNode.ts';
 import type {NetworkNode} from './NetworkDataGridNode.ts';
 
-/** How long a busy browser takes to scroll to where it was sent, in milliseconds. */
+/** How long a busy browser takes to finish scrolling to a position, in milliseconds. */
 const SCROLL_DURATION = 1000;
 
-/** Rows that the log's filters hide stay where they are, so that hiding 100,000 of them costs no more than a walk. */
+/**
+ * The grid of the request log. Filtered rows keep their place, so hiding 100,000 rows only takes one pass over them.
+ */
 export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
-  /** The shown rows in order; null when they must be gathered anew. */
+  /** The visible rows in order; null when they must be collected again. */
   #listed: ViewportDataGridNode[] | null = null;
 
   readonly #ownScroller = this.scrollContainer;
 
-  /** A row was chosen since one scrolled to the end. */
+  /** A row was selected since the list was last scrolled to its end. */
   #isHeld = false;
   #lastTop = 0;
   #reachedEndAt = -Infinity;
   #movedUpAt = -Infinity;
   #scrolledAt = -Infinity;
-  /** The scroll positions of the end for the last moment: rows may come while one scrolls there. */
+  /** Recent scroll offsets of the list's end. Rows may be added while the user scrolls there. */
   #ends = [{time: 0, top: 0}];
 
-  /** Beside the waterfall, which has the scroll bar then, the columns reach to the edge. */
+  /** The waterfall has the scroll bar, so the columns extend to the edge. */
   override setScrollContainer(scrollContainer: HTMLElement): void {
     super.setScrollContainer(scrollContainer);
     this.setCornerShown(!this.element.classList.contains('data-grid-fits-viewport'));
@@ -33,7 +35,7 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     super.setCornerShown(isShown && this.scrollContainer === this.#ownScroller);
   }
 
-  /** The chosen row stays in view, however many rows come, until one scrolls to the end. */
+  /** Keeps the selected row in view while rows are added, until the user scrolls to the end. */
   holdPosition(): void {
     this.#isHeld = true;
     this.#scrolledAt = -Infinity;
@@ -42,7 +44,7 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     this.stopScrollingToBottom();
   }
 
-  /** Whether the key is one of those that scroll whatever one reads. */
+  /** Whether the key scrolls the list. */
   scrollByKey(key: string): boolean {
     const {scroller} = this;
     const page =
@@ -76,7 +78,7 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     super.scheduleUpdate(isFromUser && !this.#hasReachedEnd(this.scroller.scrollTop));
   }
 
-  /** Whether the list has just been scrolled to its end, which it follows from then on. */
+  /** Whether the user has just scrolled to the end. From then on the list follows new rows. */
   #hasReachedEnd(scrollTop: number): boolean {
     const now = performance.now();
     const lastTop = this.#lastTop;
@@ -84,7 +86,7 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     if (scrollTop !== lastTop) {
       this.#scrolledAt = now;
     }
-    // The rest of a smooth scroll still goes to where the end was.
+    // A smooth scroll still ends at the list's former end.
     const isDownwards = scrollTop > lastTop || now - this.#reachedEndAt < SCROLL_DURATION / 4;
     if (this.enableAutoScrollToBottom && isDownwards && scrollTop >= this.#recentEnd() - 1) {
       this.#reachedEndAt = scrollTop > lastTop ? now : this.#reachedEndAt;
@@ -93,13 +95,13 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     }
     if (scrollTop < lastTop) {
       this.#movedUpAt = now;
-      // Where new rows come in at the top, that is where one follows them.
+      // With the newest rows first, the list follows them at the top.
       this.#isHeld &&= scrollTop > 0;
     }
     return false;
   }
 
-  /** Before one scrolls. Were the list moved for its rows' sake now, a browser would forget where it scrolls. */
+  /** Call this before the user scrolls. Moving the list for new rows now would interrupt the scrolling. */
   willScroll(isUpwards: boolean): void {
     this.#scrolledAt = performance.now();
     if (isUpwards) {
@@ -130,7 +132,10 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     return Math.min(...this.#ends.map(({top}) => top));
   }
 
-  /** Sorts new rows in. A chosen row that is in view stays where it is, also when they come in above it. */
+  /**
+   * Sorts new rows in. A selected row that is in view keeps its position on the screen, even if rows are inserted above
+   * it.
+   */
   sortInNewRows(sort: () => void): void {
     const row = this.selectedNode;
     const isScrolling = performance.now() - this.#scrolledAt < SCROLL_DURATION / 4;
@@ -157,13 +162,13 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     return this.#listed;
   }
 
-  /** Rows have moved, or are hidden or shown that weren't before. */
+  /** Call this when rows were moved, hidden or shown. */
   listingChanged(): void {
     this.#listed = null;
     this.scheduleUpdateStructure();
   }
 
-  /** A new top row, at the end. However many there are, the others aren't looked at. */
+  /** Appends a top-level row without visiting the others. */
   appendRow(node: NetworkNode): void {
     this.rootNode().appendChild(node);
     if (this.passesFilters(node)) {
@@ -176,7 +181,7 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     this.listingChanged();
   }
 
-  // All rows are equally high, so nothing has to be summed up.
+  // All rows have the same height, so positions need no summing up.
 
   override contentHeight(): number {
     const nodes = this.filteredNodes();
@@ -190,9 +195,9 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     const end = Math.min(nodes.length, Math.max(offset, Math.ceil((scrollTop + viewHeight) / height)));
     if (this.enableAutoScrollToBottom) {
       const isHeld = this.#isHeld && this.selectedNode !== null;
-      // The last row is still in view when one begins to scroll up.
+      // At the beginning of a scroll upwards, the last row is still visible.
       const isMovingUp = performance.now() - this.#movedUpAt < SCROLL_DURATION / 4;
-      // An update may see where one has scrolled before the browser tells.
+      // An update may see the new offset before the scroll event arrives.
       const hasReachedEnd = !this.keepScrollingToBottom && scrollTop > this.#lastTop && this.#hasReachedEnd(scrollTop);
       this.keepScrollingToBottom = hasReachedEnd || (end === nodes.length && !isHeld && !isMovingUp);
       this.#lastTop = scrollTop;
@@ -207,7 +212,7 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     };
   }
 
-  /** Whether a row that came or changed stands right beside its neighbours. */
+  /** Whether a new or changed row is in the right order with its neighbours. */
   isInOrder(node: NetworkNode): boolean {
     const {previousSibling, nextSibling} = node;
     return !(

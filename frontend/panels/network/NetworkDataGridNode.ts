@@ -11,15 +11,15 @@ import {renderRequestCell} from './requestCells.ts';
 
 const UIStrings = {
   earlyHints: 'early-hints',
-  /** Follows the type of a request that was answered by a redirect. */
+  /** Added to the type of a redirected request. */
   redirect: 'Redirect',
-  /** Followed by the first cell of a row that groups requests. */
+  /** Read before the first cell of a group row. */
   level: 'level 1',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/NetworkDataGridNode', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** An app can name its requests by a header. */
+/** Apps can set a request's displayed name with this header. */
 const FRIENDLY_NAME_HEADER = 'x-qz-friendly-name';
 
 /** The style variable of each state of a row. */
@@ -41,7 +41,7 @@ export class NetworkNode extends SortableDataGridNode {
   declare children: NetworkNode[];
   declare previousSibling: NetworkNode | null;
   declare nextSibling: NetworkNode | null;
-  /** What the row was last sorted by, and by which order. */
+  /** The key and the order that the row was last sorted by. */
   sortKey: unknown;
   sortedBy: unknown = null;
 
@@ -105,7 +105,7 @@ export class NetworkNode extends SortableDataGridNode {
 
   // Background
 
-  /** The name of a style variable, for whoever paints the row's stripe beside the grid. */
+  /** The style variable of the background, also used for the waterfall. */
   backgroundColor(): string {
     if (this.selected) {
       if (!this.#hasGridFocus()) {
@@ -172,7 +172,10 @@ export class NetworkNode extends SortableDataGridNode {
     return this.#showingInitiatorChain;
   }
 
-  /** The row under the pointer; on demand the rows of the requests that led to it, and that it led to, show too. */
+  /**
+   * Marks the row under the pointer. With `showInitiatorChain` it also marks the rows of requests that led to it or
+   * that it led to.
+   */
   setHovered(hovered: boolean, showInitiatorChain: boolean): void {
     if (this.#isHovered === hovered && this.#showingInitiatorChain === showInitiatorChain) {
       return;
@@ -203,7 +206,7 @@ export class NetworkNode extends SortableDataGridNode {
 
   // Order
 
-  /** The row has changed, or what it holds. */
+  /** The row or its content has changed. */
   forgetSortKey(): void {
     this.sortedBy = null;
     if (this.parent && !this.parent.isRoot) {
@@ -216,7 +219,7 @@ export class NetworkNode extends SortableDataGridNode {
     this.#requestOrFirstKnownChildRequest = null;
   }
 
-  /** The request that stands for the row when the log is sorted: its own, or the earliest below it. */
+  /** The request that determines the row's position: its own or the earliest one below it. */
   requestOrFirstKnownChildRequest(): NetworkRequest | null {
     if (this.#requestOrFirstKnownChildRequest) {
       return this.#requestOrFirstKnownChildRequest;
@@ -236,10 +239,10 @@ export class NetworkNode extends SortableDataGridNode {
 }
 
 export class NetworkRequestNode extends NetworkNode {
-  /** As last built; the log is sorted by what stands in them. */
+  /** The last built cell. The log is sorted by its text. */
   initiatorCell: HTMLElement | null = null;
   linkifiedInitiatorAnchor: HTMLElement | null = null;
-  /** Its part of the log's totals. */
+  /** Its contribution to the log's totals. */
   counted: Counted | null = null;
   #isFilteredOut = false;
 
@@ -321,7 +324,7 @@ export class NetworkRequestNode extends NetworkNode {
 
   override renderCell(cell: HTMLElement, columnId: string): void {
     renderRequestCell(this, cell, columnId);
-    // Two lines aren't one word.
+    // Separates the two lines with a blank.
     this.cellAccessibleTextMap.set(
       columnId,
       Array.from(cell.childNodes, node => node.textContent)
@@ -350,7 +353,7 @@ export class NetworkRequestNode extends NetworkNode {
     }
   }
 
-  /** Rows out of view aren't marked; marks end everywhere. */
+  /** Only visible rows are marked, but marks are removed everywhere. */
   setIsOnInitiatorPath(isOnInitiatorPath: boolean): void {
     if (this.#isOnInitiatorPath !== isOnInitiatorPath && (this.attached() || !isOnInitiatorPath)) {
       this.#isOnInitiatorPath = isOnInitiatorPath;
@@ -374,7 +377,7 @@ export class NetworkRequestNode extends NetworkNode {
   }
 }
 
-/** A row that holds the rows of several requests, and is there as long as one of them is. */
+/** A group row, which exists as long as it contains requests. */
 export class NetworkGroupNode extends NetworkNode {
   override get isFilteredOut(): boolean {
     return this.children.every(({isFilteredOut}) => isFilteredOut);
@@ -404,7 +407,7 @@ export class NetworkGroupNode extends NetworkNode {
     this.parentView().listingChanged();
   }
 
-  /** Its first request becomes the current one. */
+  /** Selects the group's first request. */
   override select(suppressSelectedEvent?: boolean): void {
     super.select(suppressSelectedEvent);
     const request = this.children[0]?.request();

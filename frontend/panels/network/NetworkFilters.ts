@@ -30,14 +30,14 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/NetworkFilters', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A switch of the log: whether it filters follows its setting or, in the older layout, its checkbox. */
+/** An on/off filter, controlled by its setting or, in the older layout, by its checkbox. */
 interface ActiveSwitch {
   isOn: () => boolean;
   turnOff: () => void;
   accepts: RequestFilter;
 }
 
-/** The controls of the filter bar, and what they let through. */
+/** The controls of the filter bar and the resulting filter. */
 export class NetworkFilters {
   readonly #onChange: () => void;
   readonly #textFilterSetting: Setting<string> = Settings.instance().createSetting('network-text-filter', '');
@@ -94,7 +94,7 @@ export class NetworkFilters {
     this.resetSuggestions();
   }
 
-  /** The text that was left in the box. */
+  /** Restores the text of the filter box. */
   restoreText(): void {
     const text = this.#textFilterSetting.get();
     if (text) {
@@ -104,7 +104,7 @@ export class NetworkFilters {
 
   // ---- What is listed
 
-  /** What the controls let through now. */
+  /** The current filter. */
   current(): RequestFilter {
     const categories = this.#resourceCategoryFilterUI;
     const filters = [
@@ -118,7 +118,7 @@ export class NetworkFilters {
     return request => filters.every(accepts => accepts(request));
   }
 
-  /** Only what went on between two times in seconds; (0, 0) for all. */
+  /** Restricts the log to a time window in seconds; (0, 0) removes the restriction. */
   setWindow(start: number, end: number): void {
     this.#timeFilter =
       start || end
@@ -128,7 +128,7 @@ export class NetworkFilters {
 
   // ---- Changes
 
-  /** Leaves no other filter than this text. */
+  /** Replaces all filters by this text. */
   setTextFilterValue(text: string): void {
     this.#textFilterUI.setValue(text);
     for (const {turnOff} of this.#switches) {

@@ -10,13 +10,13 @@ import type {NetworkLogView} from './NetworkLogView.ts';
 
 /** Puts requests into groups, one row each. */
 export interface GroupLookupInterface {
-  /** Null for a request that stands by itself. */
+  /** Null for a request without a group. */
   groupNodeForRequest(request: NetworkRequest): NetworkGroupNode | null;
-  /** Forgets the rows. */
+  /** Forgets all group rows. */
   reset(): void;
 }
 
-/** Groups by frame; what the outermost frame requests stands by itself. */
+/** Groups requests by frame. Requests of the outermost frame have no group. */
 export class NetworkFrameGrouper implements GroupLookupInterface {
   readonly #parentView: NetworkLogView;
   readonly #activeGroups = new Map<ResourceTreeFrame, FrameGroupNode>();

@@ -51,19 +51,19 @@ const str_ = i18n.registerUIStrings('panels/network/NetworkItemView', UIStrings)
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /**
- * All that is known of one request, in tabs. It can be opened while the request is under way: tabs are added when it
- * turns out what the request holds, and never go away.
+ * The details of one request in tabs. It may be opened while the request is running: tabs are added as soon as there is
+ * data for them, and never removed.
  */
 export class NetworkItemView extends TabbedPane {
   readonly #request: NetworkRequest;
-  /** The one that the user chose last, for any request. */
+  /** The tab that the user chose last, for any request. */
   readonly #rememberedTab: Setting<string>;
   readonly #headersView: RequestHeadersView;
   #payloadView: RequestPayloadView | null = null;
-  /** A WebSocket has none. */
+  /** Null for a WebSocket. */
   readonly #responseView: RequestResponseView | null = null;
   #cookiesView: RequestCookiesView | null = null;
-  /** Null after the view was shown. */
+  /** Null once the view has been shown. */
   #initialTab: string | null;
 
   constructor(request: NetworkRequest, calculator: NetworkTimeCalculator, initialTab?: UIRequestTabs) {
@@ -196,7 +196,7 @@ export class NetworkItemView extends TabbedPane {
     }
   }
 
-  /** The first response header tells whether it is one. */
+  /** The response's type tells whether it is an event stream. */
   #maybeAppendEventStream(): boolean {
     const isEventStream = this.#request.mimeType === 'text/event-stream' && !this.hasTab('web-socket-frames');
     if (isEventStream && !this.hasTab('eventSource')) {
@@ -210,10 +210,10 @@ export class NetworkItemView extends TabbedPane {
 
   // ---- Selection
 
-  /** The Headers tab when there is no such tab, not even in a moment. */
+  /** Selects the tab. If it doesn't appear within a moment, the Headers tab is selected. */
   selectTabInternal(tabId: string): void {
     if (!this.selectTab(tabId)) {
-      // Post data that is known already adds its tab before the next task.
+      // If the post data is known, its tab is added before the next task.
       window.setTimeout(() => {
         if (!this.selectTab(tabId)) {
           this.selectTab('headers-component');

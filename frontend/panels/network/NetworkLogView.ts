@@ -46,7 +46,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export const Events = Object.freeze({RequestSelected: 'RequestSelected', RequestActivated: 'RequestActivated'});
 
 export interface RequestActivatedEvent {
-  /** Whether the details of the selected request are to be shown, or to go. */
+  /** Whether to show or hide the details of the selected request. */
   showPanel: boolean;
   tab?: UIRequestTabs;
   takeFocus?: boolean;
@@ -58,15 +58,15 @@ export interface EventTypes {
 }
 
 /**
- * The list of requests: grid, waterfall and summary. Whatever happens only marks requests as stale; one `refresh` for
- * each frame does all the work on the rows.
+ * The list of requests: grid, waterfall and summary. Events only mark requests as stale; `refresh`, which runs once per
+ * frame, does all the work on the rows.
  */
 export class NetworkLogView
   extends eventMixin<EventTypes, typeof VBox>(VBox)
   implements SDKModelObserver<NetworkManager>
 {
   readonly filterBar: FilterBar;
-  /** Where an export shows how far it is. */
+  /** Contains the progress bar of an export. */
   readonly progressBarContainer: HTMLElement;
 
   readonly #largeRowsSetting: Setting<boolean>;
@@ -78,12 +78,12 @@ export class NetworkLogView
   readonly #dataGrid: NetworkDataGrid;
   readonly #filters: NetworkFilters;
 
-  /** A request that comes back after a reset gets its row back. */
+  /** Kept so that a request which returns after a reset gets its row back. */
   readonly #nodes = new WeakMap<NetworkRequest, NetworkRequestNode>();
   #staleRequests = new Set<NetworkRequest>();
   #allRowsAreStale = false;
   readonly #nextRefresh = new NextRefresh(() => this.refresh());
-  /** Rows have changed that weren't drawn yet; while nobody sees them they aren't. */
+  /** Rows have changed since they were last drawn. Hidden rows are not drawn. */
   #needsDrawing = false;
   #hasNewRows = false;
   #orderIsStale = false;
@@ -181,7 +181,7 @@ export class NetworkLogView
 
   // ---- What rows, columns and the panel ask
 
-  /** In CSS pixels; whole pixels of the screen, so that the waterfall's rows stay beside the grid's. */
+  /** In CSS pixels, but a whole number of device pixels, so that the waterfall's rows stay aligned with the grid's. */
   rowHeight(): number {
     return this.#rowHeight;
   }
@@ -201,17 +201,17 @@ export class NetworkLogView
     return this.#nodes.get(request) ?? null;
   }
 
-  /** Whether the log shows the request, as far as its filters go. */
+  /** Whether the request passes the log's filters. */
   isRequestListed(request: NetworkRequest): boolean {
     return this.#nodes.get(request)?.isFilteredOut === false;
   }
 
-  /** The shown rows in order. */
+  /** The visible rows in order. */
   flatNodesList(): readonly NetworkNode[] {
     return this.#dataGrid.filteredNodes() as NetworkNode[];
   }
 
-  /** A group was opened or closed, or holds other rows. */
+  /** Call this when a group was opened or closed or its rows have changed. */
   listingChanged(): void {
     this.#dataGrid.listingChanged();
   }
@@ -248,7 +248,7 @@ export class NetworkLogView
     this.#dataGrid.element.focus();
   }
 
-  /** All columns with the waterfall, or one column beside the details. */
+  /** Shows either all columns and the waterfall, or one column beside the details. */
   switchViewMode(gridMode: boolean): void {
     this.#columns.switchViewMode(gridMode);
   }
@@ -304,7 +304,7 @@ export class NetworkLogView
 
   // ---- Filters
 
-  /** Leaves no other filter than this text. */
+  /** Replaces all filters by this text. */
   setTextFilterValue(text: string): void {
     this.#filters.setTextFilterValue(text);
   }
@@ -313,7 +313,7 @@ export class NetworkLogView
     this.#filters.setTextFilterValue('');
   }
 
-  /** Lists only what went on between two times in seconds; (0, 0) for all. */
+  /** Restricts the log to a time window in seconds; (0, 0) removes the restriction. */
   setWindow(start: number, end: number): void {
     this.#filters.setWindow(start, end);
     this.#timeCalculator.setWindow(start || end ? new NetworkTimeBoundary(start, end) : null);
@@ -358,7 +358,7 @@ export class NetworkLogView
   }
 
   #onRequestUpdated(request: NetworkRequest): void {
-    // Requests of a file have no manager.
+    // Imported requests have no manager.
     if (!request.networkManager || TargetManager.instance().isInScope(request.networkManager)) {
       this.refreshRequest(request);
     }
@@ -401,18 +401,18 @@ export class NetworkLogView
     this.scheduleRefresh();
   }
 
-  /** Filters and draws all rows anew. */
+  /** Filters and redraws all rows. */
   invalidateAllItems(): void {
     this.#allRowsAreStale = true;
     this.scheduleRefresh();
   }
 
-  /** After all that happens now, once. */
+  /** Schedules one refresh for all changes until then. */
   scheduleRefresh(): void {
     this.#nextRefresh.schedule();
   }
 
-  /** The only place where rows come, move, are hidden and get new cells. */
+  /** The only place where rows are added, moved, hidden and rebuilt. */
   refresh(): void {
     this.#nextRefresh.cancel();
 
@@ -439,7 +439,7 @@ export class NetworkLogView
     let filteringChanged = false;
     for (const node of nodes) {
       const request = node.request();
-      // Hidden requests count for the time axis too.
+      // The time axis includes hidden requests.
       for (const calculator of calculators) {
         calculator.updateBoundaries(request);
       }
@@ -478,7 +478,7 @@ export class NetworkLogView
     }
     this.#needsDrawing = false;
     this.#updateSummary();
-    // Rows that change stay where they are until new ones come.
+    // Changed rows keep their place until new rows arrive.
     if (this.#hasNewRows && this.#orderIsStale) {
       this.#dataGrid.sortInNewRows(() => this.#columns.sortByCurrentColumn());
       this.#orderIsStale = false;
@@ -497,7 +497,7 @@ export class NetworkLogView
     return node;
   }
 
-  /** Puts the row below its group or at the top; whether it wasn't there. */
+  /** Adds the row to its group or to the top level. Returns whether it is new there. */
   #placeNode(node: NetworkRequestNode): boolean {
     const root = this.#dataGrid.rootNode() as NetworkNode;
     const group: NetworkGroupNode | null = this.#activeGroupLookup?.groupNodeForRequest(node.request()) ?? null;
@@ -580,7 +580,7 @@ export class NetworkLogView
 
   // ---- One row among the others
 
-  /** Opens the request's group, scrolls to its row and selects it. */
+  /** Selects the request's row, after opening its group and scrolling to it. */
   selectRequest(request: NetworkRequest, {clearFilter}: FilterOptions = {clearFilter: true}): void {
     if (clearFilter) {
       this.resetFilter();
@@ -610,7 +610,7 @@ export class NetworkLogView
     }
   }
 
-  /** Its row once all that changed is in the rows; null when the log doesn't show it. */
+  /** Returns the request's row after applying pending changes, or null if the log doesn't show it. */
   #listedNodeFor(request: NetworkRequest): NetworkRequestNode | null {
     if (this.#nextRefresh.isScheduled) {
       this.refresh();
@@ -676,7 +676,7 @@ export class NetworkLogView
 
   #onFocusChanged(): void {
     this.element.classList.toggle('grid-focused', this.#dataGrid.element.hasFocus());
-    // A selected row is drawn by whether its grid has the focus.
+    // The colour of the selected row depends on the focus.
     this.#dataGrid.selectedNode?.updateBackgroundColor();
   }
 }
@@ -686,7 +686,7 @@ export function isRequestFilteredOut(node: NetworkNode): boolean {
   return node.isFilteredOut;
 }
 
-/** Only where the page that hosts the frontend asks for it. */
+/** Only if the page that hosts the frontend asks for it. */
 async function addCoverageNotice(parent: HTMLElement): Promise<void> {
   if ((globalThis as {QZ_ONLY__enableNetworkCoverageNotice?: unknown}).QZ_ONLY__enableNetworkCoverageNotice) {
     const {NetworkEventCoverageInfobar} = await import('./components/NetworkEventCoverageInfobar.ts');

@@ -24,7 +24,7 @@ const cells = (columnId: string) =>
 const storedColumns = () => Settings.instance().createSetting<Record<string, object>>('network-log-columns', {}).get();
 const hasWaterfall = () => shown.view.element.classList.contains('has-waterfall');
 
-/** The header's menu as it opens now. */
+/** Opens the header's menu. */
 function headerMenu() {
   const menu = new ContextMenu(new MouseEvent('contextmenu'));
   (Widget.get(grid().parentElement!) as DataGridWidget).dataGrid.headerContextMenuCallback?.(menu);

@@ -41,7 +41,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/NetworkLogViewColumns', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What the waterfall sorts by: properties of a request, in seconds. */
+/** The properties that the waterfall can be sorted by, in seconds. */
 export const WaterfallSortKey = Object.freeze({
   StartTime: 'startTime',
   ResponseTime: 'responseReceivedTime',
@@ -54,7 +54,7 @@ export type WaterfallSortKey = (typeof WaterfallSortKey)[keyof typeof WaterfallS
 type StoredColumns = Record<string, {visible?: boolean; title?: string}>;
 
 const INITIATOR_POPOVER_DELAY = 300;
-/** Wheel events that follow each other sooner come from one movement, which smooth scrolling would hold back. */
+/** Wheel events with shorter pauses belong to one movement. Smooth scrolling would delay them. */
 const WHEEL_PAUSE = 80;
 const FILM_STRIP_DIVIDER_COLOR = '#fccc49';
 const EVENT_DIVIDER_COLORS: ReadonlyMap<string, string> = new Map([
@@ -66,8 +66,8 @@ export const LARGE_ROW_HEIGHT = 41;
 export const SMALL_ROW_HEIGHT = 21;
 
 /**
- * The columns of the request log: the grid and, beside it, the waterfall, which scroll and sort as one. Shows one
- * column alone until it is switched to the full grid.
+ * The columns of the request log. The grid and the waterfall beside it scroll and sort together. At first only one
+ * column is shown.
  */
 export class NetworkLogViewColumns {
   readonly #logView: NetworkLogView;
@@ -88,7 +88,7 @@ export class NetworkLogViewColumns {
   readonly #eventDividers = new Map<string, number[]>();
   #showsEventDividers = true;
 
-  /** The rows scroll by the grid's own container or, beside the waterfall, by a strip at its edge. */
+  /** The element that scrolls the rows: the grid's container or, with the waterfall, a strip at its edge. */
   #activeScroller: HTMLElement;
   readonly #dataGridScroller: HTMLElement;
   readonly #waterfallScroller: HTMLElement;
@@ -175,7 +175,7 @@ export class NetworkLogViewColumns {
     this.#eventDividers.clear();
   }
 
-  /** The full grid with the waterfall, or one column beside the details. */
+  /** Shows either the full grid with the waterfall, or one column beside the details. */
   switchViewMode(gridMode: boolean): void {
     if (this.#gridMode !== gridMode) {
       this.#gridMode = gridMode;
@@ -207,7 +207,7 @@ export class NetworkLogViewColumns {
       'mousedown',
       event => {
         if (!dataGrid.selectedNode && event.button) {
-          // A menu opens without selecting anything.
+          // Opening a menu must not select anything.
           event.consume();
         }
       },
@@ -239,7 +239,7 @@ export class NetworkLogViewColumns {
       const {scrollTop} = this.#dataGridScroller;
       this.#splitWidget.showBoth();
       this.#activeScroller = this.#waterfallScroller;
-      // The strip can't scroll there before it is as long as the rows are by now.
+      // The strip must first be as long as the rows, or it can't scroll that far.
       this.#syncScrollers();
       this.#waterfallScroller.scrollTop = scrollTop;
       this.#syncScrollers();
@@ -267,7 +267,7 @@ export class NetworkLogViewColumns {
     );
   }
 
-  /** Never writes what it reads. */
+  /** Only reads the settings, never writes them. */
   #loadColumnsSettings(): void {
     for (const [id, stored] of Object.entries(this.#storedColumns.get())) {
       const title = typeof stored?.title === 'string' ? stored.title : '';
@@ -289,7 +289,7 @@ export class NetworkLogViewColumns {
   #insertCustomHeader(title: string, id: string, index = this.#columns.length - 1): ColumnConfig {
     const column = {...createCustomHeaderColumn(title), id};
     this.#columns.splice(index, 0, column);
-    // The first ones are read before there is a grid.
+    // The first columns are read before the grid exists.
     this.#dataGrid?.addColumn(NetworkLogViewColumns.convertToDataGridDescriptor(column), index);
     return column;
   }
@@ -405,7 +405,7 @@ export class NetworkLogViewColumns {
 
   // ---- Order of the rows
 
-  /** After rows came. */
+  /** Call this when rows were added. */
   sortByCurrentColumn(): void {
     const columnId = this.#dataGrid.sortColumnId();
     const isAscending = this.#dataGrid.isSortOrderAscending();
@@ -428,7 +428,7 @@ export class NetworkLogViewColumns {
     this.#sort();
   }
 
-  /** The user chose another order. */
+  /** Called when the user has chosen another order. */
   #sort(): void {
     this.#logView.removeAllNodeHighlights();
     this.sortByCurrentColumn();
@@ -547,7 +547,7 @@ export class NetworkLogViewColumns {
     this.#waterfallScrollerContent.style.height = `${height}px`;
     if (this.#waterfallScrollerWidthIsStale) {
       this.#waterfallScrollerWidthIsStale = false;
-      // Bars don't end below the scroll bar.
+      // Bars must not end below the scroll bar.
       this.#waterfallColumn.setRightPadding(
         this.#waterfallScroller.offsetWidth - this.#waterfallScrollerContent.offsetWidth,
       );
@@ -567,7 +567,7 @@ export class NetworkLogViewColumns {
     }
   }
 
-  /** On an axis where all requests start at zero they have no place. */
+  /** Hides the page's events on an axis where all requests start at zero. */
   hideEventDividers(): void {
     this.#showsEventDividers = false;
     this.redrawWaterfallColumn();

@@ -24,7 +24,7 @@ interface HeaderConfig {
   editable: boolean;
 }
 
-/** The response headers that have a column: lets the user add some, and rename or remove those. The owner does it. */
+/** Lists the response headers with a column. The user can add, rename and remove them; the owner carries that out. */
 export class NetworkManageCustomHeadersView extends VBox implements ListWidgetDelegate<Header> {
   /** By their names in lower case. */
   readonly #headers: Map<string, HeaderConfig>;

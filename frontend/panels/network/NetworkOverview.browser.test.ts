@@ -24,12 +24,12 @@ beforeEach(() => {
   overview = new NetworkOverview();
   overview.element.style.height = '60px';
   pane.setOverviewControls([overview]);
-  // The axis grows to the next step, 1.25 to the power of 31.
+  // The axis grows by a factor of 1.25 at a time.
   pane.setBounds(100_000, 101_000);
 });
 afterEach(() => pane.detach());
 
-/** Answered after half the time; without an end still under way. */
+/** The response arrives halfway. Without `end` the request is still running. */
 function add(id: string, start: number, end?: number, connectionId = 0): NetworkRequest {
   startRequest(peer, id, {timestamp: 100 + start / 1000});
   const request = manager.requestForId(id)!;
@@ -41,7 +41,7 @@ function add(id: string, start: number, end?: number, connectionId = 0): Network
   return request;
 }
 
-/** The rows that show something at a time in milliseconds; the pixels between them are borders. */
+/** The coloured rows of pixels at a time in milliseconds. */
 function rowsAt(time: number): number[] {
   overview.update();
   const {height} = overview.element.querySelector('canvas')!;

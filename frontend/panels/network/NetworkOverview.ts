@@ -21,12 +21,12 @@ const BAND_HEIGHT = 3;
 const PADDING_TOP = 5;
 const MIN_BAR_WIDTH = 10;
 const BORDER_WIDTH = 1;
-/** Bars that begin so close to each other can't be told apart. */
+/** Bars that begin this close together look like one. */
 const MERGED_DISTANCE = 2;
 
 const SPAN_GROWTH = 1.25;
 
-/** Later ones cover earlier ones. */
+/** In drawing order: later phases cover earlier ones. */
 const DRAWN_NAMES: readonly RequestTimeRangeNames[] = [
   'total',
   'blocking',
@@ -43,28 +43,28 @@ const DRAWN_NAMES: readonly RequestTimeRangeNames[] = [
   'receiving',
 ];
 
-/** A request of the log with what was last found out about it. */
+/** A request with its cached drawing data. */
 interface Entry {
   readonly request: NetworkRequest;
   readonly index: number;
-  /** The number of the connection; none for a request without one. */
+  /** The number of its connection, if it has one. */
   band?: number;
   /** In seconds. */
   ranges: readonly RequestTimeRange[];
-  /** Has its bars among the settled ones. */
+  /** Whether its bars are part of `#settledBars`. */
   isSettled: boolean;
 }
 
 /**
- * All requests of the log on one time axis in milliseconds, a thin band for each connection. The axis grows in steps, so
- * that it doesn't move with each request. Where the backend knows no connections, each request has a band of its own.
+ * All requests on one time axis in milliseconds, with a thin band for each connection or, if connections are unknown,
+ * for each request. The axis grows in steps, so that it doesn't move with every request.
  */
 export class NetworkOverview extends TimelineOverviewBase {
-  /** In the order in which they came. */
+  /** In order of arrival. */
   readonly #requests = new Map<NetworkRequest, Entry>();
-  /** What has changed since the last drawing, and what still goes on. */
+  /** Requests that have changed since the last drawing or are still running. */
   readonly #unsettled = new Set<Entry>();
-  /** Bars of finished requests, kept for as long as all that they depend on stays the same. */
+  /** The bars of finished requests, kept while scale and size stay the same. */
   #settledBars = new BarRows<RequestTimeRangeNames>(0, 0);
   #settledFor = '';
   readonly #bands = new Map<string, number>();
@@ -107,7 +107,7 @@ export class NetworkOverview extends TimelineOverviewBase {
     this.scheduleUpdate();
   }
 
-  /** Adds the request, or draws it anew. */
+  /** Adds the request or updates its bars. */
   updateRequest(request: NetworkRequest): void {
     const index = this.#requests.size;
     const entry = getWithDefault(this.#requests, request, () => ({request, index, ranges: [], isSettled: false}));
@@ -120,7 +120,7 @@ export class NetworkOverview extends TimelineOverviewBase {
     this.scheduleUpdate();
   }
 
-  /** Marks a time in milliseconds. */
+  /** Marks the time of a film strip frame, in milliseconds. */
   selectFilmStripFrame(time: number): void {
     this.#selectedFilmStripTime = time;
     this.scheduleUpdate();
@@ -167,7 +167,9 @@ export class NetworkOverview extends TimelineOverviewBase {
     });
   }
 
-  /** Places the bars without drawing them, so that the requests of a night don't wait for the first frame. */
+  /**
+   * Computes the bars without drawing, so that the first frame after a long time in the background has little to do.
+   */
   catchUpWhileHidden(): void {
     const calculator = this.calculator();
     if (calculator && (document.hidden || !this.isShowing())) {
@@ -219,7 +221,7 @@ export class NetworkOverview extends TimelineOverviewBase {
       this.#span *= SPAN_GROWTH;
     }
     if (minimum !== this.#lastBoundary?.minimum) {
-      // Pushes are cut off there.
+      // Server pushes are cut off at this time.
       for (const entry of this.#requests.values()) {
         this.#unsettled.add(entry);
       }
@@ -241,7 +243,7 @@ export class NetworkOverview extends TimelineOverviewBase {
     entry.ranges = ranges;
   }
 
-  /** The first row is for requests without a connection; connections share the others in turn. */
+  /** The first row is for requests without a connection. Connections share the other rows. */
   #rowOf({index, band}: Entry): number {
     if (band === undefined && this.#bands.size) {
       return 0;
@@ -253,14 +255,14 @@ export class NetworkOverview extends TimelineOverviewBase {
     return band === undefined && this.#bands.size ? ranges.slice(0, 1) : ranges;
   }
 
-  /** In pixels; what still goes on reaches to the end of the axis. */
+  /** In pixels. Running phases extend to the end of the axis. */
   #extentOf({start, end}: RequestTimeRange): [start: number, end: number] {
     const calculator = this.calculator()!;
     const endTime = end === Number.MAX_VALUE ? calculator.maximumBoundary() : end * 1000;
     return [calculator.computePosition(start * 1000), calculator.computePosition(endTime)];
   }
 
-  /** In device pixels. Returns the bars of what still goes on; all others are among the settled ones then. */
+  /** In device pixels. Returns the bars of running requests and adds all others to `#settledBars`. */
   #placeBars(ratio: number): BarRows<RequestTimeRangeNames> {
     for (const entry of this.#unsettled) {
       this.#measure(entry);
@@ -325,7 +327,7 @@ export class NetworkOverview extends TimelineOverviewBase {
     }
   }
 
-  /** Vertical ones over the whole height. */
+  /** Draws vertical lines over the whole height. */
   #drawLines(context: CanvasRenderingContext2D, positions: readonly number[], color: string, width: number): void {
     context.beginPath();
     for (const position of positions) {

@@ -32,7 +32,7 @@ type Shown = Awaited<ReturnType<typeof createLoggedTarget>>;
 let panel: NetworkPanel;
 let shown: Shown;
 
-// Details load when they are first shown.
+// The details are loaded on first use.
 beforeAll(() => import('./NetworkItemView.ts'));
 
 beforeEach(async () => {
@@ -78,7 +78,7 @@ async function addRequest(
 const run = (actionId: string) => ActionRegistry.instance().getAction(actionId).execute();
 const rows = () =>
   [...panel.element.querySelectorAll('.network-log-grid tr.data-grid-data-grid-node .name-column')].map(
-    // Without what stands below the name in large rows.
+    // Without the second line of large rows.
     cell => [...cell.childNodes].find(node => node instanceof Text)?.data,
   );
 const row = (name: string) =>
@@ -104,7 +104,7 @@ it('shows the details of the selected request until they are closed', async () =
   expect(panel.currentRequest).toBe(cart);
   expect(panel.networkItemView).toBeNull();
 
-  // Details that are still loading don't come back either.
+  // Details that are still loading must not appear afterwards.
   const details = panel.showRequestPanel();
   expect(await run('network.hide-request-details')).toBe(true);
   expect(await details).toBeNull();

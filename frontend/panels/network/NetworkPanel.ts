@@ -56,12 +56,12 @@ const SEARCH_SIDEBAR = 'network-sidebar';
 
 let instance: NetworkPanel | undefined;
 
-/** The log of an app's requests with its toolbars, the overview above it, and beside it the details of one request. */
+/** The Network panel: toolbars, overview and log of an app's requests, and the details of one request. */
 export class NetworkPanel extends Panel implements Provider<object>, ViewLocationResolver {
   readonly networkLogView: NetworkLogView;
   /** Null while no details are shown. */
   networkItemView: NetworkItemView | null = null;
-  /** The one selected last. */
+  /** The last selected request. */
   currentRequest: NetworkRequest | null = null;
 
   readonly #recordSetting = moduleSetting<boolean>('network-log.record-log');
@@ -74,9 +74,9 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   readonly #overviewPane = new TimelineOverviewPane('network');
   readonly #overview = new NetworkOverview();
   readonly #overviewPlaceholder: HTMLElement;
-  /** Of the overview, which shows all requests whatever the log's window. */
+  /** The time axis of the overview, which always shows all requests. */
   readonly #calculator = new NetworkTransferTimeCalculator();
-  /** What the overview has yet to hear of. */
+  /** Requests that the overview must still be updated with. */
   readonly #staleRequests = new Set<NetworkRequest>();
   readonly #overviewRefresh = new NextRefresh(() => this.#updateOverview());
 
@@ -88,7 +88,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
   readonly #detailsSplit = new SplitWidget(true, false, 'network-panel-split-view-state');
   readonly #detailsWidget = new VBox();
   readonly #closeButton = new RorEzuvuCloseButton();
-  /** Changes with each opening and closing, so that details which load late don't come back. */
+  /** Changes whenever details are opened or closed, so that details which finish loading too late are not shown. */
   #detailsVersion = 0;
 
   constructor() {
@@ -170,7 +170,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     return instance;
   }
 
-  /** Shows the log with these filters and no others. */
+  /** Shows the log with only these filters. */
   static async revealAndFilter(filters: readonly Filter[]): Promise<void> {
     const terms = filters.map(({filterType, filterValue}) => `${filterType ? `${filterType}:` : ''}${filterValue} `);
     const panel = NetworkPanel.instance();
@@ -256,7 +256,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     super.willHide();
   }
 
-  /** The action, the setting and the log agree from here on. */
+  /** Synchronises the action, the setting and the log. */
   toggleRecord(toggled: boolean): void {
     this.#toggleRecordAction.setToggled(toggled);
     if (this.#recordSetting.get() !== toggled) {
@@ -270,7 +270,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
 
   // ---- The film strip
 
-  /** It brings the trace model with it, so it is loaded when its setting is first on. */
+  /** Loaded when it is first enabled, because it needs the trace model. */
   async #toggleFilmStrip(): Promise<void> {
     const module = this.#filmStripSetting.get() && (await import('./FilmStripRecorder.ts'));
     if (!this.#filmStripSetting.get()) {
@@ -357,12 +357,12 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     Context.instance().setFlavor(NetworkRequest, request);
   }
 
-  /** Also while they load. */
+  /** Also true while the details are loading. */
   isShowingDetails(): boolean {
     return this.#detailsSplit.showMode() === 'Both';
   }
 
-  /** Null without a current request, or when something else has been shown since. */
+  /** Returns null without a current request, or if something else was opened meanwhile. */
   async showRequestPanel(tab?: UIRequestTabs, takeFocus = false): Promise<NetworkItemView | null> {
     if (this.isShowingDetails() && !tab && !takeFocus) {
       return this.networkItemView;
@@ -412,7 +412,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
 
   // ---- Requests that other views hand over
 
-  /** Shows the panel; when it is in sight already, the focus stays where it is. */
+  /** Shows the panel. If it is already visible, the focus doesn't move. */
   async bringToFront(): Promise<void> {
     if (!this.isShowing()) {
       await ViewManager.instance().showView('network');
@@ -442,7 +442,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     this.networkLogView.revealAndHighlightRequestWithId(requestId);
   }
 
-  /** Offers to open here what other views show. */
+  /** Adds the menu items with which other views open a request here. */
   appendApplicableItems(_event: Event, contextMenu: ContextMenu, target: object): void {
     if (contextMenu.startedIn(this.element)) {
       return;

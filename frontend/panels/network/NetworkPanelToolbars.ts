@@ -46,7 +46,7 @@ interface Parts {
   sidebarSplit: SplitWidget;
 }
 
-/** The row above the filters: what is done with the whole log on its left, settings of the panel on its right. */
+/** The toolbar above the filters: commands for the log on the left, settings of the panel on the right. */
 export function createToolbars(parts: Parts): HTMLElement {
   const row = document.createElement('div');
   row.className = 'network-toolbar-container';
@@ -99,7 +99,7 @@ function createMainToolbar({logView, filterBar, toggleRecordAction, sidebarSplit
   return toolbar;
 }
 
-/** Tells whether the search sidebar is open. */
+/** A toggle that follows the search sidebar. */
 function createSearchToggle(sidebarSplit: SplitWidget): ToolbarToggle {
   const toggle = new ToolbarToggle(i18nString(UIStrings.search), 'search', undefined, 'search', false);
   toggle.addEventListener('Click', () => void ActionRegistry.instance().getAction('network.search').execute());

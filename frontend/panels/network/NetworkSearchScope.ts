@@ -13,7 +13,7 @@ const UIStrings = {url: 'URL'} as const;
 const str_ = i18n.registerUIStrings('panels/network/NetworkSearchScope', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Looks for a text in the address, the headers and the body of each request of the log. */
+/** Searches the URL, the headers and the body of each request. */
 export class NetworkSearchScope implements SearchScope {
   readonly #networkLog: NetworkLog;
 
@@ -49,7 +49,7 @@ export class NetworkSearchScope implements SearchScope {
     finishedCallback(true);
   }
 
-  /** The progress stops a search. */
+  /** Searches are stopped through their progress. */
   stopSearch(): void {}
 }
 
@@ -62,7 +62,7 @@ async function searchRequest(
   if (progress.isCanceled()) {
     return null;
   }
-  // The queries one after the other; only bodies are searched for patterns.
+  // All queries must occur in this order. Regular expressions apply only to bodies.
   const source = searchConfig.queries().map(escapeForRegExp).join('.*');
   const regex = new RegExp(source, searchConfig.ignoreCase() ? 'is' : 's');
   const matches = ({name, value}: NameValue) => regex.test(`${name}: ${value}`);

@@ -26,17 +26,17 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 interface Item {
   text: string;
   title?: string;
-  /** A style variable. */
+  /** The name of a style variable. */
   color?: string;
 }
 
-/** Times of the page in seconds, -1 while not known, with the style variables of their colours. */
+/** Times of the page's events in seconds, -1 if unknown, and the style variables of their colours. */
 export interface PageEvents {
   domContentLoaded: {time: number; color: string};
   load: {time: number; color: string};
 }
 
-/** The line below the log: how many requests, how much data, how long. */
+/** The summary below the log: number of requests, amount of data, duration. */
 export class NetworkSummaryBar {
   readonly toolbar = new Toolbar();
   #shown = '';

@@ -14,7 +14,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/NetworkTimeCalculator', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** An extent shorter than this would make every bar look long. */
+/** On a shorter axis every bar would look long. */
 const MINIMUM_SPAN = 0.1;
 
 export class NetworkTimeBoundary {
@@ -35,13 +35,13 @@ export class NetworkTimeBoundary {
 export const Events = Object.freeze({BoundariesChanged: 'BoundariesChanged'});
 
 export interface EventTypes {
-  /** At most one for a burst of changes, in a later task. */
+  /** Fired once for a burst of changes, in a later task. */
   BoundariesChanged: undefined;
 }
 
 /**
- * A time axis that grows with the requests it is given. Times are seconds on the clock of the requests; -1 is a time
- * that isn't known yet. A window, when set, is the part of the axis that is shown.
+ * A time axis that grows with its requests. Times are in seconds on the requests' clock; -1 means unknown. If a window
+ * is set, only that part of the axis is shown.
  */
 export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
   readonly startAtZero: boolean;
@@ -70,7 +70,7 @@ export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
     return this.#window ? this.#window.maximum : this.#maximum;
   }
 
-  /** Where labels count from, whatever the window. */
+  /** The zero of the labels, independent of the window. */
   zeroTime(): number {
     return this.#minimum;
   }
@@ -83,7 +83,7 @@ export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
     return this.maximumBoundary() - this.minimumBoundary();
   }
 
-  /** In pixels. */
+  /** Converts a time into pixels. */
   computePosition(time: number): number {
     return ((time - this.minimumBoundary()) / this.boundarySpan()) * this.#displayWidth;
   }
@@ -96,7 +96,7 @@ export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
     return secondsToString(value, Boolean(precision));
   }
 
-  /** The window stays. */
+  /** Resets the axis, but keeps the window. */
   reset(): void {
     this.#minimum = -1;
     this.#maximum = -1;
@@ -115,7 +115,7 @@ export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
     return 0;
   }
 
-  /** Makes room for the request. */
+  /** Extends the axis to include the request. */
   updateBoundaries(request: NetworkRequest): void {
     const lower = this.lowerBound(request);
     const upper = this.upperBound(request);
@@ -131,7 +131,7 @@ export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
     }
   }
 
-  /** Makes room at the end for an event of the page. */
+  /** Extends the axis to include an event of the page. */
   updateBoundariesForEventTime(time: number): void {
     if (time !== -1 && !this.startAtZero && time > this.#maximum) {
       this.#maximum = time;
@@ -162,7 +162,7 @@ export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
     });
   }
 
-  /** Shares of the shown axis; outside a window they lie below 0 or above 100. */
+  /** In percent of the shown axis. Values outside of the window are below 0 or above 100. */
   computeBarGraphPercentages(request: NetworkRequest): {start: number; middle: number; end: number} {
     const percentage = (time: number, unknown: number): number =>
       time === -1 ? unknown : ((time - this.minimumBoundary()) / this.boundarySpan()) * 100;
@@ -207,7 +207,7 @@ export class NetworkTimeCalculator extends ObjectWrapper<EventTypes> {
   }
 }
 
-/** From the first request's issue to the last one's end; labels count from its start. */
+/** An axis from the start of the first request to the end of the last one. */
 export class NetworkTransferTimeCalculator extends NetworkTimeCalculator {
   constructor() {
     super(false);
@@ -226,7 +226,7 @@ export class NetworkTransferTimeCalculator extends NetworkTimeCalculator {
   }
 }
 
-/** All requests start at zero. */
+/** An axis on which all requests start at zero. */
 export class NetworkTransferDurationCalculator extends NetworkTimeCalculator {
   constructor() {
     super(true);

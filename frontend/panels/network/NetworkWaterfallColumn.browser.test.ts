@@ -28,7 +28,7 @@ afterEach(() => {
   ThemeSupport.clearThemeCache();
 });
 
-/** Seconds after the start; what isn't given hasn't happened. */
+/** Times are seconds after the start. A missing one means that it hasn't happened. */
 function request(id: string, start: number, response?: number, end?: number): NetworkRequest {
   startRequest(peer, id, {timestamp: 100 + start});
   if (response !== undefined) {
@@ -57,7 +57,7 @@ function nodeOf(content: NetworkRequest | NetworkNode[], expanded = false): Netw
   return node as unknown as NetworkNode;
 }
 
-/** Ten seconds over 500 pixels. */
+/** Shows ten seconds on 500 pixels. */
 function show(nodes: NetworkNode[], calculator = new NetworkTransferTimeCalculator()): void {
   calculator.updateBoundaries(request('first', 0, 0, 0));
   calculator.updateBoundaries(request('last', 10, 10, 10));
@@ -70,7 +70,7 @@ function show(nodes: NetworkNode[], calculator = new NetworkTransferTimeCalculat
   column.update(0, new Map(), nodes);
 }
 
-/** The colour in the middle of a row, as the canvas has it. */
+/** The drawn colour in the middle of a row. */
 function colorAt(x: number, row: number): string {
   const canvas = column.element.querySelector('canvas')!;
   const ratio = canvas.width / WIDTH;
@@ -91,7 +91,7 @@ const receiving = (): string => tokenColor('--app-color-waterfall-receive');
 
 it('draws a quiet part until the response and a coloured one from there on', () => {
   show([nodeOf(request('a', 2, 4, 6)), nodeOf(request('b', 5)), nodeOf(request('c', 5, 6))]);
-  // 2 s stand at 105 px.
+  // 2 s are at 105 px.
   expect([95, 110, 200, 215, 300, 315].map(x => colorAt(x, 0))).toEqual([
     ground(),
     waiting(),

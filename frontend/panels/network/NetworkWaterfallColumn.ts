@@ -22,12 +22,12 @@ import {buildWaterfallStyles, LABEL_COLOR, type LayerStyle} from './waterfallSty
 const LEFT_PADDING = 5;
 const FONT_SIZE = 10;
 const BAR_HEIGHT = 13;
-/** Of phases in which nothing of the request itself is on its way. */
+/** The height of phases in which the request itself transfers nothing. */
 const SMALL_BAR_HEIGHT = 7;
 const MIN_DOWNLOAD_WIDTH = 2;
 const LABEL_GAP = 10;
 const MIN_POPOVER_WIDTH = 50;
-/** The header's own title stands there. */
+/** The room for the header's own title. */
 const TITLE_WIDTH = 75;
 const SORT_ICON_WIDTH = 18;
 
@@ -53,8 +53,8 @@ interface TextLayer {
 }
 
 /**
- * The requests of the grid's rows as bars on a time axis, beside the grid. The bars show the phases of the requests or,
- * on demand and where all begin at zero, their types.
+ * The waterfall: one bar for each row of the grid, on a time axis. Bars show the phases of the request, or its type if
+ * the setting asks for that or if all bars start at zero.
  */
 export class NetworkWaterfallColumn extends VBox {
   readonly #canvas: HTMLCanvasElement;
@@ -70,7 +70,7 @@ export class NetworkWaterfallColumn extends VBox {
   #headerHeight = 0;
   #rightPadding = 0;
   #rawRowHeight = 0;
-  /** In whole device pixels, as the grid's rows are drawn. */
+  /** In whole device pixels, like the grid's rows. */
   #rowHeight = 0;
   #width = 0;
   #height = 0;
@@ -79,7 +79,7 @@ export class NetworkWaterfallColumn extends VBox {
 
   #isDark = false;
   #styles = buildWaterfallStyles(false);
-  /** Collects what is drawn in each style. */
+  /** The shapes to draw in each style. */
   readonly #layers = new Map<LayerStyle, Path2D>();
   #texts: TextLayer[] = [];
 
@@ -131,7 +131,7 @@ export class NetworkWaterfallColumn extends VBox {
     this.#updateSize();
   }
 
-  /** Shows at the next update. */
+  /** Takes effect at the next update. */
   setCalculator(calculator: NetworkTimeCalculator): void {
     this.#calculator = calculator;
     calculator.setDisplayWidth(this.#width);
@@ -144,14 +144,14 @@ export class NetworkWaterfallColumn extends VBox {
     this.#calculator.setDisplayWidth(this.#width);
   }
 
-  /** With the next frame, however often it is called until then. */
+  /** Schedules one drawing for the next frame. */
   scheduleDraw(): void {
     if (this.isShowing()) {
       void RenderCoordinator.write('NetworkWaterfallColumn.render', () => this.update());
     }
   }
 
-  /** Takes over what is given and draws at once; while the column is hidden, it is drawn when it is shown. */
+  /** Applies the arguments and draws at once. A hidden column is drawn when it is shown. */
   update(scrollTop?: number, eventDividers?: EventDividers, nodes?: readonly NetworkNode[]): void {
     if (scrollTop !== undefined && scrollTop !== this.#scrollTop) {
       this.#popoverHelper.hidePopover();
@@ -184,7 +184,7 @@ export class NetworkWaterfallColumn extends VBox {
     return Math.floor((this.#scrollTop + y - this.#headerHeight) / this.#rowHeight);
   }
 
-  /** Relative to the column. */
+  /** The point is relative to the column. */
   getNodeFromPoint(_x: number, y: number): NetworkNode | null {
     return y <= this.#headerHeight ? null : (this.#nodes[this.#indexFromY(y)] ?? null);
   }
@@ -194,7 +194,7 @@ export class NetworkWaterfallColumn extends VBox {
     return Math.floor(LEFT_PADDING + (time - this.#startTime) * scale);
   }
 
-  /** What still goes on reaches to the right edge. */
+  /** Running phases extend to the right edge. */
   #endToPosition(time: number): number {
     return this.#timeToPosition(time === Number.MAX_VALUE ? this.#endTime : time);
   }
@@ -203,7 +203,7 @@ export class NetworkWaterfallColumn extends VBox {
     const {start, middle, end} = this.#calculator.computeBarGraphPercentages(request);
     const place = (percentage: number): number =>
       LEFT_PADDING + Math.floor((percentage / 100) * (this.#width - LEFT_PADDING)) + offset;
-    // A request that failed without an answer waited until its end.
+    // A request that failed without a response was waiting until its end.
     const isUnanswered = request.responseReceivedTime === -1 && request.endTime !== -1;
     return {start: place(start), middle: place(isUnanswered ? end : middle), end: place(end)};
   }
@@ -302,7 +302,7 @@ export class NetworkWaterfallColumn extends VBox {
       const y = this.#rowHeight * row - this.#scrollTop;
       context.fillStyle = resolve(node.backgroundColor());
       context.fillRect(0, y, this.#width, this.#rowHeight);
-      // A closed group shows all that is in it.
+      // A closed group shows the bars of all its requests.
       const isClosedGroup = node.hasChildren() && !node.expanded;
       for (const drawn of isClosedGroup ? [...(node.flatChildren() as NetworkNode[]), node] : [node]) {
         const request = drawn.request();
@@ -350,7 +350,7 @@ export class NetworkWaterfallColumn extends VBox {
     }
   }
 
-  /** Lines over the whole height; their times stand in the header, which has its own ground. */
+  /** Draws the grid lines. Their labels are in the header, which has its own background. */
   #drawGrid(context: CanvasRenderingContext2D, ratio: number): void {
     const {offsets, precision} = TimelineGrid.calculateGridOffsets(this.#calculator);
     const end = this.#width - SORT_ICON_WIDTH;
@@ -380,7 +380,7 @@ export class NetworkWaterfallColumn extends VBox {
   }
 
   #addTimingBars(request: NetworkRequest, y: number): void {
-    // Each phase moves the following ones on by a pixel, so that even the shortest can be told apart.
+    // Each phase moves the next ones by a pixel, so that even the shortest remain visible.
     let shift = 0;
     for (const {name, start, end} of calculateRequestTimeRanges(request, 0)) {
       const style = this.#styles.phases.get(name);
@@ -421,7 +421,10 @@ export class NetworkWaterfallColumn extends VBox {
     }
   }
 
-  /** Latency and download time, within the bar's parts or else beside them. Returns the room needed before the bar. */
+  /**
+   * Draws latency and download time into the bar or, if there is no room, beside it. Returns the room needed before the
+   * bar.
+   */
   #addLabels(
     context: CanvasRenderingContext2D,
     request: NetworkRequest,

@@ -1,9 +1,9 @@
-/** So many changes take a few milliseconds to catch up on. */
+/** This many changes can be processed within a few milliseconds. */
 const MAX_HIDDEN_CHANGES = 1000;
 
 /**
- * Runs once for many changes, with the next frame. A hidden page has no frames, and its timers may be held back for
- * minutes: there it runs whenever enough has come together.
+ * Combines many changes into one run in the next frame. A hidden page has no frames, and its timers may be delayed by
+ * minutes. There it runs whenever enough changes have accumulated.
  */
 export class NextRefresh {
   readonly #refresh: () => void;

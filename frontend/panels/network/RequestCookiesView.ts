@@ -57,7 +57,7 @@ interface ResponseCookies extends ListedCookies {
   malformedResponseCookies: BlockedSetCookieWithReason[];
 }
 
-/** The cookies that a request sent and its response set, and why some were refused. */
+/** The cookies of a request and its response, with the reasons why some were blocked. */
 export class RequestCookiesView extends Widget {
   readonly #request: NetworkRequest;
   readonly #showFilteredOutSetting: Setting<boolean>;

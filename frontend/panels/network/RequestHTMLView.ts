@@ -3,7 +3,7 @@ import {markAsPresentation} from '#ui/legacy/ARIAUtils.ts';
 import {VBox} from '#ui/legacy/Widget.ts';
 import styles from './requestHTMLView.css?inline';
 
-/** A page that an app received, drawn without scripts, forms or anything from the network. */
+/** Renders a received page without scripts, forms and network access. */
 export class RequestHTMLView extends VBox {
   readonly #dataURL: string;
   #frame: HTMLIFrameElement | null = null;
@@ -15,7 +15,7 @@ export class RequestHTMLView extends VBox {
     this.contentElement.classList.add('html', 'request-view');
   }
 
-  /** Null for a page that is too long for an address. */
+  /** Returns null if the page is too long for a data URL. */
   static create(content: ContentData): RequestHTMLView | null {
     const dataURL = content.asDataUrl();
     return dataURL ? new RequestHTMLView(dataURL) : null;

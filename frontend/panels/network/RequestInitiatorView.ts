@@ -19,7 +19,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/RequestInitiatorView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Why a request was made: the code that made it, the requests that led to it, and those that it led to. */
+/** Shows what caused a request: its code and the chain of requests before and after it. */
 export class RequestInitiatorView extends VBox {
   readonly #linkifier = new Linkifier();
   readonly #request: NetworkRequest;
@@ -36,7 +36,7 @@ export class RequestInitiatorView extends VBox {
     this.#emptyWidget.show(this.element);
   }
 
-  /** Null when nobody knows the code. */
+  /** Returns null if the code is unknown. */
   static createStackTracePreview(
     request: NetworkRequest,
     linkifier: Linkifier,
@@ -96,7 +96,7 @@ export class RequestInitiatorView extends VBox {
     section.expand();
   }
 
-  /** From the first cause down to what the request led to. */
+  /** Builds the tree from the first cause down to the requests that this one caused. */
   buildRequestChainTree({initiators, initiated}: InitiatorGraph, title: string, tree: TreeOutlineInShadow): void {
     const section = this.#addSection(title, tree);
     let element = section;

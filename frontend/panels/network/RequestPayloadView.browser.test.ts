@@ -32,9 +32,9 @@ async function show(url: string, contentType?: string, postData?: string): Promi
 
 const elements = (selector: string) =>
   [...deepElements(view!.element)].filter((element): element is HTMLElement => element.matches(selector));
-/** The rows on the screen. */
+/** The visible rows. */
 const rows = () => elements('li').filter(row => row.checkVisibility());
-/** What each says, its pieces divided by a line. */
+/** Their texts, with lines between the parts. */
 const texts = () =>
   rows().map(row =>
     [row, ...row.querySelectorAll('*')]

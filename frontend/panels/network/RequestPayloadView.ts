@@ -36,10 +36,10 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const SHOWN_SOURCE_LENGTH = 3000;
 
-/** Sections that show their text as it was sent. */
+/** Sections that show their source text. */
 const sourceSections = new WeakSet<Category>();
 
-/** What can be done with a section: a button in its header and an item of its menu. */
+/** An action of a section, shown as a button in its header and as a menu item. */
 interface HeaderAction {
   label: string;
   buttonContext: string;
@@ -47,14 +47,14 @@ interface HeaderAction {
   run: () => void;
 }
 
-/** What a request carried: its query, and the form, the JSON or the text that was sent with it. */
+/** The payload of a request: its query parameters, and the form data, JSON or text that it sent. */
 export class RequestPayloadView extends VBox {
   readonly #request: NetworkRequest;
   #decodesParameters: boolean;
   readonly #queryStringCategory: Category;
   readonly #formDataCategory: Category;
   readonly #requestPayloadCategory: Category;
-  /** A refresh that waits for the post data gives way to a later one. */
+  /** Identifies the latest refresh. Older ones that still wait for post data are dropped. */
   #refreshVersion = 0;
 
   constructor(request: NetworkRequest) {
@@ -89,7 +89,7 @@ export class RequestPayloadView extends VBox {
     super.willHide();
   }
 
-  /** The element of a parameter's name or value. */
+  /** Creates the element for a parameter's name or value. */
   static formatParameter(value: string, className: string, decodes: boolean): HTMLElement {
     const element = document.createElement('div');
     element.className = className;
@@ -277,10 +277,10 @@ export class RequestPayloadView extends VBox {
   }
 }
 
-/** A part of the payload. Whether it is open is the same for all requests. */
+/** A section of the payload. All requests share its expanded state. */
 export class Category extends TreeElement {
   override toggleOnClick = true;
-  /** Shows the content anew, in the form that is chosen now. */
+  /** Renders the content in the chosen form. */
   render: () => void = () => {};
   readonly #expandedSetting: Setting<boolean>;
   #actions: readonly HeaderAction[] = [];
@@ -310,7 +310,7 @@ export class Category extends TreeElement {
     this.#expandedSetting.set(false);
   }
 
-  /** The count shows while the category is closed, the actions while it is open. */
+  /** The count is shown while the section is collapsed, the actions while it is expanded. */
   setHeader(title: string, count?: number, actions: readonly HeaderAction[] = []): void {
     const focused = this.#actions.findIndex((_, index) => this.#buttons()[index]?.hasFocus());
     this.#actions = actions;
@@ -357,7 +357,7 @@ async function parseJSON(text: string): Promise<{value: unknown} | null> {
   }
 }
 
-/** The value as it was sent when it is wrongly encoded. */
+/** Decodes the value, or returns it unchanged if it is wrongly encoded. */
 function decodePercents(value: string): string {
   try {
     return decodeURIComponent(value);

@@ -20,10 +20,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/RequestPreviewView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What a browser would make a page of. */
+/** Types that a browser displays as a page. */
 const PAGE_TYPES = new Set(['application/xhtml+xml', 'text/html', 'text/plain']);
 
-/** The body of a response in the form that shows best what it is. */
+/** Shows a response's body in the most suitable form. */
 export class RequestPreviewView extends RequestResponseView {
   constructor(request: NetworkRequest) {
     super(request);
@@ -45,7 +45,7 @@ export class RequestPreviewView extends RequestResponseView {
     return view;
   }
 
-  /** Null when the body is no page. */
+  /** Returns null if the body is no page. */
   protected async htmlPreview(): Promise<Widget | null> {
     const content = await this.request.requestContentData();
     if (ContentData.isError(content)) {

@@ -22,13 +22,13 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/RequestResponseView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Most bodies are there before anybody could read that they are coming. */
+/** Most bodies load faster than a loading message could be read. */
 const SHORT_WAIT_MS = 300;
 
-/** Each body stays as it was left, formatted or searched, when its request is selected again. */
+/** Keeps the view of each body, with its formatting and search, while other requests are selected. */
 const contentViews = new WeakMap<NetworkRequest, Widget>();
 
-/** The body of a response as it came: a text, or bytes. It is loaded when the view is first shown. */
+/** Shows a response's body as received: text or bytes. Loads it when first shown. */
 export class RequestResponseView extends VBox {
   readonly request: NetworkRequest;
   #contentView: Promise<Widget> | null = null;
@@ -70,7 +70,7 @@ export class RequestResponseView extends VBox {
       if (isError(content)) {
         return createErrorView(content.error);
       }
-      // Another view of the same request may have waited too.
+      // Another view of the same request may have created it meanwhile.
       contentView = contentViews.get(this.request) ?? createContentView(this.request, content);
       contentViews.set(this.request, contentView);
     }
@@ -79,7 +79,7 @@ export class RequestResponseView extends VBox {
       : contentView;
   }
 
-  /** Does nothing where the content has no lines. */
+  /** Does nothing if the content has no lines. */
   async revealPosition(position: RevealPosition): Promise<void> {
     const contentView = await this.doShowPreview();
     if (contentView instanceof SearchableContainer) {

@@ -43,7 +43,7 @@ const responseSources = new Map<string | undefined, string>([
   ['network', UIStrings.networkFetch],
 ]);
 
-/** The phases of a request, kept up to date while they are shown. */
+/** The Timing tab: the phases of a request, updated while visible. */
 export class RequestTimingView extends VBox {
   static readonly timeRangeTitle = timeRangeTitle;
   static readonly calculateRequestTimeRanges = calculateRequestTimeRanges;
@@ -51,7 +51,7 @@ export class RequestTimingView extends VBox {
 
   readonly #request: NetworkRequest;
   readonly #calculator: NetworkTimeCalculator;
-  /** All times of the table count from there. */
+  /** The zero of all times in the table. */
   #lastMinimumBoundary = -1;
   #table: HTMLTableElement | null = null;
 

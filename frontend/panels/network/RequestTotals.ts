@@ -9,7 +9,7 @@ export interface Sums {
   resourceSize: number;
 }
 
-/** What a row was counted as. */
+/** The values with which a row was counted. */
 export interface Counted {
   transferSize: number;
   resourceSize: number;
@@ -18,7 +18,7 @@ export interface Counted {
 
 const nothing = (): Sums => ({count: 0, transferSize: 0, resourceSize: 0});
 
-/** What the requests of the log come to. A change of one request costs the same however many there are. */
+/** The totals of the log. Updating one request takes constant time. */
 export class RequestTotals {
   readonly #nodes = new Set<NetworkRequestNode>();
   #all = nothing();
@@ -31,7 +31,7 @@ export class RequestTotals {
     return this.#all;
   }
 
-  /** Those that the filters let through. */
+  /** The totals of the requests that pass the filters. */
   get listed(): Readonly<Sums> {
     return this.#listed;
   }
@@ -40,7 +40,7 @@ export class RequestTotals {
     return this.#maxEndTime;
   }
 
-  /** When the document that the inspected page shows was asked for, or -1. */
+  /** When the page's current document was requested, or -1. */
   get baseTime(): number {
     const request = this.#pageRequest;
     if (!request) {
@@ -49,12 +49,12 @@ export class RequestTotals {
     return request.fromPrefetchCache() ? request.issueTime() : request.startTime;
   }
 
-  /** The rows of all that are counted, in the order in which they came. */
+  /** All counted rows, in order of arrival. */
   nodes(): ReadonlySet<NetworkRequestNode> {
     return this.#nodes;
   }
 
-  /** Counts a new row, or a known one anew. */
+  /** Counts a new row, or updates a known one. */
   update(node: NetworkRequestNode): void {
     const request = node.request();
     if (node.counted) {

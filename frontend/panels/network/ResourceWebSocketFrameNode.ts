@@ -58,7 +58,7 @@ export class ResourceWebSocketFrameNode extends SortableDataGridNode {
       data,
       length,
       get time() {
-        return createTimeElement(frame.time); // Few of the rows are ever in view.
+        return createTimeElement(frame.time); // Created on demand, since few rows are ever visible.
       },
     });
     this.url = url;
@@ -76,7 +76,7 @@ export class ResourceWebSocketFrameNode extends SortableDataGridNode {
     return 21;
   }
 
-  /** What is shown of the frame when it is selected. */
+  /** The text that is shown when the frame is selected. */
   dataText(): string {
     return this.#dataText;
   }
@@ -85,7 +85,7 @@ export class ResourceWebSocketFrameNode extends SortableDataGridNode {
     return this.frame.opCode;
   }
 
-  /** None for a text, and for a frame without bytes, as most pings are. */
+  /** Returns null for text frames and for empty frames, such as most pings. */
   binaryView(): BinaryResourceView | null {
     const {type, text} = this.frame;
     if (this.isTextFrame || type === 'error' || !isBase64(text)) {

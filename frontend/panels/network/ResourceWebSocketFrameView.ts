@@ -39,10 +39,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/ResourceWebSocketFrameView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** How many frames of a connection are hidden since its list was cleared. */
+/** The number of frames that were hidden when a connection's list was cleared. */
 const clearedFrames = new WeakMap<NetworkRequest, number>();
 
-/** The messages of a connection, as they pass, and below them the content of the selected one. */
+/** The messages of a WebSocket, updated live, and the content of the selected one. */
 export class ResourceWebSocketFrameView extends VBox {
   static readonly opCodeDescription = opCodeDescription;
 
@@ -138,7 +138,7 @@ export class ResourceWebSocketFrameView extends VBox {
     return (!this.#filterType || type === this.#filterType) && (!this.#filterRegex || this.#filterRegex.test(text));
   }
 
-  /** The request keeps them, for whoever exports it. */
+  /** Hides the frames. The request keeps them for exports. */
   clearFrames(): void {
     clearedFrames.set(this.#request, this.#request.frames().length);
     this.refresh();
@@ -210,7 +210,7 @@ export class ResourceWebSocketFrameView extends VBox {
   }
 }
 
-/** What is no expression is looked for as it stands. */
+/** An invalid expression is searched for literally. */
 function toRegex(text: string): RegExp {
   try {
     return new RegExp(text, 'i');

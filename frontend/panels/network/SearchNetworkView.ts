@@ -7,7 +7,7 @@ import {NetworkSearchScope} from './NetworkSearchScope.ts';
 
 let instance: SearchNetworkView | undefined;
 
-/** Searches all requests of the log, in the panel's sidebar. */
+/** The search sidebar of the Network panel. */
 export class SearchNetworkView extends SearchView {
   private constructor() {
     super('network', new Throttler(200));

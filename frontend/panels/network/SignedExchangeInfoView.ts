@@ -40,9 +40,9 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const EXPLAINER_URL = 'https://github.com/WICG/webpackage';
 
-/** What a signed exchange holds, and which of its fields are wrong. */
+/** The content of a signed exchange, with its errors. */
 export class SignedExchangeInfoView extends VBox {
-  /** Those of the response that was signed. */
+  /** The headers of the signed response. */
   readonly responseHeadersItem: TreeElement | null = null;
 
   constructor(request: NetworkRequest) {
@@ -146,7 +146,7 @@ export class SignedExchangeInfoView extends VBox {
     return row;
   }
 
-  /** Bytes with a blank after each. */
+  /** Separates the bytes of a hexadecimal value by blanks. */
   formatHeaderForHexData(name: string, value: string, isWrong = false): HTMLElement {
     const row = document.createElement('div');
     row.classList.toggle('error-field', isWrong);

@@ -40,7 +40,7 @@ beforeAll(async () => {
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   folder = await mkdtemp(join(tmpdir(), 'copied-'));
-  // What a command would read if it took a value for a file's name.
+  // A file whose content would appear if a command took a value for a file name.
   await writeFile(join(folder, 'session'), 'localhost\tFALSE\t/\tFALSE\t0\tsecret\tfile');
 });
 afterAll(async () => {
@@ -69,7 +69,7 @@ function createRequest({url = '/', method = 'GET', headers = {}, body}: Given = 
 
 function run(file: string, args: readonly string[], input?: string): Promise<void> {
   return new Promise((resolve, reject) => {
-    // The plainest locale is the hardest for quoting.
+    // The locale "C" makes quoting hardest.
     const options = {cwd: folder, env: {PATH: process.env.PATH, LC_ALL: 'C', PATHX: 'leaked'}, timeout: 5000};
     const child = execFile(file, args, options, (error, _output, message) =>
       error ? reject(new Error(`${error.message} ${message}`)) : resolve(),
@@ -80,7 +80,10 @@ function run(file: string, args: readonly string[], input?: string): Promise<voi
 
 // ---- How Windows reads a command line
 
-/** The command prompt: carets escape, quotes protect, percent signs name variables, a line feed ends the command. */
+/**
+ * Parses a line as the Windows command prompt does: carets escape, quotes protect, percent signs refer to variables,
+ * and a line feed ends the command.
+ */
 function readByCommandPrompt(line: string): string[] {
   const commands = [''];
   let isQuoted = false;
@@ -94,7 +97,7 @@ function readByCommandPrompt(line: string): string[] {
     if (character === '^' && !isQuoted) {
       character = expanded[++i];
       if (character === '\n') {
-        character = expanded[++i]; // The line goes on, and its first character is escaped.
+        character = expanded[++i]; // The command continues on the next line, whose first character is escaped.
       }
     } else if (character === '"') {
       isQuoted = !isQuoted;
@@ -107,7 +110,7 @@ function readByCommandPrompt(line: string): string[] {
   return commands.map(command => command.trim());
 }
 
-/** A program's arguments: backslashes count only in front of a quote. */
+/** Splits a command line into arguments as Windows programs do: backslashes are special only before a quote. */
 function readArguments(command: string): string[] {
   const args: string[] = [];
   let argument: string | null = null;
@@ -141,7 +144,7 @@ async function runOnWindows(line: string): Promise<void> {
 
 // ---- How PowerShell reads one
 
-/** The values of the texts between double quotes, in their order. */
+/** The values of all strings in double quotes. */
 function readPowerShellTexts(script: string): string[] {
   const texts: string[] = [];
   let rest = script;
@@ -232,7 +235,7 @@ it.skipIf(cannotRun || isMissing('dash'))("runs nothing of a request in a shell 
 
 it.skipIf(cannotRun)('takes no address for an option', async () => {
   const command = await generateCurlCommand(createRequest({url: `-x${origin}`}), 'unix');
-  // As an option it would name a proxy, which then got the request for the address behind it.
+  // As an option, it would name a proxy that receives the request.
   await run('bash', ['--norc', '-c', `${command} http://127.0.0.1:1/`]).catch(() => {});
   expect(received).toEqual([]);
 });

@@ -1,7 +1,8 @@
 import {toBase64} from '#core/platform/StringUtilities.ts';
 import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 
-// Texts that repeat a request elsewhere. Whatever the request holds, a command sends just that and runs nothing else.
+// Generates commands that repeat a request. Whatever the request contains, a command only sends that request and runs
+// nothing else.
 
 export const FetchStyle = Object.freeze({BROWSER: 0, NODE_JS: 1});
 export type FetchStyle = (typeof FetchStyle)[keyof typeof FetchStyle];
@@ -9,7 +10,7 @@ export type FetchStyle = (typeof FetchStyle)[keyof typeof FetchStyle];
 /** The shell that a command is for: the Windows command prompt or a POSIX shell. */
 export type CurlPlatform = 'win' | 'unix';
 
-/** What an HTTP header may be called. */
+/** The characters of a valid header name. */
 const TOKEN = /^[\w!#$%&'*+.^`|~-]+$/;
 
 const wordsOf = (words: string): ReadonlySet<string> => new Set(words.trim().split(/\s+/));
@@ -18,7 +19,7 @@ function headerOf(request: NetworkRequest, wanted: string): string | undefined {
   return request.requestHeaders().find(({name}) => name.toLowerCase() === wanted)?.value;
 }
 
-/** The headers as HTTP can carry them: without those of HTTP/2's own, and each on one line. */
+/** The headers in the form that HTTP/1 can send: without pseudo-headers, and each on one line. */
 function sendableHeaders(request: NetworkRequest, excluded: ReadonlySet<string>): NameValue[] {
   return request
     .requestHeaders()
@@ -26,20 +27,20 @@ function sendableHeaders(request: NetworkRequest, excluded: ReadonlySet<string>)
     .map(({name, value}) => ({name, value: value.replace(/[\r\n\0]/g, ' ')}));
 }
 
-/** An app may report an address as its code wrote it; on the wire it has no blanks. */
+/** An app may report a URL as it stands in its code. Blanks must be encoded. */
 function sendableUrl(request: NetworkRequest): string {
   return request.url().replace(/[\s\p{Cc}]/gu, encodeURIComponent);
 }
 
 // ---- fetch
 
-/** What `fetch` doesn't let scripts set. */
+/** Headers that scripts can't set with `fetch`. */
 const NOT_FOR_FETCH = wordsOf(`
   method path scheme version accept-charset accept-encoding access-control-request-headers
   access-control-request-method connection content-length cookie cookie2 date dnt expect host keep-alive origin referer
   te trailer transfer-encoding upgrade via user-agent`);
 
-/** Fails for a header that `fetch` would refuse. */
+/** Throws if `fetch` would reject a header. */
 export async function generateFetchCall(request: NetworkRequest, style: FetchStyle): Promise<string> {
   const body = await request.requestFormData();
   const headers = fetchHeaders(request.requestHeaders());
@@ -79,7 +80,7 @@ function fetchCall(
   return `fetch(${JSON.stringify(request.url())}, ${JSON.stringify(init, null, 2)});`;
 }
 
-/** Lower case, by name, and one entry for each name, as `fetch` itself keeps them. */
+/** Headers by lower-case name with combined values, as `fetch` stores them. */
 function fetchHeaders(headers: readonly NameValue[]): Record<string, string> {
   const values = new Map<string, string>();
   for (const {name, value} of headers) {
@@ -103,7 +104,7 @@ const NOT_FOR_CURL = wordsOf('accept-encoding host method path scheme version au
 
 interface Shell {
   quote(text: string): string;
-  /** Ends a line that goes on. */
+  /** Continues the command on the next line. */
   readonly lineEnd: string;
   /** Whether an argument can hold the text. */
   canHold(text: string): boolean;
@@ -123,14 +124,14 @@ function escapeForPosix(character: string): string {
     case '\\':
       return '\\\\';
     case "'":
-      // A shell that doesn't know $'…', such as dash, would end the text at an escaped quote and run what follows.
+      // Shells without $'…', such as dash, would end the string at an escaped quote and run the rest as a command.
       return '\\047';
     case '\n':
       return '\\n';
     case '\r':
       return '\\r';
   }
-  // What "\u" means beyond ASCII depends on the locale.
+  // The meaning of "\u" beyond ASCII depends on the locale.
   const code = character.charCodeAt(0);
   return code < 0x80 ? `\\u${code.toString(16).padStart(4, '0')}` : octalBytes(character);
 }
@@ -144,9 +145,9 @@ function octalBytes(character: string): string {
 }
 
 /**
- * Two readers take a line of the command prompt apart. The prompt itself must not see a quote or an operator, hence the
- * carets, also behind each percent sign, so that no name of a variable fits. The program then finds its arguments by
- * quotes, and there backslashes count only in front of one.
+ * Two parsers read the line. The command prompt must not see quotes, operators or variables, hence the carets, also
+ * after each percent sign. Then the program splits its arguments at quotes, where backslashes are special only before a
+ * quote.
  */
 const COMMAND_PROMPT: Shell = {
   quote: text => {
@@ -158,7 +159,7 @@ const COMMAND_PROMPT: Shell = {
     return `^"${argument}^"`;
   },
   lineEnd: ' ^',
-  // The prompt drops carriage returns and takes other control characters for keys.
+  // The command prompt drops carriage returns and treats other control characters as keys.
   canHold: text => !/[^\P{Cc}\n]/u.test(text),
   print: text => {
     const bytes = `$b=[Convert]::FromBase64String('${toBase64(text)}')`;
@@ -170,21 +171,21 @@ export async function generateCurlCommand(request: NetworkRequest, platform: Cur
   const shell = platform === 'win' ? COMMAND_PROMPT : POSIX_SHELL;
   const body = await request.requestFormData();
   const hasBody = body !== null;
-  // Brackets and braces would stand for several addresses.
+  // Unescaped brackets and braces would expand into several URLs.
   const url = shell.quote(sendableUrl(request)).replace(/[[\]{}]/g, '\\$&');
-  // What has no scheme in front may read as an option.
+  // Without a scheme, the URL could be read as an option.
   const args = [/^[a-z][\w+.-]*:\/\//i.test(request.url()) ? url : `--url ${url}`];
 
   const {requestMethod: method} = request;
   if (method === 'HEAD' && !hasBody) {
-    args.push('--head'); // With "-X" it would wait for a body.
+    args.push('--head'); // With "-X HEAD" it would wait for a body.
   } else if (method && method !== (hasBody ? 'POST' : 'GET')) {
     args.push(`-X ${shell.quote(method)}`);
   }
   for (const {name, value} of sendableHeaders(request, NOT_FOR_CURL)) {
     const key = name.toLowerCase();
     if (key === 'content-length' && (hasBody || value.trim() !== '0')) {
-      continue; // Of a body that isn't known the server would wait for it.
+      continue; // Without the body, the server would wait for it.
     }
     if (!value.trim()) {
       args.push(`-H ${shell.quote(`${name};`)}`);
@@ -235,7 +236,7 @@ export async function generatePowerShellCommand(request: NetworkRequest): Promis
     args.push('-WebSession $session');
   }
 
-  // A name may stand in the table only once, in whatever case.
+  // A PowerShell table must not repeat a key, in whatever case.
   const headers = new Map<string, NameValue>();
   for (const {name, value} of sendableHeaders(request, NOT_FOR_POWERSHELL)) {
     const before = headers.get(name.toLowerCase());
@@ -266,7 +267,7 @@ function quoteForPowerShell(text: string): string {
   return `"${escaped}"`;
 }
 
-/** Name, value, path and domain of each. */
+/** The name, value, path and domain of each cookie. */
 function sentCookies(request: NetworkRequest): string[][] {
   const cookies = request.includedRequestCookies().map(({cookie}) => cookie);
   return cookies.map(cookie => [cookie.name(), cookie.value(), '/', cookie.domain() ?? request.domain]);

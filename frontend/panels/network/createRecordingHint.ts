@@ -19,7 +19,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/createRecordingHint', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What the log shows while it is empty: how requests get into it. */
+/** The empty state of the log, which explains how to record requests. */
 export function createRecordingHint(isRecording: boolean): EmptyWidget {
   const actionId = isRecording ? 'inspector-main.reload' : 'network.toggle-recording';
   const registry = ActionRegistry.instance();

@@ -1,7 +1,7 @@
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {formatTimestamp} from '#ui/legacy/Labels.ts';
 
-/** When a message passed, in local time; the tooltip tells the date too. The time is in seconds since the epoch. */
+/** Shows a local time, with the date in the tooltip. `time` is in seconds since the epoch. */
 export function createTimeElement(time: number): HTMLElement {
   const milliseconds = Math.round(time * 1000);
   const element = document.createElement('div');

@@ -21,11 +21,11 @@ const CHUNK_SIZE = 10_000_000;
 const SCHEMES: ReadonlySet<string> = new Set(['http', 'https', 'ws', 'wss']);
 
 export interface HarExportOptions {
-  /** Leaves out authorization and cookies. */
+  /** Omits authorisation and cookies. */
   sanitize: boolean;
 }
 
-/** Writes the log to a file that the user chooses; the log view's progress container shows how far it is. */
+/** Exports the log to a file that the user chooses. The progress is shown in the log view. */
 export async function exportAll(logView: NetworkLogView, options: HarExportOptions): Promise<void> {
   const progress = new ProgressIndicator();
   progress.show(logView.progressBarContainer);
@@ -33,7 +33,7 @@ export async function exportAll(logView: NetworkLogView, options: HarExportOptio
     const {Writer} = await import('#models/har/Writer.ts');
     const text = new StringOutputStream();
     await Writer.write(text, harRequests(logView), options, progress);
-    // Only now is there a file, so that a cancelled export leaves none.
+    // The file is created only now, so that a cancelled export leaves none.
     const file = new FileOutputStream();
     if (!progress.isCanceled() && (await file.open(fileName()))) {
       await file.write(text.data());
@@ -46,7 +46,7 @@ export async function exportAll(logView: NetworkLogView, options: HarExportOptio
   }
 }
 
-/** Whatever the filters list. */
+/** Includes filtered requests. */
 function harRequests(logView: NetworkLogView): NetworkRequest[] {
   return NetworkLog.instance()
     .requests()
@@ -63,7 +63,7 @@ export async function harTextOf(requests: readonly NetworkRequest[], options: Ha
   return Writer.harStringForRequests([...requests], options, new CompositeProgress(new ProgressProxy()));
 }
 
-/** The requests of the file take the place of the log; a file that can't be read is reported and changes nothing. */
+/** Replaces the log by the requests of the file. An unreadable file is reported and changes nothing. */
 export async function loadFromFile(file: File): Promise<void> {
   const reader = new ChunkedFileReader(file, CHUNK_SIZE);
   const text = new StringOutputStream();

@@ -59,7 +59,7 @@ async function loadPanelModule(): Promise<PanelModule> {
   return panelModule;
 }
 
-/** The request log, its search and its commands. */
+/** Registers the request log, its search and its commands. */
 export function register(): void {
   registerViewExtension({
     location: 'panel',
@@ -97,7 +97,7 @@ function registerActions(): void {
   const registerAction = (registration: ActionRegistration) =>
     registerActionExtension({
       category: 'NETWORK',
-      // No panel, no action.
+      // The actions are available once the panel has loaded.
       contextTypes: () => (panelModule ? [panelModule.NetworkPanel] : []),
       loadActionDelegate: async () => new (await loadPanelModule()).ActionDelegate(),
       ...registration,

@@ -37,7 +37,7 @@ interface Answer {
   isBase64?: boolean;
 }
 
-/** A request that was answered. Without a body the backend has lost it. */
+/** A finished request. Without `body` the backend no longer has its body. */
 function answered({body, isBase64 = false, ...response}: Answer): NetworkRequest {
   const id = `r${++lastId}`;
   shown.peer.on('Network.getResponseBody', () => {
@@ -58,7 +58,7 @@ function show<View extends RequestResponseView>(view: View): View {
   return view;
 }
 
-/** Of empty states. */
+/** The text of an empty state. */
 const textOf = (view: RequestResponseView) =>
   [...view.element.querySelectorAll('.empty-state > div')].map(({textContent}) => textContent);
 
@@ -125,7 +125,7 @@ it('waits for a body that is under way, and keeps its view for the next time', a
   expect(await second.doShowPreview()).toBe(content);
   expect(content.element.parentElement).toBe(second.element);
 
-  // Whoever holds the body spares the others the way to the backend.
+  // A view that has the body saves the others from loading it.
   const held = await request.requestContentData();
   const loads = shown.peer.sent('Network.getResponseBody').length;
   await show(new RequestPreviewView(request)).doShowPreview();

@@ -17,7 +17,7 @@ afterEach(() => {
   shown.root.detach();
 });
 
-/** The cells of a request that nobody reports any more. */
+/** Shows the cells of a request that gets no more updates. */
 function show(change: (request: NetworkRequest) => void, url = 'https://api.shop.example/v2/cart') {
   const request = NetworkRequest.createWithoutBackendRequest('1', url, '', null);
   request.setResourceType(resourceTypes.Fetch);

@@ -91,7 +91,10 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const MAX_NAME_LENGTH = 100;
 const AI_ACTION = 'morvish.network-floating-button';
 
-/** What blocked a request, and whether the headers tell more. Texts that no table has are code names. */
+/**
+ * The texts for blocking reasons, and whether the headers contain details. Texts that are in no string table are
+ * technical names.
+ */
 const BLOCKED_REASONS: Partial<Record<Protocol.Network.BlockedReason, [text: () => string, isLink?: boolean]>> = {
   csp: [() => i18nString(UIStrings.csp)],
   'mixed-content': [() => 'mixed-content'],
@@ -110,7 +113,7 @@ const BLOCKED_REASONS: Partial<Record<Protocol.Network.BlockedReason, [text: () 
   'sri-message-signature-mismatch': [() => i18nString(UIStrings.integrity), true],
 };
 
-/** Fills the cell of a request's row. A column that isn't known by its id shows the response header of that name. */
+/** Fills a cell of a request's row. An unknown column id is the name of a response header. */
 export function renderRequestCell(node: NetworkRequestNode, cell: HTMLElement, columnId: string): void {
   const request = node.request();
   switch (columnId) {
@@ -185,7 +188,7 @@ function renderPrimaryCell(node: NetworkRequestNode, cell: HTMLElement, columnId
     cell.tabIndex = -1;
     cell.addEventListener('dblclick', () => openInNewTab(request));
     cell.addEventListener('mousedown', event => {
-      // The details would cover the menu that other presses open.
+      // With other buttons, the details would cover the context menu.
       if (event.button === 0 && !(isMac() && event.ctrlKey)) {
         node.select();
         view.dispatchEventToListeners('RequestActivated', {showPanel: true});
@@ -214,7 +217,7 @@ function renderPrimaryCell(node: NetworkRequestNode, cell: HTMLElement, columnId
   }
 }
 
-/** What an app requests is foreign: only web addresses leave for the developer's browser. */
+/** URLs come from the app and are not trusted: only web addresses are opened in the developer's browser. */
 function openInNewTab(request: NetworkRequest): void {
   if (/^https?:/i.test(request.url())) {
     InspectorFrontendHostInstance.openInNewTab(request.url());
@@ -239,7 +242,7 @@ function createWebBundleIcon(request: NetworkRequest): HTMLElement {
     : icon;
 }
 
-/** While the row is under the pointer it offers the assistant, where there is one. */
+/** The button of the AI assistant, which is shown while the pointer is over the row. */
 function createAiButtonIfAvailable(node: NetworkRequestNode): HTMLElement | null {
   const registry = ActionRegistry.instance();
   if (!registry.hasAction(AI_ACTION)) {
@@ -394,7 +397,7 @@ function renderInitiatorCell(node: NetworkRequestNode, cell: HTMLElement): void 
       const link = stack
         ? linkifier.linkifyStackTraceTopFrame(target, stack)
         : linkifier.linkifyScriptLocation(target, scriptId, url, lineNumber, {columnNumber, inlineFrameIndex: 0});
-      // The popover says more.
+      // The popover replaces the tooltip.
       Tooltip.install(link, '');
       node.linkifiedInitiatorAnchor = link;
       cell.append(link);
@@ -474,7 +477,7 @@ function renderSizeCell(request: NetworkRequest, cell: HTMLElement): void {
   appendSubtitle(cell, resourceSize);
 }
 
-/** Null for a response that came over the network as usual. */
+/** Returns null for a normal network response. */
 function whereServedFrom(
   request: NetworkRequest,
   transferSize: string,
@@ -517,10 +520,10 @@ function whereServedFrom(
 }
 
 function renderTimeCell(request: NetworkRequest, cell: HTMLElement): void {
-  // An app on this machine may answer itself within the same millisecond: that is no pending request.
+  // A request to the same machine may take less than a millisecond. It is finished, not pending.
   if (request.duration > 0 || (request.duration === 0 && request.finished)) {
     setTextAndTitle(cell, secondsToString(request.duration));
-    // A request that failed may have had no response.
+    // Failed requests may have no response.
     const latency = request.latency < 0 ? '' : secondsToString(request.latency);
     appendSubtitle(cell, latency, false, i18nString(UIStrings.timeSubtitleTooltipText));
   } else if (request.preserved) {
@@ -538,7 +541,7 @@ function setTextAndTitle(cell: HTMLElement, text: string, title = text): void {
   Tooltip.install(cell, title);
 }
 
-/** The second line of a large row; a small one shows it only when asked, behind the text. */
+/** Adds the second line of a large row. In a small row it follows the text, and only if `isAlwaysVisible` is set. */
 function appendSubtitle(cell: HTMLElement, text: string, isAlwaysVisible = false, title?: string): void {
   const subtitle = cell.createChild('div', 'network-cell-subtitle');
   subtitle.classList.toggle('always-visible', isAlwaysVisible);

@@ -32,18 +32,18 @@ const str_ = i18n.registerUIStrings('panels/network/requestColumns', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 export interface ColumnConfig {
-  /** For a response header's column its name in lower case. */
+  /** The column of a response header has the header's lower-case name. */
   id: string;
-  /** A plain text was given by the user; the others follow the language. */
+  /** A string was entered by the user. Functions return the title in the current language. */
   title: string | (() => string);
-  /** The second line of the header, as of the cells. */
+  /** The second line of the header. */
   subtitle?: () => string;
-  /** In the full grid. */
+  /** Whether the column is visible in the full grid. */
   visible: boolean;
   weight: number;
   sortable: boolean;
   hideable: boolean;
-  /** Of the columns of a group one always stays visible. */
+  /** At least one column of each group stays visible. */
   hideableGroup?: string;
   nonSelectable: boolean;
   isResponseHeader: boolean;
@@ -85,7 +85,7 @@ const responseHeader = (name: string, differences: Partial<ColumnConfig> = {}): 
 
 const property = Comparators.RequestPropertyComparator;
 
-/** All columns that the log can show, in their order. */
+/** Creates all columns of the log, in order. */
 export function createColumns(): ColumnConfig[] {
   const columns: Differences[] = [
     {
@@ -194,7 +194,7 @@ export function createColumns(): ColumnConfig[] {
   return columns.map(column => ({...DEFAULTS, ...column}));
 }
 
-/** The column of a response header that the user added. */
+/** Creates the column for a response header that the user has added. */
 export function createCustomHeaderColumn(title: string): ColumnConfig {
   return {...DEFAULTS, ...responseHeader(title), title, isCustomHeader: true, visible: true};
 }

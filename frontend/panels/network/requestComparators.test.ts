@@ -3,7 +3,7 @@ import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {NetworkNode} from './NetworkDataGridNode.ts';
 import * as Comparators from './requestComparators.ts';
 
-/** Only what an order looks at; a row without a URL holds no request. */
+/** A row with only the properties that comparators read. Without a URL it is a group. */
 function createNode(
   name: string,
   url: string | null = `https://shop.example/${name}`,

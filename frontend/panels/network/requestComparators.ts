@@ -2,12 +2,12 @@ import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {networkPriorityWeight} from '#ui/legacy/components/utils/NetworkPriorities.ts';
 import type {NetworkNode, NetworkRequestNode} from './NetworkDataGridNode.ts';
 
-/** Orders the rows of the request log; equal requests stand in the order in which they were made. */
+/** Compares two rows of the log. Equal ones keep the order in which they were requested. */
 export type RowComparator = (a: NetworkNode, b: NetworkNode) => number;
 
 type KeyReader<K> = (request: NetworkRequest, node: NetworkNode) => K;
 
-/** Reads what a row is sorted by once, not for each comparison; the row says when it has changed. */
+/** Caches the sort key of each row until the row changes. */
 function remember<K>(read: KeyReader<K>): KeyReader<K> {
   return (request, node) => {
     if (node.sortedBy !== read) {
@@ -18,7 +18,7 @@ function remember<K>(read: KeyReader<K>): KeyReader<K> {
   };
 }
 
-/** What is missing comes first; where both miss it, the rows stay as they are. */
+/** Missing values come first. Two missing values are equal. */
 const presence = (value: unknown): number => Number(Boolean(value));
 
 function compareByKeys<K>(
@@ -42,7 +42,7 @@ const asTheyStand = () => 0;
 /** Numbers by value, texts by code units. */
 const compareValues = (a: string | number, b: string | number): number => (a === b ? 0 : a > b ? 1 : -1);
 
-/** As the reader's language orders texts. */
+/** Sorts by the rules of the user's language. */
 const {compare: compareTexts} = new Intl.Collator();
 
 const compareKnownTexts = (a: string | undefined, b: string | undefined): number =>
@@ -50,7 +50,7 @@ const compareKnownTexts = (a: string | undefined, b: string | undefined): number
 
 const nameOf = remember((_request, node) => node.displayName().toLowerCase());
 
-/** Among rows of one name those of requests come first. */
+/** Requests come before groups of the same name. */
 export const NameComparator: RowComparator = (a, b) => {
   const requestA = a.requestOrFirstKnownChildRequest() as NetworkRequest;
   const requestB = b.requestOrFirstKnownChildRequest() as NetworkRequest;
@@ -95,7 +95,7 @@ export const InitiatorAddressSpaceComparator = compareByKeys(
   asTheyStand,
 );
 
-/** By what the cells show. Rows that haven't been in view yet have none: they come first. */
+/** Sorts by the text of the cells. Rows that were never visible have no cells and come first. */
 export const InitiatorComparator = compareByKeys(
   (_request, node) => {
     const {initiatorCell, linkifiedInitiatorAnchor} = node as Partial<NetworkRequestNode>;
@@ -114,7 +114,7 @@ export const ResponseCookiesCountComparator = compareByKeys(
   compareValues,
 );
 
-/** Cached responses first, then by what went over the network. */
+/** Cached responses come first, followed by the others by transferred size. */
 export const SizeComparator = compareByKeys(
   request => request,
   (a, b) =>
@@ -129,7 +129,7 @@ export const PriorityComparator = compareByKeys(request => {
 export const ResponseHeaderStringComparator = (header: string): RowComparator =>
   compareByKeys(request => request.responseHeaderValue(header) ?? '', compareTexts);
 
-/** Values that can't be read come first, as missing ones. */
+/** Unreadable values count as missing. */
 const byHeader = (header: string, parse: (value: string) => number): RowComparator =>
   compareByKeys(request => {
     const value = parse(request.responseHeaderValue(header) ?? '');

@@ -42,7 +42,7 @@ test.each([
   ['domain:*.shop.example', 'products cart banner'],
   ['domain:metrics.example', 'track'],
   ['/api\\.shop.*\\/v[12]/', 'products cart'],
-  // Neither a key nor a value of one: plain texts
+  // Unknown keys and values are searched for as plain text.
   ['foo:bar', ''],
   ['is:pending', ''],
   ['Method:GET', ''],

@@ -12,19 +12,19 @@ import {FilterType} from './forward/UIFilter.ts';
 
 export type RequestFilter = (request: NetworkRequest) => boolean;
 
-/** The keys of the filter language, in the order in which they are suggested. */
+/** The keys of the filter language, in the order of the suggestions. */
 export const FILTER_KEYS: readonly FilterType[] = Object.values(FilterType);
 
 const HTTPSchemas: ReadonlySet<string> = new Set(['http', 'https', 'ws', 'wss']);
 
-/** Values that are offered whatever was requested. */
+/** Suggestions that don't depend on the recorded requests. */
 export const FIXED_SUGGESTIONS: ReadonlyArray<[key: FilterType, values: readonly string[]]> = [
   ['is', ['running', 'from-cache', 'service-worker-intercepted', 'service-worker-initiated']],
   ['larger-than', ['100', '10k', '1M']],
   ['has-overrides', ['yes', 'no', 'content', 'headers']],
 ];
 
-/** Each term filters by itself, and each by itself is inverted. */
+/** Returns one filter per term. `invert` applies to each of them. */
 export function parseFilterQuery(query: string, invert: boolean): RequestFilter[] {
   return new FilterParser(FILTER_KEYS).parse(query).map(term => {
     const filter = compile(term);
@@ -34,7 +34,7 @@ export function parseFilterQuery(query: string, invert: boolean): RequestFilter[
 
 function compile({key, text = '', regex}: ParsedFilter): RequestFilter {
   if (key) {
-    // What a key can't take is looked for as it stands.
+    // An invalid value is searched for as plain text.
     return createSpecialFilter(key as FilterType, text) ?? searchFor(`${key}:${text}`);
   }
   if (regex) {
@@ -49,7 +49,7 @@ function isValidUrl(text: string): boolean {
   return HTTPSchemas.has(text.split('://', 1)[0].toLowerCase()) && URL.canParse(text);
 }
 
-/** Looks in the URL, in its readable form too, so that what the log shows is found. */
+/** Searches the URL in both its encoded and its readable form, so that the displayed text is found. */
 function requestPathFilter(regex: RegExp): RequestFilter {
   return request => {
     const url = request.url();
@@ -89,7 +89,7 @@ const nameOf = (cookie: Cookie) => cookie.name();
 const readValue = (cookie: Cookie) => cookie.value();
 const pathOf = (cookie: Cookie) => cookie.path() ?? '';
 
-/** Null for a value that the key doesn't take. */
+/** Returns null if the key doesn't accept the value. */
 export function createSpecialFilter(key: FilterType, value: string): RequestFilter | null {
   switch (key) {
     case 'domain':
@@ -139,7 +139,7 @@ export function createSpecialFilter(key: FilterType, value: string): RequestFilt
   }
 }
 
-/** A part of the domain, or with "*" a pattern for the whole. */
+/** Matches a part of the domain, or with "*" the whole domain. */
 function createRequestDomainFilter(value: string): RequestFilter {
   if (!value.includes('*')) {
     return request => contains(request.domain, value);
@@ -167,7 +167,7 @@ function createStateFilter(value: string): RequestFilter | null {
   }
 }
 
-/** Compares what the size column shows. */
+/** Compares the value shown in the size column. */
 function createSizeFilter(value: string): RequestFilter | null {
   const [, count, unit] = value.match(/^(\d+(?:\.\d+)?)([kmg]?)b?$/) ?? [];
   if (!count) {
@@ -188,7 +188,7 @@ function mixedContentClasses(request: NetworkRequest): string[] {
   }
 }
 
-/** Patterns that take in the domain's siblings. */
+/** Patterns that also match other subdomains. */
 function parentPatterns(domain: string): string[] {
   const isAddress = domain.includes(':') || /^[\d.]+$/.test(domain);
   const parts = domain.split('.');
@@ -197,7 +197,7 @@ function parentPatterns(domain: string): string[] {
 
 const patternsByDomain = new Map<string, string[]>();
 
-/** Names what can be suggested because of a request: each value lets it through. */
+/** Calls `add` for every suggestion that matches the request. */
 export function forEachSuggestion(request: NetworkRequest, add: (key: FilterType, value: string) => void): void {
   const {domain} = request;
   add('domain', domain);
@@ -224,7 +224,7 @@ export function forEachSuggestion(request: NetworkRequest, add: (key: FilterType
   }
 
   const addOfCookie = (key: FilterType, value: string | undefined) => {
-    // A term ends at a blank.
+    // Terms can't contain blanks.
     if (value && !/\s/.test(value)) {
       add(key, value);
     }
@@ -242,7 +242,7 @@ export function forEachSuggestion(request: NetworkRequest, add: (key: FilterType
   }
 }
 
-/** The order in which the values of a key are suggested. */
+/** Sorts the suggested values of a key. */
 export function sortSearchValues(key: string, values: string[]): void {
   if (key === 'priority') {
     const weightOf = (label: string) => networkPriorityWeight(uiLabelToNetworkPriority(label) ?? 'VeryLow');

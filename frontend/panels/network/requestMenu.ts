@@ -76,7 +76,7 @@ const AI_ACTION = 'morvish.network-panel-context';
 const BLOCKING_VIEW = 'network.blocked-urls';
 const MAX_PATTERN_LENGTH = 20;
 
-/** A form in which requests are copied, with its texts for one, for all and for those that the filters list. */
+/** A format for copying requests, with the menu titles for one, all and all listed requests. */
 interface CommandForm {
   texts: readonly [one: string, all: string, listed: string];
   jslogContext: string;
@@ -125,7 +125,7 @@ function commandForms(): CommandForm[] {
   ];
 }
 
-/** What can be done with a request of the log, and with the log. */
+/** Adds the menu items for a request and for the whole log. */
 export function appendRequestItems(logView: NetworkLogView, menu: ContextMenu, request: NetworkRequest): void {
   menu.appendApplicableItems(request);
   if (ActionRegistry.instance().hasAction(AI_ACTION)) {
@@ -137,7 +137,7 @@ export function appendRequestItems(logView: NetworkLogView, menu: ContextMenu, r
   appendCopyItems(copyMenu, request);
   appendCopyAllItems(copyMenu, logView);
 
-  // A mobile runtime has no browser around it that could do these.
+  // A mobile runtime has no browser that could do this.
   if (!experiments.isEnabled('react-native-specific-ui')) {
     appendBrowserItems(menu, request);
   }
@@ -189,7 +189,7 @@ function appendCopyItems(menu: ContextSubMenu, request: NetworkRequest): void {
   appendText(UIStrings.copyStacktrace, stack && computeStackTraceText(stack), 'copy-stacktrace');
 }
 
-/** A line for each call, with those before asynchronous calls below. */
+/** One line per call frame, followed by the frames before asynchronous calls. */
 export function computeStackTraceText({callFrames, parent}: Protocol.Runtime.StackTrace): string {
   const lines = callFrames.map(
     ({functionName, url, lineNumber}) => `${beautifyFunctionName(functionName)} @ ${url}:${lineNumber + 1}\n`,
@@ -231,7 +231,7 @@ function appendCopyAllItems(menu: ContextSubMenu, logView: NetworkLogView): void
   }
 }
 
-/** Those that no command can repeat are left out. */
+/** Skips requests that no command can repeat. */
 async function commandsFor(
   requests: readonly NetworkRequest[],
   generate: (request: NetworkRequest) => Promise<string>,
@@ -248,7 +248,7 @@ async function responseText(request: NetworkRequest): Promise<string> {
   return content.isTextContent ? content.text : content.base64;
 }
 
-/** The clipboard stays as it is when there is nothing to copy, and the user hears why. */
+/** Keeps the clipboard and reports the reason if there is nothing to copy. */
 async function copy(getText: () => Promise<string>): Promise<void> {
   try {
     await InspectorFrontendHostInstance.copyText(await getText());

@@ -36,7 +36,7 @@ function show<View extends Widget>(view: View): View {
 const elements = (selector: string) =>
   [...deepElements(root.element)].filter((element): element is HTMLElement => element.matches(selector));
 
-/** The cells of each row but its time. */
+/** The texts of each row without its time. */
 async function rows(): Promise<string[]> {
   await RenderCoordinator.done();
   return elements('.data-grid-data-grid-node').map(row =>

@@ -18,17 +18,17 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/requestSwitches', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** Hides some requests of the log, or all others, while its setting is on. */
+/** A filter that is on or off. While its setting is on, it hides some requests or all others. */
 export interface RequestSwitch {
   setting: Setting<boolean>;
   label: () => string;
   tooltip: () => string;
-  /** What a log of clicks calls it, as an item of a menu and as a checkbox. */
+  /** Its names in usage logs: as a menu item and as a checkbox. */
   menuContext: string;
   checkboxContext: string;
-  /** A mobile runtime has nothing for some of them. */
+  /** False for filters that make no sense for a mobile runtime. */
   isOffered: boolean;
-  /** In a menu a line follows, in the bar the buttons of the resource types. */
+  /** Followed by a separator in the menu, and by the buttons of the resource types in the bar. */
   endsBlock?: boolean;
   accepts: (request: NetworkRequest) => boolean;
 }

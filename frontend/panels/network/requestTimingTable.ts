@@ -46,9 +46,9 @@ const UIStrings = {
   cautionRequestIsNotFinishedYet: 'CAUTION: request is not finished yet!',
   explanation: 'Explanation',
   serverTiming: 'Server Timing',
-  /** Heads the column of times that the server measured. */
+  /** The header above the times measured by the server. */
   time: 'TIME',
-  /** Heads the column of the phases' lengths. */
+  /** The header above the durations of the phases. */
   durationC: 'DURATION',
   theServerTimingApi: 'the Server Timing API',
   duringDevelopmentSToAdd:
@@ -81,7 +81,7 @@ const titles: Readonly<Record<RequestTimeRangeNames, () => string>> = {
   'receiving-push': i18nLazyString(UIStrings.readingPush),
 };
 
-/** Phases with more to tell, in a row of this class. */
+/** Phases with an additional row for details, and that row's class. */
 const detailsClasses: Partial<Record<RequestTimeRangeNames, string>> = {
   'serviceworker-respondwith': 'network-fetch-timing-bar-details',
   'serviceworker-routerevaluation': 'router-evaluation-timing-bar-details',
@@ -106,7 +106,7 @@ function sectionOf(name: RequestTimeRangeNames): string {
   return i18nString(ServiceWorkerRangeNames.has(name) ? UIStrings.serviceWorker : UIStrings.requestresponse);
 }
 
-/** The phases of the request as bars with their lengths, and what its server measured. */
+/** Creates a table with the phases of the request as bars, and the times measured by its server. */
 export function createTimingTable(request: NetworkRequest, calculator: NetworkTimeCalculator): HTMLTableElement {
   return new TimingTable(request, calculator).element;
 }
@@ -114,11 +114,11 @@ export function createTimingTable(request: NetworkRequest, calculator: NetworkTi
 class TimingTable {
   readonly element = document.createElement('table');
   readonly #calculator: NetworkTimeCalculator;
-  /** Where times count from that the calculator has no place for. */
+  /** The zero of times that the calculator can't convert. */
   readonly #origin: number;
   readonly #start: number;
   readonly #end: number;
-  /** Percent of a second. */
+  /** Percent per second. */
   readonly #scale: number;
 
   constructor(request: NetworkRequest, calculator: NetworkTimeCalculator) {
@@ -191,7 +191,7 @@ class TimingTable {
     length.textContent = lengthTitle;
   }
 
-  /** Returns how far from the right the last bar ends, in percent. */
+  /** Returns the distance of the last bar from the right edge, in percent. */
   #addPhases(ranges: readonly RequestTimeRange[]): number {
     const sections = new Set<string>();
     let right = 100;
@@ -223,7 +223,7 @@ class TimingTable {
     return right;
   }
 
-  /** From both edges, in percent. */
+  /** `left` and `right` are distances from the edges in percent. */
   #addBar(cell: HTMLElement, className: string, left: number, right: number): HTMLElement {
     const bar = cell.createChild('div', 'network-timing-row').createChild('span', `network-timing-bar ${className}`);
     bar.style.left = `${left}%`;

@@ -18,14 +18,14 @@ export const RequestTimeRangeNameToColor: Readonly<Partial<Record<RequestTimeRan
   receiving: '--network-overview-receiving',
 });
 
-/** What is part of a phase of the table is drawn like it. */
+/** Sub-phases use the colour of their parent phase. */
 const colorsOfPartialRanges: Partial<Record<RequestTimeRangeNames, string>> = {
   'serviceworker-routerevaluation': '--network-overview-service-worker',
   'serviceworker-cachelookup': '--network-overview-service-worker',
   'receiving-push': '--network-overview-receiving',
 };
 
-/** The name of a style variable, for every phase. */
+/** The style variable of any phase. */
 export function colorOfTimeRange(name: RequestTimeRangeNames): string {
   return RequestTimeRangeNameToColor[name] ?? colorsOfPartialRanges[name]!;
 }

@@ -2,7 +2,7 @@ import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
 import type {RequestTimeRangeNames} from '#core/sdk/network/requestTimeRanges.ts';
 import {colorOfTimeRange} from './timeRangeColors.ts';
 
-/** Colours are values or names of style variables. */
+/** Colours are CSS colours or names of style variables. */
 export interface LayerStyle {
   readonly fill?: string;
   readonly lineWidth?: number;
@@ -27,10 +27,10 @@ const PHASES: readonly RequestTimeRangeNames[] = [
   'serviceworker-respondwith',
 ];
 
-/** These stay visible however short they are. */
+/** Phases that stay visible however short they are. */
 const OUTLINED_PHASES: ReadonlySet<RequestTimeRangeNames> = new Set(['queueing', 'receiving']);
 
-/** Hue, saturation and lightness; what isn't here looks as "other". */
+/** Hue, saturation and lightness. Missing types use "other". */
 const baseColors: Readonly<Record<string, readonly [h: number, s: number, l: number]>> = {
   document: [215, 100, 80],
   font: [8, 100, 80],
@@ -46,15 +46,15 @@ const baseColors: Readonly<Record<string, readonly [h: number, s: number, l: num
 };
 
 export interface WaterfallStyles {
-  /** Of the time before a request is started. */
+  /** For the time before a request is sent. */
   readonly whisker: LayerStyle;
   readonly phases: ReadonlyMap<RequestTimeRangeNames, LayerStyle>;
-  /** Of the parts before and after the response. */
+  /** For the time until the response arrives. */
   readonly waiting: ReadonlyMap<ResourceType, LayerStyle>;
   readonly downloading: ReadonlyMap<ResourceType, LayerStyle>;
-  /** Of the lines that lead to labels. */
+  /** For the lines between bars and labels. */
   readonly label: LayerStyle;
-  /** All of them; later ones cover earlier ones. */
+  /** All styles in drawing order. */
   readonly order: readonly LayerStyle[];
 }
 
@@ -70,7 +70,7 @@ export function buildWaterfallStyles(isDark: boolean): WaterfallStyles {
   for (const type of Object.values(resourceTypes)) {
     const [hue, saturation, lightness] = baseColors[type.name()] ?? baseColors['other'];
     const color = (s: number, l: number): string => `hsl(${hue}deg ${s}% ${Math.min(l, 100)}%)`;
-    // Pale colours would shine in the dark.
+    // Pale colours would be too bright in the dark theme.
     const [s, l] = isDark ? [saturation / 2, lightness / 2] : [saturation, lightness];
     const outline = {lineWidth: 1, border: color(s / 2, isDark ? l : l - 20)};
     waiting.set(type, {fill: color(s, l * (isDark ? 0.6 : 1.1)), ...outline});

@@ -13,13 +13,13 @@ const str_ = i18n.registerUIStrings('panels/network/components/Category', UIStri
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface CategoryData {
-  /** Of the setting that remembers whether it is open. */
+  /** The key of the setting that stores whether the category is open. */
   name: string;
   title: string;
   headerCount?: number;
-  /** Whether the headers show as they were sent. Without it there is no such choice. */
+  /** Whether the raw headers are shown. If missing, there is no such choice. */
   checked?: boolean;
-  /** Stands at the end of the summary line. */
+  /** Shown at the end of the summary line. */
   additionalContent?: TemplateResult;
   /** Opens the category now; it can be closed again. */
   forceOpen?: boolean;
@@ -33,7 +33,7 @@ export class ToggleRawHeadersEvent extends Event {
   }
 }
 
-/** A part of the Headers tab. Its content stands inside the element; whether it is open is the same for all requests. */
+/** A section of the Headers tab with its content inside the element. All requests share its open state. */
 export class Category extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   #expandedSetting?: Setting<boolean>;

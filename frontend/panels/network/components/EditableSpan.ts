@@ -2,7 +2,7 @@ import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './editableSpan.css?inline';
 
-/** A line of plain text that is edited in place. Enter leaves it. */
+/** An inline field for one line of plain text. Enter ends the editing. */
 export class EditableSpan extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   readonly #field = document.createElement('span');
@@ -26,7 +26,7 @@ export class EditableSpan extends HTMLElement {
     this.#shadow.append(field);
   }
 
-  /** What is being typed stays. */
+  /** Doesn't overwrite what the user is typing. */
   set data({value, label}: {value: string; label: string}) {
     this.#field.ariaLabel = label;
     if (this.#shadow.activeElement !== this.#field) {

@@ -62,15 +62,16 @@ export class EnableHeaderEditingEvent extends Event {
 }
 
 /**
- * One header. It has no shadow root, as the sections around it: a selection can't leave a shadow root, and headers are
- * copied several at a time. The Headers tab has the styles. Edits are announced; the section writes them.
+ * One header. This element and the sections around it have no shadow roots, because a selection can't span several of
+ * them and users copy several headers at a time. The Headers tab provides the styles. Edits are fired as events; the
+ * section stores them.
  */
 export class HeaderSectionRow extends HTMLElement {
   #header: HeaderRowData = {name: '', value: null};
-  /** These two follow what is being typed. */
+  /** These two are updated while the user types. */
   #isValueChanged = false;
   #isNameValid = true;
-  /** The name before "name: value" was pasted over it, for Escape. */
+  /** The name before "name: value" was pasted into it. Escape restores it. */
   #nameBeforePaste = '';
 
   set data({header}: {header: HeaderRowData}) {
@@ -106,7 +107,7 @@ export class HeaderSectionRow extends HTMLElement {
     const {name, headerNotSet, nameEditable, valueEditable, isDeleted} = this.#header;
     const badge = headerNotSet ? html`<span class="not-set">not-set</span> ` : nothing;
     if (!nameEditable || valueEditable !== HeaderEditState.On || isDeleted) {
-      // Names of pseudo headers, as ":path", stay as they are.
+      // Pseudo-headers such as ":path" keep their case.
       return html`${badge}${name.startsWith(':') ? name : html`<span class="capitalised">${name}</span>`}`;
     }
     const error = this.#isNameValid
@@ -153,7 +154,7 @@ export class HeaderSectionRow extends HTMLElement {
       this.dispatchEvent(new HeaderEditedEvent(this.#header));
     }
     this.#isNameValid = isValidHeaderName(this.#header.name);
-    // A value that was pasted with the name is not committed yet.
+    // A value that was pasted together with the name is not stored yet.
     const typedValue = this.#field('value')?.value;
     this.#leaveField();
     if (typedValue !== undefined) {
@@ -163,7 +164,7 @@ export class HeaderSectionRow extends HTMLElement {
 
   #commitValue(): void {
     const value = this.#field('value')?.value.trim();
-    // No field is left when the row has been deleted under the caret.
+    // The row may have been deleted while it had the focus.
     if (value !== undefined && !this.#header.isDeleted) {
       if (!compareHeaders(value, this.#header.value?.trim() ?? '')) {
         this.#header.value = value;

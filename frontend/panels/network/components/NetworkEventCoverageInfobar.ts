@@ -16,7 +16,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/components/NetworkEventCoverageInfobar', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Tells which requests an app reports, until it has been dismissed once. */
+/** Explains which requests an app reports. It is not shown again once dismissed. */
 export class NetworkEventCoverageInfobar extends HTMLElement {
   readonly #root = this.attachShadow({mode: 'open'});
   readonly #dismissed = Settings.instance().createSetting<boolean>('network-event-coverage-infobar-dismissed', false);

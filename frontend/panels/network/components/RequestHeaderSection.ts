@@ -16,7 +16,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const HEADERS_EXPLAINED = 'https://developer.mozilla.org/docs/Glossary/Request_header';
 
-/** The headers that a request was sent with, or was meant to be sent with. */
+/** The headers of a request, as sent or, if that is unknown, as intended. */
 export class RequestHeaderSection extends HTMLElement {
   set data({request, toReveal}: HeaderSectionData) {
     const rows = toSortedRows(request.requestHeaders());

@@ -196,7 +196,7 @@ it.each([
   setDarkTheme(dark);
   const view = await show(request);
   root!.element.style.width = `${width}px`;
-  // What comes into view is laid out with the next frame.
+  // Newly visible content is laid out in the next frame.
   await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
   expect(findFaults(view)).toEqual([]);
   expect(findUnreachable(view)).toEqual([]);

@@ -60,17 +60,17 @@ const SHOWN_CHANGES: ReadonlyArray<keyof EventTypes> = [
 
 type Side = 'request' | 'response';
 
-/** The Headers tab: a request's line, its status and its headers, filled while the request is under way. */
+/** The Headers tab: URL, method, status and headers, updated while the request is running. */
 export class RequestHeadersView extends WrappableComponent {
   readonly #request: NetworkRequest;
   readonly #shadow = this.attachShadow({mode: 'open'});
-  /** The sides whose headers show as they were sent. */
+  /** The sides whose raw headers are shown. */
   readonly #raw = new Set<Side>();
-  /** The sides whose long raw text shows whole. */
+  /** The sides whose long raw text is shown in full. */
   readonly #whole = new Set<Side>();
   readonly #overridesListeners: EventDescriptor[] = [];
   #toReveal?: RevealTarget;
-  /** What is revealed was not shown yet. Only then is it opened and scrolled to: the user may have moved on since. */
+  /** Whether `#toReveal` still has to be scrolled to. This happens only once, so that the user can move on. */
   #isRevealing = false;
   #rendering: Promise<void> | null = null;
 
@@ -117,14 +117,14 @@ export class RequestHeadersView extends WrappableComponent {
     this.#request.removeEventListener('ResponseHeadersChanged', this.#forgetEditedHeaders, this);
   }
 
-  /** Shows a header, or the line of the General section with that title. */
+  /** Reveals a header, or the row of the General section with that title. */
   revealHeader(section: UIHeaderSection, header?: string): void {
     this.#toReveal = {section, header};
     this.#isRevealing = true;
     void this.render();
   }
 
-  /** Resolves when what is known of the request is shown: once per frame, however often it changes. */
+  /** Renders at most once per frame and resolves when that is done. */
   override render(): Promise<void> {
     this.#rendering ??= RenderCoordinator.write(() => {
       this.#rendering = null;
@@ -185,7 +185,7 @@ export class RequestHeadersView extends WrappableComponent {
       return nothing;
     }
     const {section, header} = this.#toReveal ?? {};
-    // Whoever asks for it knows the line by its English title.
+    // Callers use the English title.
     const highlight = section === 'General' && header?.toLowerCase() === title.toLowerCase();
     return nameAndValue(i18nString(title), value, {highlight});
   }
@@ -307,7 +307,7 @@ function renderStatus(request: NetworkRequest): TemplateResult {
   return html`<span class="status ${color} ${source ? 'with-source' : ''}">${text}</span>`;
 }
 
-/** Where a response came from if not from the network. */
+/** The source of a response that didn't come from the network. */
 function sourceOf(request: NetworkRequest): string {
   const sources: Array<[unknown, string]> = [
     [request.cachedInMemory(), UIStrings.fromMemoryCache],

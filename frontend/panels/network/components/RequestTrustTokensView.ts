@@ -53,7 +53,7 @@ export function statusConsideredSuccess(status: string): boolean {
   return status === 'Ok' || status === 'AlreadyExists' || status === 'FulfilledLocally';
 }
 
-/** What a request asked of the private state tokens, and how that went. */
+/** The private state token operation of a request and its result. */
 export class RequestTrustTokensView extends WrappableComponent {
   readonly #root = this.attachShadow({mode: 'open'});
   readonly #request: NetworkRequest;

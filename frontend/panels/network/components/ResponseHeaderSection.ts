@@ -48,7 +48,7 @@ const crossOrigin = {
   comment: i18nLazyString(UIStrings.onlyChooseThisOptionIfAn),
 };
 
-/** The header that made the browser block a response, by the reason that it gives. */
+/** The header that caused the browser to block a response, by the reported reason. */
 const BLOCKING_HEADERS: Readonly<Record<string, HeaderRowData>> = {
   'coep-frame-resource-needs-coep-header': {
     name: 'cross-origin-embedder-policy',
@@ -99,14 +99,14 @@ const BLOCKING_HEADERS: Readonly<Record<string, HeaderRowData>> = {
   },
 };
 
-/** Under this key a request keeps its edited rows while another request is looked at. */
+/** The key under which a request stores its edited rows while another request is selected. */
 export const RESPONSE_HEADER_SECTION_DATA_KEY = 'ResponseHeaderSection';
 
-/** The headers of a response and what is wrong with them. Edits go into the ".headers" file of the overrides folder. */
+/** The response headers with their problems. Edits are saved in the ".headers" file of the overrides folder. */
 export class ResponseHeaderSection extends HTMLElement {
   #request!: NetworkRequest;
   #received: HeaderRowData[] = [];
-  /** What editing has made of each received row, then the added ones. */
+  /** The edited state of each received header, followed by the added ones. */
   #edited: HeaderRowData[] = [];
   #editState: HeaderEditState = HeaderEditState.Never;
   #file: UISourceCode | null = null;
@@ -121,7 +121,7 @@ export class ResponseHeaderSection extends HTMLElement {
 
     const canOverride = areOverridesOffered() && !isForbiddenNetworkUrl(request.url());
     const file = canOverride ? NetworkPersistenceManager.instance().getHeadersUISourceCodeFromUrl(request.url()) : null;
-    // While the same file is read again the fields stay, with what is being typed.
+    // When the same file is read again, the fields keep what the user is typing.
     if (request !== this.#request || file !== this.#file || !file) {
       this.#editState = canOverride ? HeaderEditState.Off : HeaderEditState.Never;
     }
@@ -189,7 +189,7 @@ export class ResponseHeaderSection extends HTMLElement {
     render(html`${rows}${addButton}`, this, {host: this});
   }
 
-  /** Changes the file; the rules for this request carry the name that its stored file would have. */
+  /** Edits the file. `applyTo` is the name of this request's own file in the overrides folder. */
   #editFile(edit: (rules: HeaderOverride[], applyTo: string) => void): void {
     const path = NetworkPersistenceManager.instance().rawPathFromUrl(this.#request.url(), true);
     if (this.#file) {
@@ -216,7 +216,7 @@ export class ResponseHeaderSection extends HTMLElement {
   }
 
   #headerRemoved(index: number): void {
-    // The row may show a name that was refused; the file holds the last good one.
+    // The row may show a rejected name; the file contains the last valid one.
     const row = this.#edited[index];
     const header = {name: row.name, value: row.value ?? ''};
     this.#editFile((rules, applyTo) => removeOverride(rules, applyTo, header));
@@ -233,14 +233,14 @@ export class ResponseHeaderSection extends HTMLElement {
     userMetrics.actionTaken(Action.HeaderOverrideHeaderAdded);
   }
 
-  /** The Headers tab sets the data anew once the file is there and overrides are on. */
+  /** The Headers tab updates the data once the file exists and overrides are enabled. */
   #enableEditing(): void {
     userMetrics.actionTaken(Action.HeaderOverrideEnableEditingClicked);
     void enableHeaderOverrides(this.#request.url());
   }
 }
 
-/** What the server sent before its response. */
+/** The headers that the server sent ahead of its response. */
 export class EarlyHintsHeaderSection extends HTMLElement {
   set data({request, toReveal}: HeaderSectionData) {
     render(renderRows(toResponseRows(request.earlyHintsHeaders, toReveal)), this);
@@ -266,7 +266,7 @@ function explainRefusedCookies(rows: readonly HeaderRowData[], request: NetworkR
   }
 }
 
-/** Headers of one name count as one value, but for cookies. */
+/** Headers with the same name are compared as one value, except for cookies. */
 function markOverrides(rows: readonly HeaderRowData[], originalHeaders: readonly NameValue[]): void {
   if (!originalHeaders.length) {
     return;

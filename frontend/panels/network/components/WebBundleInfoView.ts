@@ -59,7 +59,7 @@ function renderRow(url: string) {
   const {iconName, color} = PanelUtils.iconDataForResourceType(
     ResourceType.fromMimeTypeOverride(mimeType) ?? ResourceType.fromMimeType(mimeType),
   );
-  // The grid shows copies of the cells, which keep attributes but no properties, and are out of this sheet's reach.
+  // The grid copies the cells. Copies keep attributes but no properties, and this style sheet doesn't apply to them.
   return html`<tr><td><rorezuvu-icon name=${iconName} style="color: ${color}; vertical-align: middle"></rorezuvu-icon> ${url}</td></tr>`;
 }
 

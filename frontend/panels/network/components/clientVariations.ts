@@ -7,7 +7,7 @@ const FIELDS = [
   },
 ];
 
-/** The "x-client-data" header, a protocol-buffer message in Base64, written out. What cannot be read is left out. */
+/** Decodes the "x-client-data" header, a protocol buffer in Base64, into text. Unreadable parts are omitted. */
 export function formatClientVariations(value: string): string {
   const ids = readIntegers(value);
   const lines = FIELDS.flatMap(({number, name, comment}) =>

@@ -3,7 +3,7 @@ import {type HeaderOverride, parseHeaderOverrides} from '#models/persistence/hea
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {compareHeaders, type HeaderRowData} from './headerRowData.ts';
 
-/** Changes the rules as the file holds them now, since it may have been edited elsewhere. A damaged file is left alone. */
+/** Edits the current rules of the file, since it may have been changed elsewhere. A damaged file stays untouched. */
 export function editHeaderFile(file: UISourceCode, edit: (rules: HeaderOverride[]) => void): void {
   const rules = parseHeaderOverrides(file.workingCopy(), file.url());
   if (rules) {
@@ -18,7 +18,7 @@ function removeFirst(headers: NameValue[], {name, value}: Pick<HeaderRowData, 'n
   return index !== -1 && headers.splice(index, 1).length > 0;
 }
 
-/** Writes an edited row into the last rule, or into a new one when that is for another file. `rows` include it. */
+/** Saves an edited row in the last rule, or in a new one if that applies to another file. `rows` contains the row. */
 export function writeOverride(
   rules: HeaderOverride[],
   applyTo: string,
@@ -48,7 +48,7 @@ export function writeOverride(
   }
 }
 
-/** Removes one header, from the last rule for the file that has it. */
+/** Removes a header from the last rule for this file that has it. */
 export function removeOverride(rules: HeaderOverride[], applyTo: string, header: NameValue): void {
   const index = rules.findLastIndex(rule => rule.applyTo === applyTo && removeFirst(rule.headers, header));
   if (index !== -1 && !rules[index].headers.length) {

@@ -5,7 +5,7 @@ import type {UIHeaderSection} from '../forward/UIRequestLocation.ts';
 import './HeaderSectionRow.ts';
 import type {HeaderRowData} from './headerRowData.ts';
 
-/** What somebody asked to see: a header, or a line of the General section. */
+/** What to reveal: a header, or a row of the General section. */
 export interface RevealTarget {
   section: UIHeaderSection;
   header?: string;

@@ -33,7 +33,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const ADD_ACTION = 'network.add-network-request-blocking-pattern';
 const REMOVE_ALL_ACTION = 'network.remove-all-network-request-blocking-patterns';
 
-/** Whether the pieces between the pattern's stars stand in the URL, in their order. */
+/** Whether the URL contains the parts between the pattern's asterisks, in their order. */
 export function matches(pattern: string, url: string): boolean {
   let position = 0;
   return pattern.split('*').every(piece => {
@@ -43,7 +43,7 @@ export function matches(pattern: string, url: string): boolean {
   });
 }
 
-/** Edits the patterns of the requests that targets block, and counts what each has blocked. */
+/** Edits the URL patterns that are blocked, and counts the requests blocked by each. */
 export class BlockedURLsPane extends VBox implements ListWidgetDelegate<BlockedPattern> {
   readonly #manager = MultitargetNetworkManager.instance();
   readonly #checkbox = new ToolbarCheckbox(
@@ -54,7 +54,7 @@ export class BlockedURLsPane extends VBox implements ListWidgetDelegate<BlockedP
   );
   readonly #list = new ListWidget<BlockedPattern>(this);
   readonly #blockedCountForUrl = new Map<string, number>();
-  /** The pattern whose count each element shows. */
+  /** Elements with the count of a pattern. */
   readonly #counters = new Map<HTMLElement, string>();
   #editor?: Editor<BlockedPattern>;
 
@@ -104,7 +104,7 @@ export class BlockedURLsPane extends VBox implements ListWidgetDelegate<BlockedP
     const button = createTextButton(label, () => this.addPattern(), {variant: 'tonal', jslogContext: ADD_ACTION});
     ARIAUtils.setLabel(button, i18nString(UIStrings.addBlockingPattern));
     empty.contentElement.append(button);
-    // The list adds and removes the placeholder as a plain element.
+    // The list adds and removes the placeholder itself, so it must be a plain element.
     const placeholder = document.createElement('div');
     placeholder.className = 'blocked-urls-placeholder';
     empty.markAsExternallyManaged();
@@ -152,7 +152,7 @@ export class BlockedURLsPane extends VBox implements ListWidgetDelegate<BlockedP
     checkbox.addEventListener('change', () => {
       const index = this.#manager.blockedPatterns().findIndex(({url}) => url === pattern.url);
       this.#replace(pattern, {url: pattern.url, enabled: !pattern.enabled});
-      // The rows have been made anew.
+      // The rows were rebuilt.
       this.#list.contentElement.querySelectorAll<HTMLElement>('.blocked-url > input')[index]?.focus();
     });
     row.createChild('span', 'blocked-url-label').textContent = pattern.url;
@@ -207,7 +207,7 @@ export class BlockedURLsPane extends VBox implements ListWidgetDelegate<BlockedP
     this.#updateCounts();
   }
 
-  /** Leaves the rows standing: a page that keeps retrying must not close the editor. */
+  /** Updates only the counts: rebuilding the rows would close an open editor. */
   #updateCounts(): void {
     for (const [element, pattern] of this.#counters) {
       element.textContent = i18nString(UIStrings.dBlocked, {PH1: this.blockedRequestsCount(pattern)});

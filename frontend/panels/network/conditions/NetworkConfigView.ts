@@ -52,7 +52,7 @@ function metadataOf(userAgent: string): Metadata | null {
 
 let instance: NetworkConfigView | undefined;
 
-/** Cache, throttling, user agent and accepted encodings of all targets. */
+/** Settings for cache, throttling, user agent and accepted encodings of all targets. */
 export class NetworkConfigView extends VBox {
   private constructor() {
     super(true);
@@ -176,7 +176,7 @@ export class NetworkConfigView extends VBox {
       status.textContent = '';
     });
     form.addEventListener('clienthintssubmit', event => {
-      // The browser would refuse the whole override.
+      // Otherwise the browser would reject the whole override.
       const refusal = setting.get() ? form.validate().errorMessage : i18nString(UIStrings.userAgentRequired);
       if (!refusal) {
         const metadata = (event as ClientHintsSubmitEvent).detail.value;

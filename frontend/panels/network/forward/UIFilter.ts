@@ -25,12 +25,12 @@ export const FilterType = Object.freeze({
 export type FilterType = (typeof FilterType)[keyof typeof FilterType];
 
 export interface Filter {
-  /** Without one the value is looked for in the whole URL. */
+  /** Null searches the whole URL for the value. */
   filterType: FilterType | null;
   filterValue?: string;
 }
 
-/** Revealing it opens the Network panel with these filters, or with none for an empty list. */
+/** Revealing it opens the Network panel with only these filters. */
 export class UIRequestFilter {
   readonly filters: Filter[];
 
@@ -43,7 +43,7 @@ export class UIRequestFilter {
   }
 }
 
-/** One free text for the same, as extensions give it. */
+/** The same with one filter text, as extensions provide it. */
 export class RevealableNetworkRequestFilter {
   readonly filter: string;
 

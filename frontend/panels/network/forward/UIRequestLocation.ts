@@ -37,7 +37,7 @@ interface Place {
   filterOptions?: FilterOptions;
 }
 
-/** A place within a request. Revealing it opens the Network panel there. */
+/** A location within a request. Revealing it opens the Network panel there. */
 export class UIRequestLocation {
   readonly request: NetworkRequest;
   readonly header: {section: UIHeaderSection; header: NameValue} | null;
@@ -75,7 +75,7 @@ export class UIRequestLocation {
     return new UIRequestLocation(request, {header: {section, header: {name, value: ''}}});
   }
 
-  /** Without options the panel decides whether its filter stays. */
+  /** Without options, the panel decides whether its filter stays. */
   static tab(request: NetworkRequest, tab: UIRequestTabs, filterOptions?: FilterOptions): UIRequestLocation {
     return new UIRequestLocation(request, {tab, filterOptions});
   }

@@ -78,7 +78,7 @@ it('saves what is edited and created, and nothing that is invalid', async () => 
   await userEvent.keyboard('a.example{Enter}');
   await vi.waitFor(() => expect(rows()[0].classList.contains('dirty')).toBe(false));
 
-  // The renamed cookie's old row stays under the user's hands.
+  // The old row of the renamed cookie stays until the table is refreshed.
   await userEvent.dblClick(rows()[0].firstElementChild!);
   await userEvent.keyboard('c{Enter}');
   await vi.waitFor(() => expect(rows().filter(row => row.classList.contains('inactive'))).toHaveLength(1));

@@ -29,7 +29,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/cookie_table/CookiesTable', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Whether the cookie was saved. */
+/** Resolves to whether the cookie was saved. */
 export type SaveCallback = (cookie: Cookie, oldCookie: Cookie | null) => Promise<boolean>;
 export type DeleteCallback = (cookie: Cookie, done: () => void) => void;
 
@@ -99,7 +99,7 @@ const DEFAULT_VIEW: View = (input, _output, target) => {
   );
 };
 
-/** One message may set a cookie twice. */
+/** A header may set the same cookie twice. */
 function uniqueKeys(): (row: CookieRow) => string {
   const counts = new Map<string | undefined, number>();
   return ({key}) => {
@@ -109,7 +109,7 @@ function uniqueKeys(): (row: CookieRow) => string {
   };
 }
 
-// The cells hold no blanks beside their texts: what is edited is the text of the cell.
+// No white space in the cells, because editing uses the cell's text.
 function renderRow(row: CookieRow, {selectedKey, schemeBindingEnabled, portBindingEnabled}: ViewInput): TemplateResult {
   const icon = (columnId: string) => row.icons?.[columnId] ?? nothing;
   return html`<tr
@@ -150,8 +150,8 @@ function createIcon(name: string, title: string, color?: string): Icon {
 }
 
 /**
- * Lists cookies. With a callback that saves them they can be edited, created and deleted; else the table tells why the
- * cookies of a request were refused or let through.
+ * A table of cookies. With a save callback, cookies can be edited, created and deleted. Otherwise it shows why cookies
+ * of a request were blocked or exempted.
  */
 export class CookiesTable extends VBox {
   readonly #saveCallback?: SaveCallback;
@@ -168,7 +168,7 @@ export class CookiesTable extends VBox {
   #blockedReasons: ReadonlyMap<Cookie, readonly BlockedReason[]> | null = null;
   #exemptionReasons: ReadonlyMap<Cookie, ExemptionReason> | null = null;
   #selectedKey: string | undefined;
-  /** Since the table was shown. */
+  /** The column that was edited last since the table was shown. */
   #lastEditedColumnId: string | null = null;
   #cookieDomain = '';
 
@@ -204,13 +204,13 @@ export class CookiesTable extends VBox {
     cookies.sort((a, b) => a.name().localeCompare(b.name()));
     this.#rows = cookies.map(cookie => this.#createRow(cookie));
     if (selectedRow && this.#lastEditedColumnId && !this.selectedCookie()) {
-      // An edit gave the cookie another key. Its row doesn't vanish under the user's hands.
+      // The cookie has a new key after the edit. Its old row stays so that nothing moves under the pointer.
       this.#rows.push({...selectedRow, inactive: true});
     }
     this.requestUpdate();
   }
 
-  /** Where new cookies belong. */
+  /** The default domain of new cookies. */
   setCookieDomain(domain: string): void {
     this.#cookieDomain = domain;
   }

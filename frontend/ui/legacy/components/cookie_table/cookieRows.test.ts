@@ -42,7 +42,7 @@ describe('the row of a cookie', () => {
       443,
     ]);
     expect([copy.expires(), copy.size()]).toEqual(['Tue, 14 Nov 2023 22:13:20 GMT', 9]);
-    // Flags that were unset are gone.
+    // Flags that were switched off are removed.
     const changed = createCookieFromData({...row, secure: '', 'http-only': 'true', expires: 'Session'});
     expect([changed.secure(), changed.httpOnly(), changed.session()]).toEqual([false, true, true]);
   });

@@ -13,7 +13,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/cookie_table/CookiesTable', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A cookie as the table shows it: texts by column id. Of a flag any text but the empty one counts as set. */
+/** A cookie as the table shows it: texts by column id. A flag is set if its text isn't empty. */
 export interface CookieRow {
   name?: string;
   value?: string;
@@ -31,7 +31,7 @@ export interface CookieRow {
   priority?: string;
   priorityValue?: number;
   expiresTooltip?: string;
-  /** By column id; each stands before the text of its cell. */
+  /** Icons before the texts, by column id. */
   icons?: Partial<Record<string, HTMLElement>>;
   flagged?: boolean;
   inactive?: boolean;
@@ -39,7 +39,7 @@ export interface CookieRow {
   key?: string;
 }
 
-/** The last moment that a date can stand for. */
+/** The largest valid timestamp. */
 const MAX_DATE = 8_640_000_000_000_000;
 const PRIORITIES = ['Low', 'Medium', 'High'];
 const COPIED_ATTRIBUTES = ['http-only', 'secure', 'same-site', 'source-scheme', 'source-port'] as const;
@@ -76,7 +76,7 @@ function expiryOf(cookie: Cookie, isRequestCookie: boolean): Pick<CookieRow, 'ex
     return {expires: secondsToString(maxAge)};
   }
   const stored = cookie.expires() ?? 0;
-  // A header gives a text, the protocol milliseconds.
+  // Headers contain a date as text, the protocol sends milliseconds.
   const expires = typeof stored === 'number' ? stored : Date.parse(stored);
   if (expires > MAX_DATE) {
     const date = new Date(MAX_DATE).toISOString();
@@ -91,7 +91,7 @@ function expiryOf(cookie: Cookie, isRequestCookie: boolean): Pick<CookieRow, 'ex
   return {expires: i18nString(isRequestCookie && !(expires < 0) ? UIStrings.na : UIStrings.session)};
 }
 
-/** Fills what a new cookie needs and the user left out. */
+/** Adds required values that the user has left out. */
 export function completeNewRow(row: CookieRow, domain: string): CookieRow {
   return {
     ...row,
@@ -111,7 +111,7 @@ export function createCookieFromData(row: CookieRow): Cookie {
       cookie.addAttribute(attribute, row[attribute]);
     }
   }
-  // To have one of these at all says something.
+  // The mere presence of one of these attributes has a meaning.
   for (const attribute of ['http-only', 'secure', 'same-site', 'source-scheme'] satisfies Attribute[]) {
     if (row[attribute]) {
       cookie.addAttribute(attribute, row[attribute]);

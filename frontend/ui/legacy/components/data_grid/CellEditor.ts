@@ -7,22 +7,22 @@ import {longTextByCell} from './cellTables.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 import type {DataGridNode} from './DataGridNode.ts';
 
-/** "next" is given when the field was left without a key: the value counts, and nothing else is edited. */
+/** With "next", the field has lost the focus: the value is stored, and no other cell is edited. */
 export type MoveDirection = 'forward' | 'backward' | 'next' | '' | undefined;
 
-/** Edits the cells of a grid one after the other. */
+/** Edits cells of a grid in place. */
 export class CellEditor {
   readonly #grid: DataGridImpl;
-  /** What the cell showed before its editor came. */
+  /** The cell's content before the editing. */
   #shownBefore: Node[] = [];
-  /** A row that was to be drawn anew while one of its cells was edited. */
+  /** A row whose refresh was postponed because one of its cells is being edited. */
   #staleNode: DataGridNode | null = null;
 
   constructor(grid: DataGridImpl) {
     this.#grid = grid;
   }
 
-  /** Whether the row waits with it until its editing ends. */
+  /** Returns whether the refresh of the row is postponed until its editing ends. */
   postponeRefresh(node: DataGridNode): boolean {
     if (!this.#grid.editing || this.#grid.editingNode !== node) {
       return false;
@@ -134,7 +134,7 @@ export class CellEditor {
       return;
     }
     const valueBefore = node.data[columnId];
-    // A cell may show something else than the value it stands for, so a text is compared with what was shown.
+    // A cell may show something other than its value, so texts are compared with what was shown.
     const isChanged =
       typeof newValue === 'boolean'
         ? newValue !== Boolean(valueBefore)
@@ -162,7 +162,7 @@ export class CellEditor {
   end(): void {
     this.#grid.editing = false;
     this.#grid.editingNode = null;
-    // By then it is known whether the editing goes on in the same row.
+    // By then it is known whether another cell of the same row is being edited.
     queueMicrotask(() => this.#refreshStaleNode());
   }
 

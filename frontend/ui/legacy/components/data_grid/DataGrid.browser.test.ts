@@ -17,7 +17,7 @@ beforeEach(() => {
 let grid: DataGridImpl;
 afterEach(() => grid?.asWidget().detach());
 
-/** A shown grid of 414 pixels. */
+/** Shows a grid with a width of 414 pixels. */
 function show(columns: ColumnDescriptor[], parameters: Partial<Parameters> = {}): DataGridImpl {
   grid = new DataGridImpl({displayName: 'Things', columns, ...parameters});
   const widget = grid.asWidget();
@@ -94,7 +94,7 @@ describe('column widths', () => {
     [[1, 1, 1], undefined, undefined, [33, 33, 33]],
     [[1, 1, 1], undefined, 50, [34, 33, 33]],
     [[5, 100, 3], 10, 60, [20, 60, 20]],
-    // Limits that can't be met together end all the same.
+    // Contradictory limits must not cause an endless loop.
     [[1, 1], undefined, 20, [20, 20]],
     [[0, 0], 10, undefined, [10, 10]],
   ])('%j become percentages from %s to %s', (lengths, minimum, maximum, expected) => {

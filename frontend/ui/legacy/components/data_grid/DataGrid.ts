@@ -25,7 +25,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/data_grid/DataGrid', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Each value is also the class of the sorted column's header. */
+/** The values are also the classes of the sorted column's header. */
 export const Order = Object.freeze({Ascending: 'sort-ascending', Descending: 'sort-descending'});
 export type Order = (typeof Order)[keyof typeof Order];
 
@@ -33,34 +33,34 @@ export type DataType = 'String' | 'Boolean';
 export type ResizeMethod = 'nearest' | 'first' | 'last';
 
 export interface ColumnDescriptor {
-  /** Unique. The key of the column's value in the data of a row. */
+  /** Unique key of the column's values in the rows' data. */
   id: string;
   title?: string;
-  /** Shown in the header in place of the title. */
+  /** Replaces the title in the header. */
   titleDOMFragment?: DocumentFragment | null;
   sortable?: boolean;
-  /** The column starts as the sorted one. */
+  /** Initially sorts by this column. */
   sort?: Order | null;
   align?: 'center' | 'right' | null;
-  /** A CSS length, "72px". */
+  /** A CSS length such as "72px". */
   width?: string;
-  /** Keeps its width; the others share the rest by their weights. */
+  /** A column of fixed width. The others share the rest by their weights. */
   fixedWidth?: boolean;
   weight?: number;
-  /** Where "Reset Columns" returns to. Set by the grid. */
+  /** The weight that "Reset Columns" restores. Set by the grid. */
   defaultWeight?: number;
   editable?: boolean;
   longText?: boolean;
-  /** Carries the arrow of the tree and its indentation. */
+  /** Shows the tree's arrow and indentation. */
   disclosure?: boolean;
   allowInSortByEvenWhenHidden?: boolean;
   dataType?: DataType | null;
-  /** A click into the column leaves the selection as it is. */
+  /** Clicks into this column don't change the selection. */
   nonSelectable?: boolean;
 }
 
 export interface Parameters<Row extends DataGridNode = DataGridNode> {
-  /** Names the table to screen readers. */
+  /** The table's name for screen readers. */
   displayName: string;
   columns: ColumnDescriptor[];
   deleteCallback?(node: Row): void;
@@ -94,22 +94,22 @@ export const Events = Object.freeze({
 export interface EventTypes<Row extends DataGridNode = DataGridNode> {
   SelectedNode: Row;
   DeselectedNode: undefined;
-  /** Enter on a selected row that can't be edited. */
+  /** Enter was pressed on a selected row that can't be edited. */
   OpenedNode: Row;
-  /** By the user; whoever owns the rows sorts them now. */
+  /** The user has changed the order. The owner now sorts its rows. */
   SortingChanged: undefined;
   PaddingChanged: undefined;
   ViewportCalculated: undefined;
 }
 
-/** The right end of the table, over which the scroll bar lies. */
+/** The width at the right edge that the scroll bar covers. */
 export const CornerWidth = 14;
 const FALLBACK_WEIGHT = 10;
 const MAX_SHOWN_TEXT = 1000;
 
 /**
- * A table whose rows are a tree: columns that can be resized, sorted and hidden, rows that are selected by mouse and
- * keyboard, cells that can be edited where they stand. `Row` is the class of the owner's rows.
+ * A table whose rows may form a tree. Columns can be resized, sorted and hidden, rows selected by mouse and keyboard,
+ * and cells edited in place. `Row` is the class of the owner's rows.
  */
 export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends ObjectWrapper<EventTypes<Row>> {
   readonly element: HTMLDivElement;
@@ -120,14 +120,14 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
   headerContextMenuCallback: HeaderContextMenuCallback | null = null;
   rowContextMenuCallback: RowContextMenuCallback<Row> | null = null;
 
-  /** All columns in order, and the shown ones. */
+  /** All columns in order, and the visible ones. */
   readonly columnsArray: ColumnDescriptor[] = [];
   visibleColumnsArray: ColumnDescriptor[];
   readonly columns: Record<string, ColumnDescriptor> = Object.create(null);
   readonly dataTableHeaders: Record<string, HTMLElement> = Object.create(null);
   disclosureColumnId: string | undefined;
   sortColumnCell: HTMLElement | null = null;
-  /** An extra class of all cells. */
+  /** An additional class for all cells. */
   cellClass: string | null = null;
   columnWidthsInitialized = false;
   cornerWidth = CornerWidth;
@@ -136,9 +136,9 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
   selectedNode: Row | null = null;
   readonly elementToDataGridNode = new WeakMap<Node, DataGridNode>();
   expandNodesWhenArrowing = true;
-  /** Pixels for each level of the tree. */
+  /** The indentation per level of the tree, in pixels. */
   indentWidth = 15;
-  /** As high as its rows, without a scroll bar of its own. */
+  /** The grid is as high as its rows and has no scroll bar. */
   inline = false;
 
   editing = false;
@@ -210,7 +210,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
 
   // Columns
 
-  /** Shown from the next `setColumnsVisibility` on; one with a known id takes the place of the old one. */
+  /** Adds a column, or replaces the one with the same id. It is shown after the next `setColumnsVisibility`. */
   addColumn(column: ColumnDescriptor, position = this.columnsArray.length): void {
     column.defaultWeight = column.weight;
     column.weight = this.#storedWeights()?.[toKebabCase(column.id)] ?? column.weight;
@@ -329,12 +329,12 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     return this.sortColumnCell.classList.contains(Order.Ascending) ? Order.Ascending : Order.Descending;
   }
 
-  /** Also while nothing is sorted yet. */
+  /** Also true while nothing is sorted. */
   isSortOrderAscending(): boolean {
     return this.sortOrder() !== Order.Descending;
   }
 
-  /** Changes the header only. */
+  /** Only changes the header. */
   markColumnAsSortedBy(columnId: string, order: Order): void {
     this.#markSorted(this.headerTableHeader(columnId), order);
   }
@@ -347,7 +347,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     cell.setAttribute('aria-sort', order === Order.Ascending ? 'ascending' : 'descending');
   }
 
-  /** The user's choice of a column; choosing the sorted one turns the order around. */
+  /** Sorts by the column that the user has clicked. A second click reverses the order. */
   sortByColumnHeaderCell(cell: Element): void {
     if (!columnIdByCell.has(cell) || !cell.classList.contains('sortable')) {
       return;
@@ -383,7 +383,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     this.#columnResizers.position();
   }
 
-  /** Lays the columns out; a grid that isn't shown yet waits for its first resize. */
+  /** Updates the column widths. A hidden grid waits for its first resize. */
   updateWidths(): void {
     const width = this.element.offsetWidth - this.cornerWidth;
     if (!this.columnWidthsInitialized && this.element.offsetWidth) {
@@ -408,7 +408,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     this.positionResizers();
   }
 
-  /** Gives the columns shares by the lengths of their texts, down to a level of the tree. */
+  /** Sets the columns' weights by the lengths of their texts, down to a level of the tree. */
   autoSizeColumns(minPercent?: number, maxPercent?: number, maxDescentLevel = 0): void {
     const widths = this.columnsArray.map(({title}) => (title ?? '').length);
     const rows = this.enumerateChildren(this.rootNode(), [], maxDescentLevel + 1);
@@ -453,7 +453,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     this.#column(index).style.width = `${width}px`;
   }
 
-  /** Under its name, a grid remembers how wide the user made the columns. */
+  /** With a name, the grid stores the widths that the user has chosen. */
   setName(name: string): void {
     this.#name = name;
     const weights = this.#storedWeights();
@@ -495,7 +495,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     return this.#rootNode;
   }
 
-  /** The row that a node of the page lies in. */
+  /** Returns the row that contains this DOM node. */
   dataGridNodeFromNode(target: Node): Row | null {
     for (let node: Node | null = target; node && node !== this.element; node = node.parentNodeOrShadowHost()) {
       const row = this.elementToDataGridNode.get(node);
@@ -520,17 +520,17 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     row.scrollIntoView({block: 'nearest'});
   }
 
-  /** Has the row's element in the table now, if it belongs there. */
+  /** Makes sure that the row's element is in the table, if it belongs there. */
   ensureRowAttached(node: DataGridNode): void {
     node.reveal();
   }
 
-  /** Whether the row isn't filtered out. */
+  /** Whether the row passes the filters. */
   passesFilters(_node: DataGridNode): boolean {
     return true;
   }
 
-  /** Adds the rows below the node, down to the level, to the list. */
+  /** Appends the node's descendants to `result`, down to this level. */
   enumerateChildren(node: DataGridNode, result: DataGridNode[], maxLevel: number): DataGridNode[] {
     if (maxLevel > 0) {
       for (const child of node.children) {
@@ -557,7 +557,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     }
   }
 
-  /** A very long text is shown shortened; editing the cell starts from the whole. */
+  /** Shows the text, shortened if it is very long. Editing then starts with the full text. */
   static setElementText(cell: Element, text: string, longText: boolean, node?: DataGridNode): void {
     if (longText && text.length > MAX_SHOWN_TEXT) {
       cell.textContent = trimMiddle(text, MAX_SHOWN_TEXT);
@@ -581,14 +581,14 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     return this.scroller;
   }
 
-  /** Heights in pixels that stand for the rows left out above and below. */
+  /** The heights in pixels of the omitted rows above and below. */
   setVerticalPadding(top: number, bottom: number, isInitial = false): void {
     if (!isInitial && this.#padding[0] === top && this.#padding[1] === bottom) {
       return;
     }
     this.#padding = [top, bottom];
     this.topFillerRow.style.height = `${top}px`;
-    // When all rows are shown, the last one takes what is left of the view.
+    // If all rows are present, the filler takes the remaining height.
     this.bottomFillerRow.style.height = top || bottom ? `${bottom}px` : '100%';
     if (!isInitial) {
       this.dispatchEventToListeners('PaddingChanged');
@@ -603,7 +603,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     return this.#headerRow.offsetHeight;
   }
 
-  /** What the header covers of the view onto the rows. */
+  /** The height of the part of the scroll area that the header covers. */
   headerHeightInScroller(): number {
     return this.scroller === this.#dataContainer ? this.headerHeight() : 0;
   }
@@ -626,7 +626,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
   }
 
   protected setCornerShown(isShown: boolean): void {
-    // Without it the columns reach to the border.
+    // Without a scroll bar, the columns extend to the border.
     this.cornerWidth = isShown ? CornerWidth : this.element.offsetWidth - this.element.clientWidth;
   }
 
@@ -709,7 +709,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     }
   }
 
-  /** Before a row, or only what is below it, goes away, the selection leaves it. */
+  /** Moves the selection before a row, or only its descendants, are removed. */
   updateSelectionBeforeRemoval(node: DataGridNode, onlyBelow: boolean): void {
     let ancestor: DataGridNode | null = this.selectedNode;
     while (ancestor && ancestor !== node) {
@@ -728,7 +728,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
 
   // Editing
 
-  /** The token tells that the owner provides creation rows by itself. */
+  /** With the internal token, the owner provides the creation rows itself. */
   setEditCallback(callback: EditCallback<Row> | undefined, internalToken?: object): void {
     this.editCallback = callback;
     this.#internalToken = internalToken;
@@ -742,7 +742,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     return Boolean(this.editCallback && this.columns[columnId]?.editable);
   }
 
-  /** The index of the next visible column that can be edited, or -1. */
+  /** Returns the index of the next visible editable column, or -1. */
   nextEditableColumn(index: number, moveBackward = false): number {
     const step = moveBackward ? -1 : 1;
     for (let next = index + step; next in this.visibleColumnsArray; next += step) {
@@ -783,7 +783,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     return this.#cellEditor.postponeRefresh(node);
   }
 
-  /** An empty row at the end; the one before it becomes a row like the others. */
+  /** Appends an empty row for a new entry. The previous one becomes a normal row. */
   addCreationNode(hasChildren: boolean): void {
     if (this.creationNode) {
       this.creationNode.isCreationNode = false;
@@ -808,7 +808,7 @@ export class DataGridImpl<Row extends DataGridNode = DataGridNode> extends Objec
     announceGrid(this);
   }
 
-  /** For rows whose cells get their texts late. */
+  /** For rows whose cells are filled late. */
   static updateNodeAccessibleText(node: DataGridNode): void {
     node.nodeAccessibleText = textOfCells(node);
   }

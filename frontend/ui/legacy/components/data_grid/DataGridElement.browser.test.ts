@@ -175,7 +175,7 @@ describe('what the user does', () => {
     await show([{name: 'a'}], {editable: true});
     await userEvent.dblClick(rows()[1].firstElementChild!);
     await userEvent.keyboard('b{Tab}');
-    // The markup changes for another reason.
+    // The markup changes for an unrelated reason.
     await show([{name: 'a', size: 1}], {editable: true});
     await userEvent.keyboard(' {Tab}');
     expect(log).toEqual([

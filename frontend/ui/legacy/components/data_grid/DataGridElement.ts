@@ -7,7 +7,7 @@ import dataGridStyles from './dataGrid.css?inline';
 import {SortableDataGrid} from './SortableDataGrid.ts';
 
 export interface EditEventDetail {
-  /** The row of the markup. */
+  /** The row in the markup. */
   node: Element;
   columnId: string;
   valueBeforeEditing: unknown;
@@ -20,12 +20,12 @@ export interface ContextMenuEventDetail {
 }
 
 const ROW_STATES = ['selected', 'dirty', 'inactive', 'highlighted'];
-/** Tells the inner grid that creation rows come from the markup. */
+/** Tells the inner grid that the markup provides the creation rows. */
 const CREATION_ROWS_FROM_MARKUP = {};
 
 /**
- * `rorezuvu-data-grid` shows the table that stands in its markup as a sortable grid, and follows its changes. What the
- * user does comes as events: "select", "sort", "edit", "create", "delete", "refresh" and "contextmenu".
+ * `rorezuvu-data-grid` shows the table in its markup as a sortable grid and follows changes of the markup. User actions
+ * are fired as events: "select", "sort", "edit", "create", "delete", "refresh" and "contextmenu".
  */
 export class DataGridElement extends HTMLElement {
   static readonly observedAttributes = ['striped', 'name', 'inline'];
@@ -34,9 +34,9 @@ export class DataGridElement extends HTMLElement {
   #columns: ColumnDescriptor[] = [];
   readonly #hideableColumns = new Set<string>();
   readonly #hiddenColumns = new Set<string>();
-  /** Show what was typed; the markup may have stayed as it was. */
+  /** Rows that show edited values, which the markup may not contain yet. */
   readonly #editedNodes = new Set<DataGridElementNode>();
-  /** Typed and handed out; the next change of the markup replaces it. */
+  /** A new entry that was already reported. The next change of the markup replaces it. */
   #committedCreationNode: DataGridElementNode | null = null;
 
   constructor() {
@@ -65,7 +65,7 @@ export class DataGridElement extends HTMLElement {
     });
     new ResizeObserver(() => {
       if (this.inline) {
-        // Its height is that of the rows, so only the columns follow.
+        // Its height follows the rows, so only the columns need an update.
         grid.updateWidths();
       } else {
         grid.onResize();
@@ -93,7 +93,7 @@ export class DataGridElement extends HTMLElement {
     this.toggleAttribute('striped', striped);
   }
 
-  /** Once inline, a grid stays so. */
+  /** This can't be switched off again. */
   get inline(): boolean {
     return hasBooleanAttribute(this, 'inline');
   }
@@ -117,7 +117,7 @@ export class DataGridElement extends HTMLElement {
     this.ariaRowCount = count;
   }
 
-  /** As the markup declares them, hidden ones too. */
+  /** All columns of the markup, including hidden ones. */
   get columns(): readonly ColumnDescriptor[] {
     return this.#columns;
   }
@@ -193,7 +193,7 @@ export class DataGridElement extends HTMLElement {
     let last: DataGridElementNode | undefined;
     let lastIndex = 0;
     const root = this.#grid.rootNode();
-    // From the end on, so that the row after each one is known.
+    // Backwards, so that the following row is always known.
     for (const row of rows.toReversed()) {
       if (!isDataRow(row) || DataGridElementNode.get(row)) {
         continue;
@@ -254,7 +254,7 @@ export class DataGridElement extends HTMLElement {
         this.#removeNode(node);
       }
     }
-    // A row counts from its first cell on.
+    // A row is complete once it has its first cell.
     const changed = records.flatMap(({target, addedNodes}) => [rowAround(target) ?? [], rowsIn(addedNodes)].flat());
     const added = new Set(changed.filter(row => this.contains(row) && !DataGridElementNode.get(row)));
     this.#addRows([...added].sort(byPosition));
@@ -283,7 +283,7 @@ export class DataGridElement extends HTMLElement {
   #updateCreationNode(): void {
     const grid = this.#grid;
     const committed = this.#committedCreationNode;
-    // While it is selected, more is typed into it.
+    // While the row is selected, the user continues to type there.
     if (committed && !committed.selected) {
       this.#committedCreationNode = null;
       this.#removeNode(committed);

@@ -8,11 +8,11 @@ export function hasBooleanAttribute(element: Element, name: string): boolean {
   return element.hasAttribute(name) && element.getAttribute(name) !== 'false';
 }
 
-/** A row of the grid that shows a row of the markup. */
+/** A row of the grid for a row of the markup. */
 export class DataGridElementNode extends SortableDataGridNode {
   readonly configElement: Element;
   readonly #owner: DataGridElement;
-  /** Classes of the shown row that come from the markup. */
+  /** The classes that were copied from the markup. */
   #copiedClasses: string[] = [];
 
   constructor(configElement: Element, owner: DataGridElement) {
@@ -28,7 +28,7 @@ export class DataGridElementNode extends SortableDataGridNode {
     return row ? nodesByRow.get(row) : undefined;
   }
 
-  /** The row of the markup can get a new node. */
+  /** Unlinks the markup's row, so that it can get a new node. */
   forgetRow(): void {
     nodesByRow.delete(this.configElement);
   }
@@ -54,7 +54,7 @@ export class DataGridElementNode extends SortableDataGridNode {
   }
 
   override refresh(): void {
-    // What was typed into a creation row stands nowhere else yet.
+    // The text in a creation row exists nowhere else.
     if (!this.isCreationNode) {
       this.#readData();
     }
@@ -87,7 +87,7 @@ export class DataGridElementNode extends SortableDataGridNode {
     const isFlag = this.dataGrid?.columns[columnId].dataType === 'Boolean';
     if (isFlag || this.isCreationNode) {
       const cell = super.createCell(columnId);
-      // Beside its state a flag can only have icons.
+      // A cell with a flag shows only icons beside it.
       cell.prepend(...[...(source?.children ?? [])].map(child => child.cloneNode(true)));
       return cell;
     }
@@ -98,7 +98,7 @@ export class DataGridElementNode extends SortableDataGridNode {
     cell.append(...[...source.childNodes].map(child => child.cloneNode(true)));
     cell.classList.add(...source.classList);
     cell.title = source.title;
-    // The markup may show the start of a long text only; editing starts from the whole.
+    // The markup may contain a shortened text; editing starts with the full one.
     if (this.dataGrid?.columns[columnId].longText && source.dataset.value !== undefined) {
       longTextByCell.set(cell, source.dataset.value);
     }
@@ -110,7 +110,8 @@ export class DataGridElementNode extends SortableDataGridNode {
 
   override deselect(suppressDeselectedEvent?: boolean): void {
     if (this.isCreationNode) {
-      // A click on another row moves the selection before the focus; what is being typed belongs to the new entry.
+      // A click on another row changes the selection before the focus. Ending the edit first assigns the text to the
+      // new entry.
       this.existingElement()?.querySelector<HTMLElement>(':focus')?.blur();
     }
     const wasSelected = this.selected;
@@ -120,7 +121,7 @@ export class DataGridElementNode extends SortableDataGridNode {
     }
   }
 
-  /** Handlers are bound to the markup, of which the shown row is a copy. */
+  /** Event handlers are attached to the markup's row, so the event is repeated there. */
   #replay(event: MouseEvent): void {
     const {type, button, buttons, clientX, clientY, screenX, screenY, altKey, ctrlKey, metaKey, shiftKey} = event;
     this.#sourceOf(event.target as Element).dispatchEvent(
@@ -156,7 +157,7 @@ export class DataGridElementNode extends SortableDataGridNode {
     for (const element of inner) {
       const child: Element | undefined = source.children[[...element.parentElement!.children].indexOf(element)];
       if (!child) {
-        // What the grid itself put into the cell.
+        // An element that the grid itself has added to the cell.
         break;
       }
       source = child;

@@ -13,7 +13,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/data_grid/DataGrid', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Values by column id: a text, a number, a boolean, or a node of the page that is shown as it is. */
+/** Values by column id: texts, numbers, booleans, or DOM nodes to show directly. */
 export type DataGridData = Record<string, unknown>;
 
 export function textOfValue(value: unknown): string {
@@ -30,7 +30,7 @@ interface SavedPosition {
 
 const DISCLOSURE_WIDTH = 20;
 
-/** A row of a grid, and a node in the tree of its rows. It has an element of its own from when one is first asked for. */
+/** A row of a grid and a node in its tree of rows. Its element is created on first use. */
 export class DataGridNode {
   dataGrid: DataGridImpl | null = null;
   parent: DataGridNode | null = null;
@@ -40,9 +40,9 @@ export class DataGridNode {
   selectable = true;
   isRoot = false;
   isCreationNode = false;
-  /** What a screen reader says of the row. */
+  /** The text that screen readers read for the row. */
   nodeAccessibleText = '';
-  /** By column id, for cells that say more than their text. */
+  /** Texts for screen readers by column id, for cells that show more than text. */
   cellAccessibleTextMap = new Map<string, string>();
   savedPosition: SavedPosition | null = null;
 
@@ -73,7 +73,7 @@ export class DataGridNode {
     return this.#element!;
   }
 
-  /** An empty row. What a row class changes here lasts as long as the element. */
+  /** Creates the empty row element. Subclasses may change it. */
   createElement(): HTMLElement {
     const element = document.createElement('tr');
     this.#element = element;
@@ -187,7 +187,7 @@ export class DataGridNode {
     ARIAUtils.setLabel(cell, name);
   }
 
-  /** Shows the data anew; a row that is being edited waits for the end of that. */
+  /** Updates the cells. If the row is being edited, this happens afterwards. */
   refresh(): void {
     if (!this.dataGrid) {
       this.#element = null;
@@ -212,7 +212,7 @@ export class DataGridNode {
     this.refresh();
   }
 
-  /** Whether all rows above it in the tree are expanded. */
+  /** Whether all its ancestors are expanded. */
   get revealed(): boolean {
     if (this.#revealed !== undefined) {
       return this.#revealed;
@@ -269,7 +269,7 @@ export class DataGridNode {
     }
   }
 
-  /** 0 for the top rows. */
+  /** 0 for top-level rows. */
   get depth(): number {
     this.#depth ??= this.parent && !this.parent.isRoot ? this.parent.depth + 1 : 0;
     return this.#depth;
@@ -283,7 +283,7 @@ export class DataGridNode {
     return this.#shouldRefreshChildren;
   }
 
-  /** The children are populated anew when the row is expanded next. */
+  /** The children are populated again at the next expansion. */
   set shouldRefreshChildren(shouldRefresh: boolean) {
     this.#shouldRefreshChildren = shouldRefresh;
   }
@@ -311,7 +311,7 @@ export class DataGridNode {
     }
   }
 
-  /** Takes the child from where it was; answers the index where it belongs then, or null if it is there already. */
+  /** Removes the child from its old place. Returns its new index, or null if it is already there. */
   protected takeForInsertion(child: DataGridNode, index: number): number | null {
     if (!child) {
       throw new Error("insertChild: Node can't be undefined or null.");
@@ -331,14 +331,14 @@ export class DataGridNode {
     return position;
   }
 
-  /** The child, and all below it, become rows of this node's grid and depth. */
+  /** Makes the child and its descendants part of this node's grid, and updates their depth. */
   protected adopt(child: DataGridNode): void {
     child.parent = this;
     for (let node: DataGridNode | null = child; node; node = node.traverseNextNode(false, child, true)) {
       node.dataGrid = this.dataGrid;
       node.#forgetPlace();
       node.#shouldRefreshChildren = true;
-      // Indentation, columns and the grid that knows the element were those of another place.
+      // The old element has the indentation and columns of the old place.
       node.#element?.remove();
       node.resetElement();
     }
@@ -390,7 +390,7 @@ export class DataGridNode {
     this.setHasChildren(false);
   }
 
-  /** Leaves the tree; with `onlyCaches` only what was derived from its place is forgotten. */
+  /** Removes the node from the tree. With `onlyCaches` it only clears values that depend on its place. */
   resetNode(onlyCaches = false): void {
     this.#forgetPlace();
     if (!onlyCaches) {
@@ -401,7 +401,7 @@ export class DataGridNode {
     }
   }
 
-  /** Links the child at the index with its neighbours. */
+  /** Updates the links between the child at this index and its neighbours. */
   recalculateSiblings(index: number): void {
     const node = this.children[index];
     if (!node) {
@@ -427,7 +427,7 @@ export class DataGridNode {
     this.savedPosition = {parent: this.parent, index: this.parent.children.indexOf(this)};
   }
 
-  /** Back to the saved place, if the row has another parent now. */
+  /** Returns to the saved place if the row has another parent now. */
   restorePosition(): void {
     const {savedPosition} = this;
     if (savedPosition && savedPosition.parent !== this.parent) {
@@ -450,7 +450,7 @@ export class DataGridNode {
     }
   }
 
-  /** For rows that create their children when they are expanded. */
+  /** Override this to create the children on expansion. */
   populate(): void {}
 
   expand(): void {
@@ -504,7 +504,7 @@ export class DataGridNode {
     }
   }
 
-  /** The root of a grid: always open, never shown itself. */
+  /** Makes this the root of a grid, which is always expanded and never shown. */
   becomeRoot(dataGrid: DataGridImpl): void {
     this.isRoot = true;
     this.selectable = false;
@@ -588,8 +588,8 @@ export class DataGridNode {
   // Walks over the tree
 
   /**
-   * The next row in the order of the tree. With `skipHidden` only rows whose parents are expanded count; with
-   * `stayWithin` the walk ends at that row's last descendant. `info` hears how much deeper the answer lies.
+   * Returns the next row in tree order. `skipHidden` skips rows with collapsed ancestors, and `stayWithin` ends the
+   * walk after that row's last descendant. `info` receives the change of depth.
    */
   traverseNextNode(
     skipHidden: boolean,
@@ -670,7 +670,7 @@ export class DataGridNode {
   }
 }
 
-/** The empty row at the end of an editable grid, into which a new entry is typed. */
+/** The empty row at the end of an editable grid for a new entry. */
 export class CreationDataGridNode extends DataGridNode {
   override isCreationNode = true;
 }

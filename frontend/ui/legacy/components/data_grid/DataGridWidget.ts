@@ -3,7 +3,7 @@ import type {DataGridImpl} from './DataGrid.ts';
 import type {DataGridNode} from './DataGridNode.ts';
 import dataGridStyles from './dataGrid.css?inline';
 
-/** Puts a grid into the tree of widgets. */
+/** Makes a grid a widget. */
 export class DataGridWidget<Row extends DataGridNode = DataGridNode> extends VBox {
   readonly dataGrid: DataGridImpl<Row>;
 

@@ -11,10 +11,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/data_grid/ShowMoreDataGridNode', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Fetches the hidden rows from one position up to another, and then sets the range that is left. */
+/** Fetches the rows between two positions, then sets the range that remains. */
 export type ShowMoreCallback = (from: number, to: number) => void;
 
-/** Stands for children that were not fetched yet: the positions from the start up to, but not with, the end. */
+/** A placeholder row for children that are not loaded: from the start position up to, but not including, the end. */
 export class ShowMoreDataGridNode extends ViewportDataGridNode {
   readonly callback: ShowMoreCallback;
   startPosition: number;

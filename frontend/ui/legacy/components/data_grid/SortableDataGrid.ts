@@ -5,7 +5,7 @@ import {ViewportDataGrid} from './ViewportDataGrid.ts';
 
 export type NodeComparator = (a: SortableDataGridNode, b: SortableDataGridNode) => number;
 
-/** A grid whose rows stand in the order of a comparator. On "SortingChanged" its owner chooses one: `sortNodes`. */
+/** A grid that keeps its rows sorted. On "SortingChanged" its owner calls `sortNodes` with a comparator. */
 export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGridNode> extends ViewportDataGrid<Row> {
   sortingFunction: NodeComparator = SortableDataGrid.TrivialComparator;
 
@@ -18,7 +18,7 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
     return 0;
   }
 
-  /** What is no number comes last. */
+  /** Values that are no numbers come last. */
   static NumericComparator(columnId: string, a: SortableDataGridNode, b: SortableDataGridNode): number {
     const [first, second] = [numberOf(a.data[columnId]), numberOf(b.data[columnId])];
     return Number(Number.isNaN(first)) - Number(Number.isNaN(second)) || compare(first, second);
@@ -41,7 +41,7 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
     return reverseMode ? comparator(b, a) : comparator(a, b);
   }
 
-  /** A table of plain values, given row by row, that sorts by itself. */
+  /** Creates a table of plain values, given row by row, which sorts itself. */
   static create(
     columnNames: readonly string[],
     values: readonly unknown[],
@@ -63,7 +63,7 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
     return grid;
   }
 
-  /** By the chosen column, as numbers when all its values are some. */
+  /** Sorts by the selected column, as numbers if all its values are numbers. */
   #sortByValues(): void {
     const columnId = this.sortColumnId();
     if (columnId === null) {
@@ -86,7 +86,7 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
     return node;
   }
 
-  /** Adds a top row at its place. */
+  /** Inserts a top-level row in the sort order. */
   insertChild(node: SortableDataGridNode): void {
     this.rootNode().insertChildOrdered(node);
   }
@@ -98,7 +98,7 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
   }
 }
 
-/** Nothing at all is no number, an empty text is 0. */
+/** A missing value is no number, an empty text is 0. */
 function numberOf(value: unknown): number {
   return typeof value === 'number' ? value : Number(value instanceof Node ? value.textContent : (value ?? undefined));
 }

@@ -2,13 +2,13 @@ import {upperBound} from '#core/platform/ArrayUtilities.ts';
 import type {SortableDataGrid} from './SortableDataGrid.ts';
 import {ViewportDataGridNode} from './ViewportDataGridNode.ts';
 
-/** A row among rows that are kept in the order of their grid. */
+/** A row of a sorted grid. */
 export class SortableDataGridNode extends ViewportDataGridNode {
   declare dataGrid: SortableDataGrid | null;
   declare parent: SortableDataGridNode | null;
   declare children: SortableDataGridNode[];
 
-  /** Equal rows keep the order in which they came. */
+  /** Equal rows keep their order of insertion. */
   insertChildOrdered(node: SortableDataGridNode): void {
     if (this.dataGrid) {
       this.insertChild(node, upperBound(this.children, node, this.dataGrid.sortingFunction));

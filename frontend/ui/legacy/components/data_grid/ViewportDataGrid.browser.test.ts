@@ -12,7 +12,7 @@ beforeEach(() => setUpPage());
 let grid: SortableDataGrid;
 afterEach(() => grid?.asWidget().detach());
 
-/** A shown grid with rows of the given values; 200 pixels of them are in view. */
+/** Shows a grid with these values. Its viewport is 200 pixels high. */
 async function show(values: readonly unknown[]): Promise<void> {
   grid = new SortableDataGrid({
     displayName: 'Things',

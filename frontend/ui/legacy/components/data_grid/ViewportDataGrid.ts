@@ -9,18 +9,18 @@ const DEFAULT_ROW_HEIGHT = 20;
 interface VisibleNodes {
   topPadding: number;
   bottomPadding: number;
-  /** Of the visible nodes. */
+  /** The height of the visible nodes. */
   contentHeight: number;
   visibleNodes: ViewportDataGridNode[];
-  /** The index of the first of them among all that pass the filters. */
+  /** The index of the first visible node in the filtered list. */
   offset: number;
 }
 
 let nextId = 0;
 
 /**
- * A grid for long lists: only the rows in view are in the page. It can filter its rows, and stay at the end while rows
- * are appended.
+ * A grid for long lists. Only visible rows are in the page. It can filter rows, and follow its end while rows are
+ * appended.
  */
 export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGridNode> extends DataGridImpl<Row> {
   visibleNodes: readonly ViewportDataGridNode[] = [];
@@ -35,11 +35,11 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   #isUpdateScheduled = false;
   #lastScrollTop = 0;
   #filtered: {readonly flatNodes: ViewportDataGridNode[]; readonly nodes: ViewportDataGridNode[]} | null = null;
-  /** What the filters said of each row, until it changes. */
+  /** The cached result of the filters for each row. */
   #passing = new WeakMap<DataGridNode, boolean>();
   #rowHeight: number | null = null;
   readonly #onScroll = (): void => {
-    // A browser may round the position that it was given.
+    // Browsers may round a scroll offset that was set.
     if (Math.abs(this.scroller.scrollTop - this.#lastScrollTop) >= 1) {
       this.scheduleUpdate(true);
     }
@@ -74,7 +74,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     this.element.classList.toggle('striped-data-grid-starts-with-odd', this.#isStriped && firstIsOdd);
   }
 
-  /** A row is shown when it passes all of them. */
+  /** Rows must pass all filters. */
   setFilters(filters: readonly ParsedFilter[]): void {
     if (this.filters !== filters) {
       this.filters = filters;
@@ -91,7 +91,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   override refreshHeader(): void {
     super.refreshHeader();
     if (this.filters?.length) {
-      // They look at the visible columns.
+      // The filters depend on the visible columns.
       this.#forgetFiltering();
     }
   }
@@ -107,7 +107,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     return this.#filtered.nodes;
   }
 
-  /** Its cells, and with them what filters see, are not what they were. */
+  /** The row's cells, and so the result of the filters, may have changed. */
   rowChanged(node: ViewportDataGridNode): void {
     this.#filtered = null;
     this.#passing.delete(node);
@@ -152,7 +152,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     return sumOfHeights(this.filteredNodes());
   }
 
-  /** The height of a shown row, which stands for all rows that have no height of their own. Measured once a turn. */
+  /** The height of a rendered row, used for all rows without a height of their own. It is measured once per task. */
   measuredRowHeight(): number {
     if (this.#rowHeight === null) {
       const row = this.topFillerRowElement().nextElementSibling as HTMLElement;
@@ -167,7 +167,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
 
   // Scrolling
 
-  /** While the view is at the end, it stays there when rows are appended. */
+  /** Makes the grid follow new rows while it is scrolled to its end. */
   setEnableAutoScrollToBottom(isEnabled: boolean): void {
     this.enableAutoScrollToBottom = isEnabled;
     this.keepScrollingToBottom = isEnabled;
@@ -177,7 +177,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     this.keepScrollingToBottom = false;
   }
 
-  /** Another element whose position decides which rows are shown. */
+  /** Sets another element that scrolls the rows. */
   setScrollContainer(scrollContainer: HTMLElement): void {
     this.scroller.removeEventListener('scroll', this.#onScroll, true);
     this.scroller = scrollContainer;
@@ -321,7 +321,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     if (nodes.length) {
       const firstIsOdd = offset % 2 !== 0;
       this.#updateStripesClass(firstIsOdd);
-      // Rows that come in below must not change the stripes of those that stay.
+      // New rows must not change the stripes of existing ones.
       if (this.keepScrollingToBottom && firstIsOdd !== this.#firstVisibleIsStriped) {
         ++phase;
       }

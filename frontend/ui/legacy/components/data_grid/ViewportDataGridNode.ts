@@ -1,13 +1,13 @@
 import {DataGridNode} from './DataGridNode.ts';
 import type {ViewportDataGrid} from './ViewportDataGrid.ts';
 
-/** A row that is in the page only while it is in view; the grid places it there. */
+/** A row that is in the page only while it is visible. The grid inserts and removes it. */
 export class ViewportDataGridNode extends DataGridNode {
   declare dataGrid: ViewportDataGrid | null;
   declare parent: ViewportDataGridNode | null;
   declare children: ViewportDataGridNode[];
 
-  /** The cells must be built anew before the row is shown again. */
+  /** Whether the cells must be rebuilt before the row is shown again. */
   stale = false;
   #flatNodes: ViewportDataGridNode[] | null = null;
   #isStriped = false;
@@ -46,7 +46,7 @@ export class ViewportDataGridNode extends DataGridNode {
 
   // The rows below it as the user sees them
 
-  /** The children and what is below expanded ones, in order; the same list until something changes. */
+  /** The visible descendants in order. Returns the same list until something changes. */
   flatChildren(): ViewportDataGridNode[] {
     if (!this.#flatNodes) {
       this.#flatNodes = [];
@@ -104,7 +104,7 @@ export class ViewportDataGridNode extends DataGridNode {
     this.#structureChanged();
   }
 
-  /** The row may still be expanded to get new ones. */
+  /** The row may stay expanded and get new children. */
   override removeChildren(): void {
     const hasChildren = this.hasChildren();
     super.removeChildren();
@@ -149,7 +149,7 @@ export class ViewportDataGridNode extends DataGridNode {
     return Boolean(this.dataGrid && this.existingElement()?.parentElement);
   }
 
-  /** Rows come into the table by the grid's update only. */
+  /** Only an update of the grid adds rows to the table. */
   override attach(): void {}
 
   override detach(): void {

@@ -22,7 +22,9 @@ function stateOf(node: DataGridNode): string {
   return i18nString(node.expanded ? UIStrings.expanded : UIStrings.collapsed);
 }
 
-/** While the keys go to the grid itself, its rows are read out as they are selected, opened and closed. */
+/**
+ * Announces rows to screen readers when they are selected, expanded or collapsed, while the grid itself has the focus.
+ */
 export function announceSelectedRow(grid: DataGridImpl): void {
   const node = grid.selectedNode;
   if (node?.existingElement() && deepActiveElement(document) === grid.element) {

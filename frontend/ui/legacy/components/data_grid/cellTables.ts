@@ -1,5 +1,5 @@
-/** The column that a header, filler or data cell of any grid belongs to. */
+/** The column id of each header, filler and data cell. */
 export const columnIdByCell = new WeakMap<Node, string>();
 
-/** What a cell stands for whose text was shortened. */
+/** The full texts of cells with a shortened text. */
 export const longTextByCell = new WeakMap<Element, string>();

@@ -1,7 +1,7 @@
 import {installDragHandle} from '#ui/legacy/Dragging.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 
-/** The closest that a boundary comes to the outer edges of the two columns that it separates. */
+/** The minimum distance between a resized boundary and the outer edges of its two columns. */
 export const ColumnResizePadding = 34;
 export const CenterResizerOverBorderAdjustment = 3;
 
@@ -12,7 +12,7 @@ interface SizedColumn {
   weight?: number;
 }
 
-/** Shares the width among the columns; a fixed one takes its preferred width first. */
+/** Distributes the width among the columns. Fixed columns get their preferred width first. */
 export function distributeWidth(
   columns: readonly SizedColumn[],
   width: number,
@@ -41,7 +41,7 @@ export function distributeWidth(
   });
 }
 
-/** Turns lengths into percentages within the limits; changes the list and returns it. */
+/** Converts lengths into percentages within the limits. Changes and returns the list. */
 export function toPercentages(widths: number[], minPercent = 0, maxPercent = 0): number[] {
   const minimum = minPercent && Math.min(minPercent, Math.floor(100 / widths.length));
   const total = widths.reduce((sum, width) => sum + width, 0) || 1;
@@ -54,7 +54,9 @@ export function toPercentages(widths: number[], minPercent = 0, maxPercent = 0):
     }
   }
   let rest = 100 - widths.reduce((sum, width) => sum + width, 0);
-  /** One percent for each column in turn, until all is spread or no column can take any. */
+  /**
+   * Adds one percent to each column in turn until everything is distributed or all columns have reached their limits.
+   */
   const spread = (step: number, canTake: (width: number) => boolean): void => {
     while (rest && widths.some(canTake)) {
       for (let index = 0; index < widths.length && rest; ++index) {
@@ -85,7 +87,7 @@ export class ColumnResizers {
     this.#grid = grid;
   }
 
-  /** One at the right edge of each column but the last. */
+  /** Places one at the right edge of each column except the last. */
   position(): void {
     const headers = this.#grid.visibleColumnsArray.map(({id}) => this.#grid.headerTableHeader(id));
     const widths = headers.slice(0, -1).map(header => header.offsetWidth);

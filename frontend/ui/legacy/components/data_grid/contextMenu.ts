@@ -16,7 +16,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/data_grid/DataGrid', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The menu of the header, or of the row that was selected or clicked. */
+/** Shows the menu of the header or of the selected or clicked row. */
 export function showContextMenu(grid: DataGridImpl, event: MouseEvent): void {
   const menu = new ContextMenu(event);
   appendSortItems(grid, menu);

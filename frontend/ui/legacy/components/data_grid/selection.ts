@@ -4,17 +4,17 @@ import type {DataGridImpl} from './DataGrid.ts';
 import type {DataGridNode} from './DataGridNode.ts';
 
 interface KeyAnswer {
-  /** The row to go to. */
+  /** The row to select. */
   target?: DataGridNode | null;
   handled?: boolean;
 }
 
-/** Moves the selection by the arrow keys, opens and closes rows, edits and deletes. */
+/** Handles the keys that select, expand, collapse, edit and delete rows. */
 export function handleKey(grid: DataGridImpl, event: KeyboardEvent): void {
   const selected = grid.selectedNode;
   const row = selected?.existingElement();
   if (row && row.tabIndex < 0) {
-    // The row has no focus, so no key press of its own.
+    // The row itself has no focus and gets no key events.
     VisualLogging.logKeyDown(row, event);
   }
   if (event.shiftKey || event.ctrlKey || event.metaKey || grid.editing || isEditing()) {
@@ -117,7 +117,7 @@ function answerWithoutSelection(grid: DataGridImpl, event: KeyboardEvent): KeyAn
 const nextRow = (node: DataGridNode): DataGridNode | null => node.traverseNextNode(true);
 const previousRow = (node: DataGridNode): DataGridNode | null => node.traversePreviousNode(true);
 
-/** The first row from here on, in this direction, that may be selected. */
+/** The first selectable row from here on, in this direction. */
 function selectableFrom(
   grid: DataGridImpl,
   start: DataGridNode | null,
@@ -130,7 +130,7 @@ function selectableFrom(
   return node;
 }
 
-/** Where the selection goes when a row, with all below it, is removed. */
+/** The row to select when this row and its descendants are removed. */
 export function successorOfRemoved(grid: DataGridImpl, removed: DataGridNode): DataGridNode | null {
   let ancestor: DataGridNode | null = removed;
   while (ancestor && !ancestor.nextSibling) {
