@@ -4,8 +4,8 @@ import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 
 /**
- * How an object is shown without its custom formatter. What can do that holds custom previews itself, and therefore
- * hands itself down.
+ * How an object is shown without its custom formatter. `ObjectPropertiesSection.ts` provides this when it is loaded.
+ * It can't be imported here, because its rows show custom previews themselves.
  */
 export interface StandardViews {
   presentation(object: RemoteObject): HTMLElement;
