@@ -106,7 +106,10 @@ export class PreloadingModel extends SDKModel<EventTypes> {
     return previous?.preloadingAttempts.getAllRepresentative(null, previous.sources) ?? [];
   }
 
-  /** This attempt as the previous page made it. For a failed prerender, includes the prefetch that was used instead. */
+  /**
+   * The attempt itself. If it is a failed prerender, also the prefetch that the previous page caused and that was used
+   * instead.
+   */
   getUsedAttemptsOfPreviousPage(attempt: PreloadingAttempt): PreloadingAttempt[] {
     const previous = this.#documents.get(this.#loaderIds[0]);
     const prefetch = previous?.preloadingAttempts

@@ -121,8 +121,8 @@ export class MappingTable {
 
   /**
    * Moves the cursor to the end of the block or of its text. Stores the mappings if the block has fields; otherwise
-   * only checks their order and sources. The first search in a map has to wait for this loop, so it doesn't call any
-   * functions.
+   * only records their range of sources and whether they are in order. The first search in a map has to wait for this
+   * loop, so it doesn't call any functions.
    */
   #read(cursor: Cursor, block: Block): void {
     const {sums, section} = cursor;
