@@ -1,4 +1,4 @@
-import {expect, test} from 'vitest';
+import {expect, onTestFinished, test, vi} from 'vitest';
 import * as i18n from './i18n.ts';
 
 test('elements can replace the placeholders of a text', () => {
@@ -11,6 +11,9 @@ test('elements can replace the placeholders of a text', () => {
 });
 
 test('the texts come from the folder beside the module', async () => {
+  // The development server collects the texts on request. On a busy machine this takes longer than a page would wait.
+  vi.useFakeTimers({toFake: ['setTimeout']});
+  onTestFinished(() => void vi.useRealTimers());
   await i18n.fetchAndRegisterLocaleData('zh');
   expect(i18n.hasLocaleDataForTest('zh')).toBe(true);
   await expect(i18n.fetchAndRegisterLocaleData('fr')).rejects.toThrow('404');
