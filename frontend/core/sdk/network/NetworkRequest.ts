@@ -493,7 +493,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     }
     this.#finished = finished;
     if (finished) {
-      this.responseReceivedPromiseResolve?.(); // A failed request gets no response any more.
+      this.responseReceivedPromiseResolve?.(); // After a failure there will be no response.
       this.dispatchEventToListeners('FinishedLoading');
     }
   }
@@ -775,7 +775,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return this.responseCookies.filter(cookie => {
       const index = blockedLines.indexOf(cookie.getCookieLine() ?? '');
       if (index !== -1) {
-        blockedLines.splice(index, 1); // Of two equal lines one may have been obeyed.
+        blockedLines.splice(index, 1); // Of two equal lines, only one may be blocked.
       }
       return index === -1;
     });
