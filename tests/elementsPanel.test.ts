@@ -263,6 +263,44 @@ test('the sidebars show and change the selected element', async () => {
   expect(problems).toEqual([]);
 });
 
+test('an XML document opens with its root selected, and all its elements have closing tags', async () => {
+  const files = {'picture.svg': '<svg xmlns="http://www.w3.org/2000/svg"><source/><g id="G"/></svg>'};
+  const site = await workbench.openSite(files, {path: 'picture.svg'});
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  await page.locator('#elements-content li.selected', {hasText: '<svg'}).waitFor();
+  expect((await page.locator('#elements-content li').allTextContents()).join('').replaceAll('\u200B', '')).toContain(
+    '<source></source><g id="G"></g></svg>',
+  );
+});
+
+test('listeners given to a framework stand in for its dispatcher, and can be removed; "Toggle Passive" takes effect', async () => {
+  const {page, row, showView, inPage} = await openPanel({
+    'index.html': `<!doctype html><p id="area">Area</p><script>
+      const dispatch = () => users.forEach(each => each());
+      let users = [function own() {}];
+      self.jQuery = node => ({off: (type, selector, handler) => (users = users.filter(each => each !== handler))});
+      jQuery.fn = {};
+      jQuery._data = (node, key) => node !== area ? undefined : key ? {click: users} : {handle: dispatch};
+      area.addEventListener('click', dispatch);
+      area.addEventListener('wheel', event => event.preventDefault());
+    </script>`,
+  });
+  await showView('elements.event-listeners');
+  await row('id="area"').click();
+  const listeners = page.locator('.event-listeners-view li');
+  await listeners.getByText('click', {exact: true}).click();
+  const onArea = listeners.filter({hasText: 'p#area', visible: true});
+  await expect.poll(() => onArea.count()).toBe(1);
+  await onArea.hover();
+  await onArea.getByTitle('Delete event listener').click();
+  await inPage('users.length').toBe(0);
+
+  await listeners.getByText('wheel', {exact: true}).click();
+  await onArea.hover();
+  await onArea.getByText('Toggle Passive').click();
+  await inPage('area.dispatchEvent(new WheelEvent("wheel", {cancelable: true}))').toBe(true);
+});
+
 test('a big, changing page: a reveal loads only its path, and an open edit outlives the changes', async () => {
   const {page, site, problems, keys, rows, editing, inPage, find} = await openPanel({
     'index.html': `<!doctype html><body><script>

@@ -1,11 +1,10 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DOMModel} from './DOMModel.ts';
 import {DOMNode} from './DOMNode.ts';
+import {NodeType} from './NodeType.ts';
 
 /** A document node; it is the owner document of itself and of all nodes below it. */
 export class DOMDocument extends DOMNode {
-  documentElement: DOMNode | null = null;
-  body: DOMNode | null = null;
   readonly documentURL: string;
   readonly baseURL: string;
 
@@ -14,5 +13,14 @@ export class DOMDocument extends DOMNode {
     this.documentURL = payload.documentURL ?? '';
     this.baseURL = payload.baseURL ?? '';
     this.init(this, false, payload);
+  }
+
+  /** The outermost element, whatever its name: a document may also be SVG or other XML. */
+  get documentElement(): DOMNode | null {
+    return this.children()?.find(child => child.nodeType() === NodeType.ELEMENT_NODE) ?? null;
+  }
+
+  get body(): DOMNode | null {
+    return this.documentElement?.children()?.find(child => child.localName() === 'body') ?? null;
   }
 }

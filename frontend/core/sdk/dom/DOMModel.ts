@@ -507,12 +507,6 @@ export class DOMModel extends SDKModel<EventTypes> {
   /** Forgets a subtree. The document of a frame in another target is left to that target's model. */
   unbind(node: DOMNode): void {
     this.idToDOMNode.delete(node.id);
-    const document = node.ownerDocument;
-    if (document?.body === node) {
-      document.body = null;
-    } else if (document?.documentElement === node) {
-      document.documentElement = null;
-    }
     for (const below of node.nodesBelow()) {
       if (below.domModel() === this) {
         this.unbind(below);

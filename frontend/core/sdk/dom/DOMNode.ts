@@ -123,13 +123,7 @@ export class DOMNode {
     }
     this.setPseudoElements(pseudoElements);
 
-    if (facts.nodeType === NodeType.ELEMENT_NODE && ownerDocument) {
-      if (facts.nodeName === 'HTML') {
-        ownerDocument.documentElement ??= this;
-      } else if (facts.nodeName === 'BODY') {
-        ownerDocument.body ??= this;
-      }
-    } else if (facts.nodeType === NodeType.DOCUMENT_TYPE_NODE) {
+    if (facts.nodeType === NodeType.DOCUMENT_TYPE_NODE) {
       this.publicId = facts.publicId;
       this.systemId = facts.systemId;
       this.internalSubset = facts.internalSubset;

@@ -91,7 +91,8 @@ export class RowAdorners {
 
   updateScrollAdorner(): void {
     const node = this.#node;
-    const scrollsDocument = node.nodeName() === 'HTML' && node.ownerDocument?.isScrollable();
+    const document = node.ownerDocument;
+    const scrollsDocument = document?.isScrollable() && node === document.documentElement;
     if (scrollsDocument || (node.nodeName() !== '#document' && node.isScrollable())) {
       this.adorn(createAdorner('scroll')).title = i18nString(UIStrings.scrollable);
     } else {
