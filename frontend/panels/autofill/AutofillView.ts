@@ -138,7 +138,10 @@ export class AutofillView extends WrappableComponent {
     </main>`;
   }
 
-  /** Cut wherever a match begins or ends, so that each piece lies in the same matches from end to end. */
+  /**
+   * Splits the address wherever a match begins or ends, so that every piece is either entirely inside a match or
+   * outside of it.
+   */
   #renderAddress({address, matches}: Pick<FilledAddressForm, 'address' | 'matches'>): unknown {
     const cuts = new Set([0, address.length, ...matches.flatMap(({startIndex, endIndex}) => [startIndex, endIndex])]);
     const positions = [...cuts].sort((a, b) => a - b);

@@ -23,7 +23,7 @@ export class AdvancedApp implements App {
   #wrapper?: DeviceModeWrapper;
   #toolboxWindow: Window | null = null;
   #toolboxRootView?: RootView;
-  /** Until the embedder has confirmed the new side, the page's bounds mean nothing. */
+  /** While set, the page's bounds are not sent: the embedder has not confirmed the new side yet. */
   #isChangingDockSide = false;
 
   private constructor() {

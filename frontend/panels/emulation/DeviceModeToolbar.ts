@@ -177,7 +177,7 @@ export class DeviceModeToolbar {
 
   #widthChanged(width: number): void {
     if (!width) {
-      // An empty height means the full one; an empty width means nothing.
+      // An empty height means full height. An empty width is ignored.
       this.update();
     } else if (this.#autoAdjustSetting.get()) {
       this.#model.setWidthAndScaleToFit(width);

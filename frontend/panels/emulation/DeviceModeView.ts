@@ -300,7 +300,7 @@ function dipSize(width: number, height: number): Dimensions {
   return {width: Math.max(width * zoomFactor(), 1), height: Math.max(height * zoomFactor(), 1)};
 }
 
-/** It shows only while it has a picture. */
+/** The image is hidden while it has no picture. */
 function createImage(parent: HTMLElement, className: string): HTMLImageElement {
   const image = parent.createChild('img', `${className} hidden`) as HTMLImageElement;
   image.alt = '';

@@ -94,7 +94,7 @@ export class MediaQueryInspector extends Widget implements SDKModelObserver<CSSM
       .filter((query, index, all) => !index || query.compareTo(all[index - 1]));
     const isSame =
       queries.length === this.#queries.length && queries.every((query, index) => query.equals(this.#queries[index]));
-    // Taken in any case: after a reload, equal queries belong to other sheets.
+    // Stored even if nothing changed: after a reload, equal queries belong to other style sheets.
     this.#queries = queries;
     if (!isSame) {
       this.#render();
@@ -123,7 +123,7 @@ export class MediaQueryInspector extends Widget implements SDKModelObserver<CSSM
     const factor = this.#scale / ZoomManager.instance().zoomFactor();
     const min = query.minWidthExpression();
     const max = query.maxWidthExpression();
-    /** Without a width it takes a share of the free room. */
+    /** Parts without a width share the free room. */
     const part = (className: string, width?: number) => {
       const element = bar.createChild('div', className);
       element.style.flex = width === undefined ? '1 1 0' : `0 0 ${width * factor}px`;

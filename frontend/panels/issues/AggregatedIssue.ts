@@ -26,7 +26,7 @@ export class AggregatedIssue extends Issue {
   #kind: IssueKind = 'Improvement';
   readonly #cookies = new Map<string, {cookie: Protocol.Audits.AffectedCookie; hasRequest: boolean}>();
   readonly #rawCookieLines = new Map<string, {rawCookieLine: string; hasRequest: boolean}>();
-  /** By its id; one without an id is its own key. */
+  /** Keyed by request id. A request without an id is its own key. */
   readonly #requests = new Map<unknown, Protocol.Audits.AffectedRequest>();
   readonly #sources = new Map<string, Protocol.Audits.SourceCodeLocation>();
   readonly #trackingSites = new Set<string>();

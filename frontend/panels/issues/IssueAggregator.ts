@@ -6,11 +6,11 @@ import {AggregatedIssue} from './AggregatedIssue.ts';
 
 export interface EventTypes {
   AggregatedIssueUpdated: AggregatedIssue;
-  /** Every aggregated issue is a new object now. */
+  /** All aggregated issues have been replaced by new objects. */
   FullUpdateRequired: undefined;
 }
 
-/** These cookies work. They are for the cookie report alone. */
+/** Warnings about cookies that still work. Only the cookie report shows them. */
 const NOT_SHOWN = /WarnThirdPartyCookieHeuristic|WarnDeprecationTrialMetadata/;
 
 /** Folds the manager's issues by their code. */
@@ -59,7 +59,7 @@ export class IssueAggregator extends ObjectWrapper<EventTypes> {
     return this.#visible.get(key) ?? this.#hidden.get(key);
   }
 
-  /** The visible ones first. */
+  /** Visible issues come first. */
   aggregatedIssues(): AggregatedIssue[] {
     return [...this.#visible.values(), ...this.#hidden.values()];
   }
@@ -72,12 +72,12 @@ export class IssueAggregator extends ObjectWrapper<EventTypes> {
     return new Set([...this.#visible.keys(), ...this.#hidden.keys()]);
   }
 
-  /** Of the visible ones. */
+  /** Covers visible issues only. */
   aggregatedIssueCategories(): Set<IssueCategory> {
     return new Set(Array.from(this.#visible.values(), issue => issue.getCategory()));
   }
 
-  /** Of the visible ones. */
+  /** Covers visible issues only. */
   aggregatedIssueKinds(): Set<IssueKind> {
     return new Set(Array.from(this.#visible.values(), issue => issue.getKind()));
   }

@@ -42,7 +42,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/issues/IssuesPane', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Rows of one parent are all of one class, but for the row of the hidden issues, which is the last. */
+/** Rows of one parent have the same class, except for the row of the hidden issues, which comes last. */
 function compareRows(a: TreeElement, b: TreeElement): number {
   if (a instanceof IssueView && b instanceof IssueView) {
     return a.getIssueTitle().localeCompare(b.getIssueTitle(), RorEzuvuLocale.instance().locale);

@@ -33,7 +33,7 @@ export class RowHeader {
   }
 }
 
-/** It holds for all issues of the same codes, also those that come later. */
+/** Applies to all issues with the same codes, also to later ones. */
 export function setIssueStatus(issues: Issue[], status: IssueStatus): void {
   const setting = getHideIssueByCodeSetting();
   setting.set({...setting.get(), ...Object.fromEntries(issues.map(issue => [issue.code(), status]))});

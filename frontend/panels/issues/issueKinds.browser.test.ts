@@ -238,7 +238,7 @@ describe('each kind has its own explanation and columns', () => {
   });
 });
 
-test('what is unknown or incomplete gives a warning at most', () => {
+test('unknown or incomplete issues cause a warning at most', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const manager = IssuesManager.instance({
     forceNew: true,

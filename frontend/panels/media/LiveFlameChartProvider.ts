@@ -22,7 +22,7 @@ export interface PlaybackChartEntry {
   title: string;
   level: number;
   startTime: number;
-  /** A token of the theme. */
+  /** The name of a colour token. */
   color: string;
 }
 
@@ -30,7 +30,10 @@ const themeColor = (token: string): string => ThemeSupport.instance().getCompute
 
 const formatTime = (time: number, decimals = 2): string => preciseSecondsToString(time / 1000, decimals);
 
-/** Entries that end when they are told to; until then they reach to the end of the axis. An entry is its index. */
+/**
+ * Entries that stay open until `completeEvent`. Open entries reach to the end of the axis. An entry is identified by
+ * its index.
+ */
 export class LiveFlameChartProvider implements FlameChartDataProvider {
   readonly #bounds: TimeWindowBounds;
   readonly #entries: PlaybackChartEntry[] = [];
@@ -39,7 +42,7 @@ export class LiveFlameChartProvider implements FlameChartDataProvider {
   readonly #startTimes: number[] = [];
   readonly #durations: number[] = [];
   readonly #data = new FlameChartTimelineData(this.#levels, this.#durations, this.#startTimes, []);
-  /** The levels that groups have taken. */
+  /** How many levels the groups occupy. */
   #maxLevel = 0;
 
   constructor(bounds: TimeWindowBounds) {
@@ -73,7 +76,7 @@ export class LiveFlameChartProvider implements FlameChartDataProvider {
     this.#maxLevel += levels;
   }
 
-  /** Live until it is completed. */
+  /** The entry stays open until `completeEvent`. */
   startEvent(entry: PlaybackChartEntry): number {
     const id = this.#add(entry, this.#bounds.max - entry.startTime);
     this.#liveEntries.add(id);
@@ -166,7 +169,7 @@ export class LiveFlameChartProvider implements FlameChartDataProvider {
     return element;
   }
 
-  /** As exact as the visible window allows. */
+  /** With as many decimals as the visible window needs. */
   formatValue(time: number): string {
     const {range} = this.#bounds;
     return formatTime(time, range < 2800 ? 2 : range < 30_000 ? 1 : 0);

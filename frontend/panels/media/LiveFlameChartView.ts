@@ -34,7 +34,7 @@ export class LiveFlameChartView extends VBox {
     this.#chart.show(this.contentElement);
   }
 
-  /** Sideways and with Shift the chart itself scrolls. */
+  /** The chart itself handles horizontal scrolling and scrolling with Shift. */
   #onScroll(event: WheelEvent): void {
     if (event.shiftKey || Math.abs(event.deltaX) > Math.abs(event.deltaY)) {
       return;

@@ -35,7 +35,7 @@ async function clickTab(name: string): Promise<void> {
   await userEvent.click(tab);
 }
 
-test('players are listed once, named as they report; what cannot be read costs only itself', async () => {
+test('players are listed once under their reported names, and an unreadable value affects nothing else', async () => {
   const peer = showPanel();
   peer.emit('Media.playersCreated', {players: []});
   expect(texts('.empty-state-header')).toEqual(['No media player']);
@@ -67,7 +67,7 @@ test('players are listed once, named as they report; what cannot be read costs o
   expect(texts('td.event-column').filter(Boolean)).toEqual(['kLoad', 'kPlay']);
 });
 
-test('messages are shown by their levels and texts, of an error its first cause', async () => {
+test('messages are filtered by level and text, and an error shows its first cause', async () => {
   const peer = showPanel();
   peer.emit('Media.playersCreated', {players: ['p1']});
   shown('.player-entry-row')[0].click();

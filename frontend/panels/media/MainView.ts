@@ -30,7 +30,7 @@ interface ListedPlayer {
 /** The media players of the inspected page: a list, and all that the selected one has reported. */
 export class MainView extends PanelWithSidebar implements SDKModelObserver<MediaDomainModel>, PlayerSidebarOwner {
   readonly #players = new Map<string, ListedPlayer>();
-  /** They stay hidden when they are announced again. */
+  /** Players that the user has hidden. They stay hidden when the browser announces them again. */
   readonly #deletedPlayers = new Set<string>();
   readonly #sidebar = new PlayerSidebar(this);
   readonly #emptyState = new EmptyWidget('', '');

@@ -42,7 +42,7 @@ export class MediaDomainModel extends SDKModel<EventTypes> implements MediaDispa
     this.dispatchEventToListeners('PlayersCreated', players);
   }
 
-  /** What newer browsers send instead. */
+  /** Newer browsers send this instead of `playersCreated`. */
   playerCreated({player}: Protocol.Media.PlayerCreatedEvent): void {
     this.dispatchEventToListeners('PlayersCreated', [player.playerId]);
   }

@@ -23,7 +23,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 interface MenuItem {
   title: string;
   value: number;
-  /** Its level is shown or hidden by the item; an item without level sets all of them. */
+  /** The level that the item shows or hides. An item without a level sets all of them. */
   level?: Protocol.Media.PlayerMessageLevel;
 }
 
@@ -98,7 +98,7 @@ export class MessageLevelMenu implements SoftDropDownDelegate<MenuItem> {
       return;
     }
     this.#bitFieldValue = item.level ? this.#bitFieldValue ^ item.value : item.value;
-    // Every item is there to be used again, so none stays selected.
+    // No item stays selected, so that each can be chosen again.
     this.#showTitle();
     this.#dropDown.selectItem(null);
     for (const shown of ITEMS) {

@@ -17,7 +17,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/media/PlayerEventTable', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A row for each event. While its end is in view, it stays there. */
+/** A table of events. It keeps scrolled to the end while the end is in view. */
 export class PlayerEventTable extends VBox {
   readonly #dataGrid: DataGridImpl;
 

@@ -46,7 +46,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The player's properties, then those of its decoders with the tracks that they play. */
 export class PlayerPropertiesPane extends VBox {
-  /** What takes the value of each property. */
+  /** The function that shows the value of each property. */
   readonly #attributeMap = new Map<string, (value: string) => void>();
   #textTracksTabs: PlaceholderTabSet | null = null;
 
@@ -114,7 +114,7 @@ export class PlayerPropertiesPane extends VBox {
     return this.#textTracksTabs;
   }
 
-  /** What can't be shown costs only itself; it is still saved with the player's data. */
+  /** A property that can't be shown doesn't affect the others. It is still saved with the player's data. */
   onProperty({name, value}: Protocol.Media.PlayerProperty): void {
     const update = this.#attributeMap.get(name);
     if (update) {

@@ -20,7 +20,7 @@ export class PlayerPropertyRow implements PropertyRow {
 
   updateData(value: string): void {
     const parsed = parse(value);
-    // An object that was not expected is shown as the text it came as.
+    // An unexpected object is shown as the text that was received.
     this.showContents(parsed === null ? '' : parsed instanceof Object ? value : String(parsed));
   }
 

@@ -35,7 +35,7 @@ export class TimeWindowBounds {
     this.#high = clamp(high + shortfall / 2, this.#low + MIN_RANGE, this.#max);
   }
 
-  /** Around a position from 0, the left end, to 1. */
+  /** Zooms around a position between 0 (the left end) and 1 (the right end). */
   zoomOut(steps: number, position: number): void {
     this.#widen(this.range * (ZOOM_FACTOR ** steps - 1), position);
   }
@@ -59,7 +59,7 @@ export class TimeWindowBounds {
     }
   }
 
-  /** Whether the axis had to grow. */
+  /** Returns whether the axis had to grow. */
   pushMaxAtLeastTo(time: number): boolean {
     const grows = this.#max < time;
     if (grows) {

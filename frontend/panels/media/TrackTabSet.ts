@@ -36,7 +36,7 @@ export class TrackTabSet extends TabbedPane {
   }
 }
 
-/** The tracks behind the properties of their decoder. */
+/** A tab with the properties of a decoder, followed by the tabs of its tracks. */
 export class DecoderTabSet extends TrackTabSet {
   constructor(decoderName: string, trackName: string, decoderProperties: PropertyGroupView) {
     super(decoderName, trackName);
@@ -44,7 +44,7 @@ export class DecoderTabSet extends TrackTabSet {
   }
 }
 
-/** Says that there are no tracks until the first one comes. */
+/** Shows a placeholder tab until the first track arrives. */
 export class PlaceholderTabSet {
   readonly #tabs: TrackTabSet;
 
@@ -59,7 +59,7 @@ export class PlaceholderTabSet {
   }
 }
 
-/** A value that is no list of tracks is passed over. */
+/** Ignores a value that is not a list of tracks. */
 export function showTracks(tabs: TrackTabSet | PlaceholderTabSet, value: string): void {
   let tracks: unknown;
   try {

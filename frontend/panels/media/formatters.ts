@@ -1,6 +1,6 @@
 const SIZE_UNITS = ['bytes', 'kB', 'MB', 'GB', 'TB'];
 
-// They take a property's value, which may be empty. What is no number is shown as it is.
+// These take the value of a property, which may be empty. Anything but a number is shown unchanged.
 
 /** Browsers report sizes as decimal or as hexadecimal numbers. */
 export function formatFileSize(value: string): string {

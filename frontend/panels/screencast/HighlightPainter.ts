@@ -35,7 +35,7 @@ export class HighlightPainter {
     this.#titleElement.classList.add('hidden');
   }
 
-  /** For a canvas on which the page has not been drawn yet. */
+  /** To be called before the page is drawn on the canvas. */
   draw(context: CanvasRenderingContext2D, highlight: ShownHighlight, width: number, height: number): void {
     const {boxModel, config} = highlight;
     const boxes = [

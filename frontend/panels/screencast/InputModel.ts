@@ -14,9 +14,9 @@ const KEY_EVENT_TYPES: Partial<Record<string, Protocol.Input.DispatchKeyEventReq
   keypress: 'char',
 };
 
-/** By the number that an event gives the button. */
+/** Indexed by the `button` of a mouse event. */
 const BUTTONS: readonly Protocol.Input.MouseButton[] = ['left', 'middle', 'right', 'back', 'forward'];
-/** The buttons by their bits in the set of those that are held. */
+/** In the order of the bits in the `buttons` of a mouse event. */
 const HELD_BUTTONS: readonly Protocol.Input.MouseButton[] = ['left', 'right', 'middle', 'back', 'forward'];
 
 const MODIFIERS: ReadonlyArray<[name: string, bit: number]> = [
@@ -62,7 +62,7 @@ export class InputModel extends SDKModel {
     });
   }
 
-  /** The offset is in pixels of the page; the zoom is how many pixels of the picture each of them takes. */
+  /** `offsetTop` is in pixels of the page. `zoom` tells how many pixels of the picture show one pixel of the page. */
   emitMouseEvent(event: MouseEvent, offsetTop: number, zoom: number): void {
     const type = MOUSE_EVENT_TYPES[event.type];
     if (!type) {

@@ -25,7 +25,7 @@ const SCHEME_REGEX = /^(https?|about|vavezo):/;
 
 export interface NavigationBarOwner {
   focusPage(): void;
-  /** Whether the page takes the mouse as a finger from now on; false if it can't be told now. */
+  /** Switches between touch and mouse input. Returns whether that was possible. */
   selectTouchInput(useTouch: boolean): boolean;
 }
 
@@ -41,7 +41,10 @@ export class NavigationBar {
   readonly #useTouch: HTMLButtonElement;
   #historyIndex = 0;
   #historyEntries: readonly Protocol.Page.NavigationEntry[] = [];
-  /** A page may refuse to tell while it is being replaced. If so it is asked again after the load. */
+  /**
+   * False when the page has refused to tell its history, as it may during a navigation. It is asked again after the
+   * load.
+   */
   #isHistoryCurrent = false;
 
   constructor(target: Target, owner: NavigationBarOwner) {

@@ -4,7 +4,7 @@ import type {RequestStartedEvent} from '#core/sdk/network/NetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 
 const DELAY = 500;
-/** As much as requests alone can show of a load. */
+/** Finished requests alone never show more than this. The rest comes with the load event. */
 const MAX_PROGRESS_BEFORE_LOAD = 0.9;
 
 /** Shows how far the page has loaded, by the width of an element. */

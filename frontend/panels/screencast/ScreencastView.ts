@@ -52,7 +52,7 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
   #startTimer = 0;
   #targetInactive = false;
 
-  // From the last frame. Zooms are pixels of this view for each pixel of the image and of the page.
+  // Taken from the last frame. The zooms tell how many pixels of this view show one pixel of the image or of the page.
   #pageScaleFactor = 1;
   #screenOffsetTop = 0;
   #scrollOffsetX = 0;
@@ -60,7 +60,7 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
   #imageZoom = 1;
   #screenZoom = 1;
 
-  /** What was asked for last; what is shown follows once the page has told its place. */
+  /** The highlight that was requested last. It is drawn once the page has reported where the node lies. */
   #requestedHighlight: {node: DOMNode | null; config: Protocol.Overlay.HighlightConfig} | null = null;
   #shownHighlight: ShownHighlight | null = null;
   #inspectModeConfig: Protocol.Overlay.HighlightConfig | null = null;
@@ -105,7 +105,7 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
     this.#updateGlassPane();
   }
 
-  /** The view is of no use afterwards. */
+  /** The view can't be used afterwards. */
   dispose(): void {
     this.detach();
     TargetManager.instance().removeEventListener('SuspendStateChanged', this.#onSuspendStateChanged, this);
@@ -167,7 +167,7 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
     this.#overlayModel?.setHighlighter(null);
   }
 
-  /** While somebody else's screencast is being served, this one can't be ended; its next frame tries again. */
+  /** Fails while another screencast is being served. The next frame of this one then tries again. */
   #end(operation: Promise<number>): void {
     operation.then(id => this.#screenCaptureModel.stopScreencast(id)).catch(() => {});
   }
@@ -221,7 +221,7 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
     const {width, height} = this.#viewportDimensions();
     const {naturalWidth} = this.#image;
     this.#imageZoom = Math.min(width / naturalWidth, height / ((naturalWidth * deviceHeight) / deviceWidth));
-    // A pixel of the image for each of the screen, rather than a blurred picture.
+    // Draws one pixel of the image for each pixel of the screen if that nearly fits. Scaling would blur it.
     if (this.#imageZoom < 1.01 / window.devicePixelRatio) {
       this.#imageZoom = 1 / window.devicePixelRatio;
     }

@@ -49,7 +49,7 @@ const COOKIE_SETTINGS_PAGE = 'vavezo://settings/cookies';
 export class CookieControlsView extends VBox {
   readonly #settings = cookieControlSettings();
   readonly #browser = hostConfig.thirdPartyCookieControls;
-  /** Whether a site on the page has been granted one. */
+  /** Whether a site on the page has a grace period. */
   #isGracePeriodActive = false;
   #navigations = 0;
 
@@ -72,7 +72,7 @@ export class CookieControlsView extends VBox {
     this.performUpdate();
   }
 
-  /** Of these resources, or else of all. */
+  /** Checks the given resources, or all resources of the page. */
   async checkGracePeriodActive(urls?: string[]): Promise<void> {
     const targetManager = TargetManager.instance();
     const target = targetManager.primaryPageTarget();

@@ -178,7 +178,7 @@ export class CookieReportView extends VBox {
     const items = STATUS_FILTERS.filter(({name}) => entries.some(({status}) => STATUS_NAMES[status] === name));
     const filterElement = this.contentElement.querySelector<NamedBitSetFilterUIElement>('.filter');
     if (filterElement) {
-      // Other items make a new filter, which is the one to ask.
+      // New items create a new filter, so the filter is taken after setting them.
       filterElement.options = {items};
     }
     const statusFilter = filterElement?.getOrCreateNamedBitSetFilterUI();

@@ -21,7 +21,7 @@ export type SecurityState = Protocol.Security.SecurityState;
 
 const GRAVEST_FIRST: SecurityState[] = ['insecure-broken', 'insecure', 'neutral', 'secure', 'info', 'unknown'];
 
-/** Negative when the first is the graver. Anything known outranks "unknown", which a canceled request has. */
+/** Negative when the first state is worse. "unknown" is the mildest, because cancelled requests have it. */
 export function compareSecurityStates(a: SecurityState, b: SecurityState): number {
   return GRAVEST_FIRST.indexOf(a) - GRAVEST_FIRST.indexOf(b);
 }
@@ -35,7 +35,7 @@ export const defaultSecuritySummary: Record<SecurityState, () => string> = {
   'insecure-broken': () => i18nString(UIStrings.broken),
 };
 
-/** Each report is complete in itself. */
+/** Each report replaces the previous one. */
 export type VisibleSecurityState = Protocol.Security.VisibleSecurityState;
 export type CertificateSecurityState = Protocol.Security.CertificateSecurityState;
 

@@ -62,7 +62,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/security/SecurityOriginView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** By their numbers in TLS. */
+/** Keyed by their numbers in TLS. */
 const SIGNATURE_SCHEMES = new Map([
   [0x0201, 'RSA with SHA-1'],
   [0x0401, 'RSA with SHA-256'],
@@ -76,10 +76,10 @@ const SIGNATURE_SCHEMES = new Map([
 ]);
 
 export interface OriginState {
-  /** The gravest of its requests. */
+  /** The worst state among the origin's requests. */
   securityState: SecurityState;
   securityDetails: Protocol.Network.SecurityDetails | null;
-  /** Whether its first request was. */
+  /** Whether the first request was answered from the cache. */
   loadedFromCache: boolean;
   originView?: SecurityOriginView;
 }

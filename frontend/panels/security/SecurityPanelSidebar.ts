@@ -32,7 +32,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** What the sidebar's items show. */
 export interface SidebarOwner {
-  /** The overview for null. */
+  /** Null shows the overview. */
   showOrigin(origin: string | null): void;
   showCookieControls(): void;
   showCookieReport(): void;
@@ -43,7 +43,7 @@ type OriginGroup = 'MainOrigin' | 'NonSecure' | 'Secure' | 'Unknown';
 const lastSelectedSetting = () => Settings.instance().createSetting('security-last-selected-element-path', '');
 
 class SidebarItem extends TreeElement {
-  /** What is remembered of it. Origins are not: the next page has others. */
+  /** Stored to select the item again later. Origins share the overview's, since the next page has others. */
   readonly elemId: string;
   readonly showElement: () => void;
 

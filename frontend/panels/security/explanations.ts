@@ -69,7 +69,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** One finding about the page. */
 export interface SecurityExplanation {
   securityState: SecurityState;
-  /** What it is about, as "Certificate". */
+  /** The subject, for example "Certificate". */
   title?: string;
   summary: string;
   description: string;
@@ -82,7 +82,7 @@ function finding(securityState: SecurityState, summary: string, description: str
   return {securityState, summary: i18nString(summary), description: i18nString(description, values)};
 }
 
-/** The summary is empty where the state's own sentence says all. The gravest findings come first. */
+/** The summary is empty when the security state says enough. The worst findings come first. */
 export function getSecuritySummaryAndExplanations(state: VisibleSecurityState): {
   summary: string;
   explanations: SecurityExplanation[];
@@ -194,7 +194,7 @@ function explainContentSecurity(ids: string[], hasValidCertificate: boolean): Se
       mixedContentType: 'optionally-blockable',
     },
     'contained-mixed-form': finding('neutral', UIStrings.form, UIStrings.thisPageIncludesAFormWithA),
-    // Where the page's own certificate is bad, these would only say the same again.
+    // Left out when the page's own certificate is bad, since they would only repeat that.
     'ran-content-with-cert-error':
       hasValidCertificate && finding('insecure', UIStrings.activeWithErrors, UIStrings.activeWithErrorsDescription),
     'displayed-content-with-cert-errors':

@@ -27,7 +27,7 @@ export function getSecurityStateIconForOverview(
   return icon(state, false, className);
 }
 
-/** With its scheme in the colour of the state. */
+/** Shows a URL with its scheme in the colour of the state. */
 export function createHighlightedUrl(url: string, state: SecurityState): HTMLElement {
   const element = document.createElement('span');
   const end = url.indexOf('://');

@@ -104,7 +104,7 @@ export class LocationsSettingsTab extends ListSettingsTab implements ListWidgetD
   }
 }
 
-/** Gives the message for what is wrong with a trimmed text, if anything is. */
+/** Returns an error message if the trimmed text is invalid. */
 type Check = (text: string) => string | undefined;
 
 const checkTitle: Check = text => {

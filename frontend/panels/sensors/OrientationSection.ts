@@ -34,7 +34,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sensors/OrientationSection', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Degrees for each radius of the stage that a drag with Shift travels. */
+/** How many degrees a Shift-drag across one radius of the stage turns the device. */
 export const ShiftDragOrientationSpeed = 16;
 
 const PORTRAIT = '[0, 90, 0]';

@@ -16,7 +16,7 @@ const context = (
   maxOutputChannelCount: 2,
 });
 
-test('the first context is selected; one that is announced again is still one', () => {
+test('the first context is selected, and a context that is announced again is not listed twice', () => {
   setUpPage();
   const selector = new AudioContextSelector();
   const selected = vi.fn();

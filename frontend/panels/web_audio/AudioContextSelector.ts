@@ -22,7 +22,7 @@ const MAX_TITLE_LENGTH = 100;
 const SHOWN_ID_LENGTH = 6;
 
 export interface EventTypes {
-  /** Also when the selected context has changed. */
+  /** Also sent when properties of the selected context change. */
   ContextSelected: AudioContext;
 }
 
@@ -33,7 +33,7 @@ export class AudioContextSelector extends ObjectWrapper<EventTypes> implements S
   readonly #dropDown = new SoftDropDown(this.#items, this, 'audio-context');
   readonly #toolbarItem = new ToolbarItem(this.#dropDown.element);
   #selectedContext: AudioContext | null = null;
-  /** Selected again if it comes back, since a reset has all living contexts announced anew. */
+  /** Selected again when it comes back: after a reset the browser announces all living contexts again. */
   #selectedBeforeReset?: string;
 
   constructor() {

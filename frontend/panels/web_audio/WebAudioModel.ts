@@ -9,7 +9,7 @@ export interface EventTypes {
   ContextCreated: Protocol.WebAudio.BaseAudioContext;
   ContextDestroyed: Protocol.WebAudio.GraphObjectId;
   ContextChanged: Protocol.WebAudio.BaseAudioContext;
-  /** Whatever was announced before no longer counts. */
+  /** Everything that was announced before is obsolete. */
   ModelReset: undefined;
   ModelSuspend: undefined;
   AudioListenerCreated: Protocol.WebAudio.AudioListener;

@@ -153,7 +153,7 @@ export class WebAudioView extends ThrottledWidget implements SDKModelObserver<We
       return;
     }
     for (const model of TargetManager.instance().models(WebAudioModel)) {
-      // It may go while another page is being asked.
+      // The context may be destroyed while another page is being asked.
       if (!this.#graphManager.hasContext(context.contextId)) {
         return;
       }

@@ -31,7 +31,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const SHOWN_ID_LENGTH = 5;
 
-/** Else the field would save first, and the click would start to edit anew. */
+/** Keeps the focus in the field. Otherwise the click would first save the name, and then start a new edit. */
 const keepFocus = (event: Event): void => event.preventDefault();
 
 export interface AuthenticatorOwner {
@@ -71,7 +71,7 @@ export class AuthenticatorSection {
     this.#render();
   }
 
-  /** The container lies in a widget. */
+  /** The container must be inside a widget. */
   show(container: Element): void {
     container.append(this.element);
     this.grid.asWidget().show(this.element);
@@ -110,7 +110,7 @@ export class AuthenticatorSection {
   readonly #onKey = ({key}: KeyboardEvent): void => {
     if (key === 'Enter') {
       this.#save();
-      // A disabled field would drop the focus.
+      // The field gets disabled, which would lose the focus.
       this.#description.querySelector('rorezuvu-button')?.focus();
     }
   };

@@ -105,7 +105,7 @@ export class CredentialGrid extends DataGridImpl {
     );
   }
 
-  /** One that is listed already is shown anew. */
+  /** Updates the row of a credential that is already listed. */
   setCredential(credential: Credential): void {
     const row = this.#find(credential.credentialId);
     if (row) {

@@ -27,7 +27,7 @@ async function showPane(): Promise<ProtocolPeer> {
 
 const add = () => page.getByRole('button', {name: 'Add authenticator'}).click();
 
-test('one authenticator at most answers for the user', async () => {
+test('at most one authenticator is active', async () => {
   const peer = await showPane();
   await add();
   await add();

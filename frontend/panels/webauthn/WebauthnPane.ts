@@ -38,7 +38,7 @@ export class WebauthnPaneImpl extends VBox implements SDKModelObserver<WebAuthnM
     i18nString(UIStrings.noAuthenticator),
     i18nString(UIStrings.useWebauthnForPhishingresistant),
   );
-  /** Whatever waits for the browser takes turns. */
+  /** Lets operations that wait for the browser run one after another. */
   readonly #mutex = new Mutex();
   #model: WebAuthnModel | null = null;
   #activeId: string | null = null;
@@ -92,7 +92,7 @@ export class WebauthnPaneImpl extends VBox implements SDKModelObserver<WebAuthnM
     await this.#setEnabled();
   }
 
-  /** As the check box says once it is this change's turn. */
+  /** Reads the check box only when its turn comes, so that the latest click counts. */
   #setEnabled(): Promise<void> {
     return this.#mutex.run(async () => {
       const enable = this.#checkbox.checked();
@@ -118,7 +118,7 @@ export class WebauthnPaneImpl extends VBox implements SDKModelObserver<WebAuthnM
     });
   }
 
-  /** What is stored stays so even if the browser refuses it now. */
+  /** An authenticator that the browser refuses now stays stored. */
   async #restoreAuthenticators(): Promise<void> {
     const saved = this.#saved.get().map(entry => ({...entry}));
     let activeId: string | undefined;

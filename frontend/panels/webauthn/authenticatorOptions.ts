@@ -1,6 +1,6 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 
-/** What the user chooses of a new authenticator. */
+/** What the user has chosen for a new authenticator. */
 export interface Choices {
   protocol: Protocol.WebAuthn.AuthenticatorProtocol;
   transport: Protocol.WebAuthn.AuthenticatorTransport;
@@ -26,7 +26,7 @@ export const TRANSPORTS = {
   u2f: ['usb', 'ble', 'nfc'],
 } as const satisfies Record<Choices['protocol'], readonly Choices['transport'][]>;
 
-/** Takes back what the protocol can't do. A page has one internal authenticator at most. */
+/** Unsets choices that the protocol doesn't support. A page can have only one internal authenticator. */
 export function possibleChoices(choices: Choices, hasInternal: boolean): Choices {
   const isCtap2 = choices.protocol === 'ctap2';
   const transports: readonly Choices['transport'][] = TRANSPORTS[choices.protocol];

@@ -120,7 +120,7 @@ export class BackForwardCacheView extends TemplateElement {
   }
 }
 
-/** The frames that have reasons, or lie above one that has, with their titles. Blank ones are numbered. */
+/** The titles of the frames that have reasons, and of their ancestors. Frames without a URL are numbered. */
 function affectedFrames(tree: FrameTree): Map<FrameTree, string> {
   const titles = new Map<FrameTree, string>();
   let blanks = 0;

@@ -142,7 +142,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 type Reason = Protocol.Page.BackForwardCacheNotRestoredReason;
 
-/** Features that tie a page to something outside of it, by the name that developers know them by. */
+/** Features that connect a page to something outside it, with the names that developers know. */
 const FEATURES = {
   WebTransport: 'WebTransport',
   WebRTC: 'WebRTC',

@@ -18,8 +18,8 @@ export async function navigateAwayAndBack(model: ResourceTreeModel): Promise<boo
     if (!start || isOver) {
       return false;
     }
-    // A page of the browser itself always gets a browsing context group of its own. After a blank page, the shared
-    // group would be reported as one more reason.
+    // A browser-internal page always gets a browsing context group of its own. With a blank page, the shared group
+    // would be reported as one more reason.
     void model.navigate('about:version');
     await navigated.promise;
     // The history learns of a navigation a little after the page.

@@ -21,7 +21,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const RESPONSE_TYPES: Partial<Record<string, string>> = {opaqueResponse: 'opaque', opaqueRedirect: 'opaqueredirect'};
 
-/** A row of a cache. Its data are what the columns sort by. */
+/** A row for one cache entry. The columns sort by its `data`. */
 export class CacheEntryGridNode extends SortableDataGridNode {
   readonly url: string;
   readonly #cache: ServiceWorkerCache;

@@ -129,7 +129,7 @@ export class ServiceWorkerCacheView extends SimpleView {
     }
   }
 
-  /** One request at a time; any number of calls during it cause one more. */
+  /** Runs one request at a time. Calls made meanwhile are answered by one more request after it. */
   async #load(): Promise<void> {
     this.#isStale = true;
     if (this.#isLoading) {

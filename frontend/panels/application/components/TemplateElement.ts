@@ -11,7 +11,7 @@ let lastId = 0;
 /** The base of the panel's custom elements: a template in a shadow root that has the panel's styles. */
 export abstract class TemplateElement extends WrappableComponent {
   readonly #shadow: ShadowRoot;
-  /** Its own, since writes with the same label replace each other. */
+  /** Unique for each element, because scheduled writes with the same label replace each other. */
   readonly #label = `${this.localName} ${++lastId} render`;
 
   constructor(...styles: StyleText[]) {
@@ -30,7 +30,7 @@ export abstract class TemplateElement extends WrappableComponent {
     render(this.template(), this.#shadow, {host: this});
   }
 
-  /** Renders in the next frame, once however often it is called. */
+  /** Renders in the next frame. Several calls before it cause one rendering. */
   override async render(): Promise<void> {
     await RenderCoordinator.write(this.#label, () => this.draw());
   }

@@ -121,7 +121,7 @@ export interface TableOptions<T> {
   name: string;
   columns: Array<Column<T>>;
   items: readonly T[];
-  /** Keeps an item's row, and with it the selection, from one render to the next. The position by default. */
+  /** Identifies an item's row, so that the row and its selection survive the next render. Defaults to the position. */
   key?(item: T): unknown;
   onSelect?(item: T): void;
   isSelected?(item: T): boolean;

@@ -126,7 +126,9 @@ export class CookieItemsView extends StorageItemsView {
     }
   }
 
-  /** A cookie with another name, domain, path or partition is another cookie. The old one goes once the new one is stored. */
+  /**
+   * Changing the name, domain, path or partition makes a new cookie. The old one is deleted once the new one is stored.
+   */
   async saveCookie(cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
     const isSaved = await this.#model.saveCookie(cookie);
     if (isSaved && oldCookie && oldCookie.key() !== cookie.key()) {
@@ -137,7 +139,7 @@ export class CookieItemsView extends StorageItemsView {
 
   async #delete(cookies: Cookie[]): Promise<void> {
     await this.#model.deleteCookies(cookies);
-    // Blocked cookies go without the model announcing a change.
+    // The model announces nothing when only blocked cookies disappear.
     await this.#load(false);
   }
 

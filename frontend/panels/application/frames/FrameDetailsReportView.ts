@@ -83,13 +83,13 @@ export class FrameDetailsReportView extends TemplateElement {
     });
   }
 
-  /** Ends the live links. */
+  /** Stops the live links from updating. */
   dispose(): void {
     this.#linkifier.dispose();
     this.#stackTrace.dispose();
   }
 
-  /** Each answer fills its own place, in whatever order they come. */
+  /** The answers may arrive in any order. Each is drawn as soon as it is there. */
   override wasShown(): void {
     const frame = this.#frame;
     const lookUps = [

@@ -31,7 +31,10 @@ export async function ownerElementLink(frame: ResourceTreeFrame | null): Promise
 type IsolationPolicy =
   Protocol.Network.CrossOriginEmbedderPolicyStatus | Protocol.Network.CrossOriginOpenerPolicyStatus;
 
-/** The enforced value of a policy, else the one that is only reported. `none` is its value for having no policy. */
+/**
+ * Shows the enforced value of a policy, or the report-only value if none is enforced. `none` is the value that stands
+ * for "no policy".
+ */
 export function renderIsolationPolicy(policy: IsolationPolicy, none: string): unknown {
   const isEnforced = policy.value !== none;
   const endpoint = isEnforced ? policy.reportingEndpoint : policy.reportOnlyReportingEndpoint;
@@ -42,7 +45,10 @@ export function renderIsolationPolicy(policy: IsolationPolicy, none: string): un
   ];
 }
 
-/** The directives of a content security policy with their sources. As in the browser, the first of a name counts. */
+/**
+ * Maps the directives of a content security policy to their sources. Of repeated directives the first counts, as in the
+ * browser.
+ */
 export function parseContentSecurityPolicy(policy: string): Map<string, string[]> {
   const directives = new Map<string, string[]>();
   for (const directive of policy.split(';')) {

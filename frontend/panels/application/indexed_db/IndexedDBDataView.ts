@@ -241,7 +241,7 @@ export class IndexedDBDataView extends SimpleView {
     this.#updateDeleteButton();
   }
 
-  /** Always of the whole store, whatever the index and the filter. */
+  /** The summary always covers the whole store, regardless of index and filter. */
   async #loadSummary(request: number): Promise<void> {
     const metadata = await this.#model.getMetadata(this.#databaseId, this.#objectStore.name);
     if (request !== this.#lastRequest) {

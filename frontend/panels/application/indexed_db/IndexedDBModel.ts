@@ -40,7 +40,7 @@ interface FiledBucket {
   databases: IDBDatabaseId[];
 }
 
-/** The databases of a target's buckets. An edit gives the error of a refusal. */
+/** The databases of a target's buckets. Methods that change them return the browser's error, if any. */
 export class IndexedDBModel extends SDKModel<EventTypes> {
   static readonly modelName = 'IndexedDBModel';
 

@@ -47,8 +47,8 @@ async function contextOfStorageKey(target: Target, storageKey: string): Promise<
 }
 
 /**
- * Has the page delete one entry by the very key object that it reported, for keys that the protocol's ranges can't
- * express or that we only know by reference. Gives the error of a failure.
+ * Deletes one entry by running code in the page, with the key object that the page reported. Needed for keys that the
+ * protocol's ranges can't express or that we only know by reference. Returns the error, if any.
  */
 export async function deleteInPage(
   target: Target,

@@ -8,7 +8,7 @@ export interface KeyRange {
   upperOpen?: boolean;
 }
 
-/** Undefined for what the protocol has no key for; an array leaves such elements out. */
+/** Undefined for a value that the protocol can't express as a key. Arrays leave such elements out. */
 export function keyFromIDBKey(key: unknown): Protocol.IndexedDB.Key | undefined {
   if (typeof key === 'number') {
     return {type: 'number', number: key};
@@ -22,7 +22,7 @@ export function keyFromIDBKey(key: unknown): Protocol.IndexedDB.Key | undefined 
   return Array.isArray(key) ? {type: 'array', array: key.flatMap(item => keyFromIDBKey(item) ?? [])} : undefined;
 }
 
-/** Whether the key reaches the browser as it is. Binary keys and infinite numbers don't. */
+/** Whether the protocol carries the key unchanged. It can't for binary keys and infinite numbers. */
 export function isExactKey(key: unknown): boolean {
   return Array.isArray(key)
     ? key.every(isExactKey)

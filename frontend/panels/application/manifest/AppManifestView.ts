@@ -180,7 +180,7 @@ export class AppManifestView extends eventMixin<EventTypes, typeof VBox>(VBox) {
     return this.#report.getHeaderElement();
   }
 
-  /** A later call overtakes an earlier one. */
+  /** When calls overlap, only the latest one renders. */
   async updateManifest(): Promise<void> {
     const update = ++this.#lastUpdate;
     const target = this.#target;

@@ -24,7 +24,7 @@ const PLATFORMS = {Windows: 'Windows', Mac: 'macOS', Linux: 'Linux'};
 export interface WindowControlsData {
   manifestURL: string;
   isRequested: boolean;
-  /** Given when the overlay can be emulated. */
+  /** Null when the overlay can't be emulated. */
   overlayModel: OverlayModel | null;
 }
 

@@ -62,7 +62,7 @@ const MESSAGES: Partial<Record<string, string>> = {
 
 const NEED_ICON_SIZE = ['manifest-missing-suitable-icon', 'no-acceptable-icon'];
 
-/** An error that has no text here is shown by its id: the page is not installable all the same. */
+/** An error without a text is shown by its id, since it keeps the page from being installed all the same. */
 export function getInstallabilityErrorMessages(errors: Protocol.Page.InstallabilityError[]): string[] {
   return errors.map(({errorId, errorArguments}) => {
     const message = MESSAGES[errorId];

@@ -31,7 +31,10 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 type Flags = Protocol.Preload.PreloadEnabledStateUpdatedEvent;
 
-/** Tells that the browser has turned speculative loading off, or on against its own experiment. Else it is empty. */
+/**
+ * Tells when the browser has turned speculative loading off, or has forced it on although an experiment holds it back.
+ * Empty otherwise.
+ */
 export class PreloadingDisabledInfobar extends DataElement<Flags | null> {
   protected override templateFor(flags: Flags | null): unknown {
     const browserLink = (href: string, text: string) =>

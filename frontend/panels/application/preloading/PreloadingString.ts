@@ -40,7 +40,7 @@ export function composedStatus(attempt: PreloadingAttempt): string {
   return attempt.status === 'Failure' ? `${word} - ${failureReason(attempt) ?? INTERNAL_ERROR}` : word;
 }
 
-/** As "1 running, 2 success". */
+/** For example "1 running, 2 success". */
 export function preloadsStatusSummary(counts: ReadonlyMap<PreloadingStatus, number> | undefined): string {
   return (Object.keys(STATUS_WORDS) as PreloadingStatus[])
     .filter(status => counts?.get(status))

@@ -42,7 +42,8 @@ export class PreloadingSummaryTreeElement extends SidebarCategoryTreeElement {
     });
     this.appendChild(this.#rules);
     this.appendChild(this.#attempts);
-    // Every page gets its model now, prerendered ones too: what it misses is not reported again after a navigation.
+    // Creates the models of all pages now, also of prerendered ones: the browser doesn't repeat what it reported
+    // earlier.
     TargetManager.instance().observeModels(PreloadingModel, {modelAdded: () => {}, modelRemoved: () => {}});
   }
 

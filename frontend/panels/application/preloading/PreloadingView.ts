@@ -93,7 +93,7 @@ export class PreloadingSummaryView extends PreloadingViewBase {
 
   protected override updateContent(): Widget {
     const {model} = this;
-    // A prefetch that stood in for a failed prerender is not representative, but it is what served this page.
+    // Includes a prefetch that replaced a failed prerender. It is not representative, but it served this page.
     this.#summary.data = {
       pageURL: this.pageURL,
       previousAttempts:

@@ -68,7 +68,7 @@ function badge(kind: keyof typeof BADGE_ICONS, text: string): unknown {
   return html`<span class="line status-badge status-badge-${kind}">${icon(BADGE_ICONS[kind])}${text}</span>`;
 }
 
-/** How the attempts of the page before have served this one; null when none of them has come to an end. */
+/** How the previous page's attempts served this page. Null when none of them has finished. */
 function outcomeOf(
   attempts: PreloadingAttempt[],
 ): {isUsed: boolean; message: string; failed?: PreloadingAttempt} | null {
@@ -152,7 +152,7 @@ function renderCounts(attempts: PreloadingAttempt[]): unknown {
   ];
 }
 
-/** The URL most like the page's comes first, each with its differences marked. */
+/** Lists the URLs by their similarity to the page's URL, with the differences marked. */
 function renderMismatchedURLs(pageURL: string, attempts: PreloadingAttempt[]): unknown {
   const looks = {
     [Operation.Equal]: '',

@@ -122,7 +122,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/application/preloading/failureReasons', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Statuses that name no failure. */
+/** Statuses that are not failures. */
 const NO_FAILURE = [
   'PrefetchNotStarted',
   'PrefetchNotFinishedInTime',

@@ -64,7 +64,7 @@ export interface Speculation {
   pageURL: string;
 }
 
-/** For a cell of a grid, which our style sheets don't reach. */
+/** Styled inline, because our style sheets don't reach into the cells of a grid. */
 export function coloredCell(iconName: string, color: string, text: string): unknown {
   return html`<span style="color: var(${color})" title=${text}><rorezuvu-icon name=${iconName} style="width: 16px; height: 16px; margin-right: 4px; color: inherit; vertical-align: text-bottom"></rorezuvu-icon>${text}</span>`;
 }

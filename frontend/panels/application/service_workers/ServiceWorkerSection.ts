@@ -227,7 +227,7 @@ function renderReceived({scriptResponseTime}: ServiceWorkerVersion): unknown {
     : nothing;
 }
 
-/** A text, remembered under a setting, and the button that sends it to the worker. */
+/** A text field, kept in a setting, with the button that sends its text to the worker. */
 function renderEventForm(
   label: string,
   placeholder: string,

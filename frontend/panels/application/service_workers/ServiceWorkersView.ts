@@ -120,7 +120,7 @@ export class ServiceWorkersView extends ReportView {
     return section;
   }
 
-  /** The Network panel goes back to where it lives, without our filter. */
+  /** Moves the Network panel back to its own location and removes the filter that we set. */
   #drawerClosed(): void {
     const manager = this.#manager;
     if (!manager?.serviceWorkerNetworkRequestsPanelStatus.isOpen) {

@@ -83,7 +83,7 @@ customElements.define('rorezuvu-shared-storage-access-grid', SharedStorageAccess
 /** The shared-storage accesses of the page that is shown. */
 export class SharedStorageEventsView extends DetailsSplit {
   readonly #grid = new SharedStorageAccessGrid();
-  /** By their JSON, since each target of a page may report the same access. */
+  /** Keyed by their JSON, since several targets of a page may report the same access. */
   readonly #events = new Map<string, SharedStorageAccess>();
 
   constructor() {

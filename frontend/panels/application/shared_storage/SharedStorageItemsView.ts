@@ -91,7 +91,7 @@ export class SharedStorageItemsView extends KeyValueStorageItemsView {
     return entries;
   }
 
-  /** With a filter, only what is shown. */
+  /** With a filter, deletes only the entries that it shows. */
   override async deleteAllItems(): Promise<void> {
     if (this.hasFilter()) {
       const errors = await Promise.all(this.keys().map(key => this.#storage.deleteEntry(key)));

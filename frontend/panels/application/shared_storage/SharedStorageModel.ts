@@ -8,7 +8,7 @@ import type {Target} from '#core/sdk/target/Target.ts';
 
 export type SharedStorageAccess = Protocol.Storage.SharedStorageAccessedEvent;
 
-/** The shared storage of one origin. A change gives the error of a refusal. */
+/** The shared storage of one origin. Methods that change it return the browser's error, if any. */
 export class SharedStorageForOrigin extends ObjectWrapper<{SharedStorageChanged: SharedStorageAccess}> {
   readonly model: SharedStorageModel;
   readonly securityOrigin: string;
@@ -61,7 +61,7 @@ export class SharedStorageModel extends SDKModel<EventTypes> {
   static readonly modelName = 'SharedStorageModel';
 
   readonly #storages = new Map<string, SharedStorageForOrigin>();
-  /** Set from `enable` to `disable`. */
+  /** Null while the model is disabled. */
   #listeners: EventDescriptor[] | null = null;
 
   constructor(target: Target) {

@@ -12,7 +12,7 @@ export interface Category {
   icon?: string;
 }
 
-/** A group of elements. Selected, it explains what it lists. */
+/** A group of elements. Selecting it shows what the group lists. */
 export class SidebarCategoryTreeElement extends SidebarItemTreeElement {
   readonly #category: Category;
   readonly #expandedSetting: Setting<boolean>;
@@ -60,7 +60,7 @@ export class SidebarCategoryTreeElement extends SidebarItemTreeElement {
   }
 
   override oncollapse(): void {
-    // Losing its last child is not the user's choice.
+    // A category that loses its last child collapses by itself. That is not stored as a choice of the user.
     if (this.isExpandable()) {
       this.#expandedSetting.set(false);
     }

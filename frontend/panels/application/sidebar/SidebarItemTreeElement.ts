@@ -67,7 +67,7 @@ export abstract class SidebarItemTreeElement extends TreeElement {
     }
   }
 
-  /** Leaves the tree. If it held the selection, its parent takes it over rather than a neighbour. */
+  /** Removes the element from the tree. If the selection was in it, the parent is selected instead of a neighbour. */
   remove(): void {
     if (this.treeOutline?.selectedTreeElement?.hasAncestorOrSelf(this)) {
       this.parent?.select(true);

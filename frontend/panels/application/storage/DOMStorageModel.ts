@@ -10,7 +10,7 @@ export interface DOMStorageEvents {
   DOMStorageItemUpdated: {key: string; oldValue: string; value: string};
 }
 
-/** The local or session storage of one storage key. A change gives the error of a refusal. */
+/** The local or session storage of one storage key. Methods that change it return the browser's error, if any. */
 export class DOMStorage extends ObjectWrapper<DOMStorageEvents> {
   readonly model: DOMStorageModel;
   readonly storageKey: string;
@@ -86,7 +86,10 @@ export class DOMStorageModel extends SDKModel<{DOMStorageAdded: DOMStorage; DOMS
     return [...this.#storages.values()];
   }
 
-  /** Clears both storages of a key and announces them anew, so that listeners read them again. Gives the first error. */
+  /**
+   * Clears both storages of a key and announces them again, so that listeners reload them. Returns the first error, if
+   * any.
+   */
   async clearForStorageKey(storageKey: string): Promise<string | undefined> {
     const replies = this.#storagesOf(storageKey).map(storage => storage.clear());
     if (replies.length) {

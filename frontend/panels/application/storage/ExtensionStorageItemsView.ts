@@ -13,7 +13,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/application/storage/ExtensionStorageItemsView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** What a text denotes in JSON5, else the text itself. */
+/** Parses a text as JSON5. A text that is not valid JSON5 stays a string. */
 export function parseValue(text: string): unknown {
   try {
     return JSON5.parse(text);
@@ -58,7 +58,7 @@ export class ExtensionStorageItemsView extends KeyValueStorageItemsView {
     return this.#change(storage => storage.removeItem(key));
   }
 
-  /** Moves the stored value: parsing what is shown would turn the text "123" into a number. */
+  /** Moves the stored value itself. Parsing the displayed text would turn the string "123" into a number. */
   protected override renameItem(oldKey: string, newKey: string): Promise<boolean> {
     return this.#change(async storage => {
       await storage.setItem(newKey, (await storage.getItems([oldKey]))[oldKey]);

@@ -70,7 +70,7 @@ export class ExtensionStorage {
   }
 }
 
-/** Finds extensions by their execution contexts, and the storage areas that each may use by trying them. */
+/** Finds extensions by their execution contexts, and tries which storage areas each of them may use. */
 export class ExtensionStorageModel extends SDKModel<{
   ExtensionStorageAdded: ExtensionStorage;
   ExtensionStorageRemoved: ExtensionStorage;

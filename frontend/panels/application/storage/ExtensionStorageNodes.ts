@@ -98,7 +98,7 @@ export class ExtensionStorageNodes implements SDKModelObserver<ExtensionStorageM
     this.#update();
   }
 
-  /** An element whose target has gone is replaced by one that reads through a target that remains. */
+  /** Replaces elements whose target has gone by elements that read through another target. */
   #update(): void {
     const storages = [...this.#models].flatMap(model => model.storages());
     for (const [key, element] of this.#elements) {

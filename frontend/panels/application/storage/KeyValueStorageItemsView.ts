@@ -43,7 +43,7 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
   #previewed: StorageItem | null = null;
   #editable = true;
   #ascending = true;
-  /** Counts finished edits. The grid shows what was typed until its markup changes, also after a refusal. */
+  /** Counts finished edits. It is part of the markup, so that the grid redraws a row whose edit was refused. */
   #revision = 0;
   #lastRequest = 0;
 
@@ -71,7 +71,7 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
     return true;
   }
 
-  /** The old entry goes only once the new one is stored. */
+  /** Removes the old entry only after the new one has been stored. */
   protected async renameItem(oldKey: string, newKey: string, value: string): Promise<boolean> {
     return (await this.setItem(newKey, value)) && (await this.removeItem(oldKey));
   }
@@ -195,7 +195,7 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
   }
 
   async #create({key = '', value = ''}: Partial<StorageItem>): Promise<void> {
-    // The empty row also reports being left without any input.
+    // The empty row also reports an edit when it is left without input.
     if (key || value) {
       await this.#finishEdit(this.isEditAllowed('key', key) && this.setItem(key, value));
       this.#select(this.#selectedKey ?? key);
@@ -229,7 +229,7 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
   }
 }
 
-/** A stored text as a tree if it is JSON, else as text. */
+/** Shows a stored text as a tree if it is JSON, otherwise as plain text. */
 export function previewOfText(url: string, text: string): Promise<Widget | null> {
   return PreviewFactory.createPreview(StaticContentProvider.fromString(url, resourceTypes.XHR, text), 'text/plain');
 }

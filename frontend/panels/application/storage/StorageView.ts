@@ -78,7 +78,7 @@ function legendOf(type: StorageType): string {
   return names[type] ?? i18nString(UIStrings.other);
 }
 
-/** The quota in bytes for a number of megabytes as typed, or why there is none. */
+/** Converts a typed number of megabytes to bytes, or tells why it is invalid. */
 export function parseQuota(text: string): number | {error: string} {
   const megabytes = Number.parseFloat(text);
   if (!Number.isFinite(megabytes)) {
@@ -177,7 +177,7 @@ export class StorageView extends ThrottledWidget {
     this.update();
   }
 
-  /** Reads the usage, and again a second later unless that fails. */
+  /** Reads the usage, and reads it again a second later unless the reading failed. */
   protected override async doUpdate(): Promise<void> {
     const origin = this.#origin;
     const reply = origin ? await this.#target?.storageAgent().invoke_getUsageAndQuota({origin}) : undefined;
@@ -322,7 +322,7 @@ export class StorageView extends ThrottledWidget {
         storageTypes: AllStorageTypes.filter(type => this.#typeSettings.get(type)?.get()),
         includeThirdPartyCookies: this.#thirdPartySetting.get(),
       }),
-      // Long enough to be seen.
+      // Keeps "Clearing…" on screen long enough to be read.
       new Promise(resolve => setTimeout(resolve, 500)),
     ]);
     this.#isClearing = false;

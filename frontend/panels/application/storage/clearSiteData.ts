@@ -40,7 +40,7 @@ export async function clearSiteData(
     (await agent.invoke_clearDataForStorageKey({storageKey, storageTypes: storageTypes.join(',')})).getError(),
   ];
   if (includes('local_storage')) {
-    // The command above leaves the session storage alone.
+    // The command above doesn't clear the session storage.
     const model = target.model(DOMStorageModel);
     model?.enable();
     errors.push(await model?.clearForStorageKey(storageKey));
@@ -68,7 +68,7 @@ export class ActionDelegate implements Delegate {
     if (!target || !resourceTree || (actionId !== 'resources.clear' && !includeThirdPartyCookies)) {
       return false;
     }
-    // The action also works while the panel has never been opened.
+    // The action also works before the panel has been opened.
     registerApplicationModels();
     const securityOrigin = resourceTree.getMainSecurityOrigin();
     void resourceTree.getMainStorageKey().then(async storageKey => {

@@ -31,14 +31,14 @@ export interface SectionOwner {
   updateAffectedResourceVisibility(): void;
 }
 
-/** A text stands for a plain cell that holds it. */
+/** A string becomes a plain cell with that text. */
 export type Cell = HTMLTableCellElement | string | undefined;
 
 export interface SectionTable {
   titles?: string[];
   rowClass?: string;
   rows: Cell[][];
-  /** Where that is not the number of rows. */
+  /** Set when the count differs from the number of rows. */
   count?: number;
 }
 
@@ -48,7 +48,7 @@ export interface AffectedElement {
   target: Target | null;
 }
 
-/** One kind of what an issue affects, as a table under a count. Hidden while there is none. */
+/** A table of one kind of affected resources, below their count. Hidden while it is empty. */
 export abstract class AffectedResourcesView extends TreeElement {
   protected issue: AggregatedIssue;
   protected readonly affectedResourcesCountElement: HTMLElement;

@@ -68,7 +68,7 @@ const INITIATOR: Column[] = [
 ];
 const UNNAMED_DEVICE: Column[] = [PREFLIGHT, [UIStrings.invalidValue, 'header'], RESOURCE_SPACE, ...INITIATOR];
 
-/** What follows the request and its status, by the group of the error. */
+/** The columns after the request and its status, for each group of errors. */
 const COLUMNS: Record<string, Column[] | undefined> = {
   InvalidHeaders: [PREFLIGHT_IF_AT_FAULT, [UIStrings.header, 'header'], PROBLEM, INVALID_VALUE],
   WildcardOriginWithCredentials: [PREFLIGHT_IF_AT_FAULT],

@@ -137,7 +137,7 @@ export class DisallowedSelectDescendantsDetailsView extends AffectedResourcesVie
   }
 }
 
-/** Of reasons and of resolutions. */
+/** Texts for reasons and for resolutions. */
 const HEAVY_AD_TEXTS: Record<string, string | undefined> = {
   CpuPeakLimit: UIStrings.cpuPeakLimit,
   CpuTotalLimit: UIStrings.cpuTotalLimit,

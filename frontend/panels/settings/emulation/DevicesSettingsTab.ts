@@ -45,7 +45,7 @@ export class DevicesSettingsTab extends ListSettingsTab implements ListWidgetDel
   );
   readonly #announcement: HTMLElement;
   #editing?: {editor: Editor<EmulatedDevice>; hints: UserAgentClientHintsForm};
-  /** Rebuilding the rows for a click on one of them would take the focus away. */
+  /** Set while the click on a row is being stored. Rebuilding the rows would take the focus away. */
   #isMuted = false;
 
   constructor() {
@@ -116,7 +116,7 @@ export class DevicesSettingsTab extends ListSettingsTab implements ListWidgetDel
     editor.control('scale').value = String(device.deviceScaleFactor || '');
     editor.control('user-agent').value = device.userAgent;
     editor.control('ua-type').value = uaTypeOf(device);
-    // The form keeps what a record lacks, which here would be the hints of the device edited before.
+    // The form keeps values that a record lacks. Without the reset it would show hints of the device edited before.
     hints.reset();
     hints.value = {metaData: device.userAgentMetadata ?? undefined};
     return editor;

@@ -17,7 +17,7 @@ test('a node grows with its params, and its ports stay in their places', () => {
   expect(outputs.map(({y}) => y)).toEqual([12, 36, 60]);
 });
 
-test('a connection exists once, and goes with either of its nodes', () => {
+test('a connection is listed once, and is removed together with either of its nodes', () => {
   const graph = new GraphView('c');
   for (const id of ['a', 'b', 'c']) {
     graph.addNode(id, 'GainNode', 1, 1);

@@ -35,7 +35,7 @@ export class GraphView extends ObjectWrapper<EventTypes> {
     this.#notifyShouldRedraw();
   }
 
-  /** Takes the node's connections with it. */
+  /** Also removes the node's connections. */
   removeNode(nodeId: string): void {
     for (const edgeId of [...this.#outboundEdgeMap.get(nodeId), ...this.#inboundEdgeMap.get(nodeId)]) {
       this.#removeEdge(edgeId);
@@ -64,7 +64,7 @@ export class GraphView extends ObjectWrapper<EventTypes> {
     this.#addEdge(new EdgeView(data, 'NodeToNode'));
   }
 
-  /** Without a destination, all connections that leave the source go. */
+  /** Without a destination, removes all connections that leave the source. */
   removeNodeToNodeConnection(data: NodesConnectionData): void {
     if (data.destinationId) {
       this.#removeConnection(data, 'NodeToNode');

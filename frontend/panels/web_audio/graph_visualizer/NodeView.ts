@@ -16,7 +16,7 @@ import {calculateInputPortXY, calculateOutputPortXY, calculateParamPortXY, type 
 export interface Port extends Point {
   id: string;
   type: 'In' | 'Out' | 'Param';
-  /** Of params only. */
+  /** Only set for params. */
   label?: string;
 }
 

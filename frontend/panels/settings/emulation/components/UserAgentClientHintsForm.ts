@@ -265,7 +265,7 @@ export class UserAgentClientHintsForm extends HTMLElement {
 
 const heading = (text: string) => html`<span class="heading">${i18nString(text)}</span>`;
 
-/** An editor around the form would take the key for its own commit. */
+/** Otherwise an editor around the form would take Enter as its own commit. */
 function keepEnter(event: KeyboardEvent): void {
   if (event.key === 'Enter') {
     event.stopPropagation();

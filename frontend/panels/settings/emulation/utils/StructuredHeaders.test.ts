@@ -38,7 +38,7 @@ test('decimals and byte sequences are read', () => {
   expect([' -1.25 ', ':YQ==:'].map(parseItem)).toMatchObject([{value: {value: -1.25}}, {value: {value: 'YQ=='}}]);
 });
 
-test('a list of brands survives its header, and other lists are told from other texts', () => {
+test('brands are the same after writing and parsing, and a list of other values differs from a syntax error', () => {
   const brands = [
     {brand: 'A "B"', version: '1'},
     {brand: '', version: '2.0'},
