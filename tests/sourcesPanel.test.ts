@@ -237,12 +237,37 @@ test('content and headers are overridden, starting from the Network panel; clear
   expect(problems).toEqual([]);
 });
 
+test('a WebAssembly module is read by offset and by the names of its functions', async () => {
+  const code = [0x20, 0, 0x20, 1, 0x6a, 0x0b];
+  const module = Buffer.from([
+    ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
+    ...[1, 7, 1, 0x60, 2, 0x7f, 0x7f, 1, 0x7f],
+    ...[3, 2, 1, 0],
+    ...[7, 7, 1, 3, ...Buffer.from('add'), 0, 0],
+    ...[10, code.length + 3, 1, code.length + 1, 0, ...code],
+  ]);
+  const site = await workbench.openSite({
+    'index.html': "<script>WebAssembly.instantiateStreaming(fetch('add.wasm'))</script>",
+    'add.wasm': module,
+  });
+  const {page, problems} = await openSources('rorezuvu_app', site);
+  await quickOpen(page, 'add.wasm', 'add.wasm');
+  const offset = module.indexOf(0x6a, module.length - code.length);
+  await editor(page).getByText('i32.add').waitFor();
+  await quickOpen(page, `:0x${offset.toString(16)}`, 'Go to offset');
+  const place = page.locator('.sources-toolbar').getByText(/^Bytecode position/);
+  await expect.poll(() => place.textContent()).toMatch(new RegExp(`0x0*${offset.toString(16)}$`));
+  await quickOpen(page, '@add', '$add');
+  await expect.poll(() => place.textContent()).not.toMatch(new RegExp(`0x0*${offset.toString(16)}$`));
+  expect(problems).toEqual([]);
+});
+
 test('an app has no sources to list, but snippets', async () => {
   const {page, problems} = await openSources('rn_keldra', '/cdp/welcome');
   await page.getByRole('tab', {name: 'Snippets'}).click();
   await page.getByText('No snippets saved').waitFor();
   await page.getByRole('tab', {name: 'React Native'}).click();
-  await page.getByText('No sources yet').waitFor();
+  await page.getByText('Apps report what they log and request, but not their code.').waitFor();
   await page.getByRole('button', {name: 'Open file'}).click();
   await page.locator('.not-found-text', {hasText: 'No files found'}).waitFor();
   expect(problems).toEqual([]);

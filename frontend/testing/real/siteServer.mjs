@@ -24,7 +24,7 @@ const BINARY_TYPES = {'.png': 'image/png', '.wasm': 'application/wasm', '.webm':
 
 /**
  * A folder of `testing/sites` by its name, any other folder by its absolute path, or texts by their file names.
- * @typedef {string | Record<string, string>} Site
+ * @typedef {string | Record<string, string | Uint8Array>} Site
  */
 
 /**

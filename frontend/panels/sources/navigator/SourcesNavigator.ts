@@ -31,8 +31,8 @@ import {NavigatorView} from './NavigatorView.ts';
 const UIStrings = {
   noSources: 'No sources yet',
   explainSources: 'Scripts and other files appear here as they are loaded.',
-  noSourcesOffered: 'This app offers no sources',
-  explainNoSources: 'It reports what it logs and requests, but not its code.',
+  noSourcesOffered: 'No sources',
+  explainNoSources: 'Apps report what they log and request, but not their code.',
   noWorkspace: 'No workspaces set up',
   explainWorkspace: 'Set up workspaces to sync edits directly to the sources you develop.',
   /** @example {/home/me/app} PH1 */
