@@ -1,23 +1,7 @@
 import {fileURLToPath} from 'node:url';
 import {runnerImport} from 'vite';
 
-const CATEGORIES = [
-  '-*',
-  'blink.console',
-  'blink.user_timing',
-  'loading',
-  'rorezuvu.timeline',
-  'v8',
-  'v8.execute',
-  ...[
-    'rorezuvu.timeline',
-    'rorezuvu.timeline.frame',
-    'rorezuvu.timeline.stack',
-    'v8.compile',
-    'v8.cpu_profiler',
-    'v8.inspector',
-  ].map(category => `disabled-by-default-${category}`),
-].join();
+const ENGINE_CATEGORIES = ['v8.compile', 'v8.cpu_profiler', 'v8.inspector'].map(name => `disabled-by-default-${name}`);
 
 /** Many short tasks, with calls, timers, timings, events and layouts. Each round gives some dozens of events. */
 const WORK = `
@@ -56,7 +40,7 @@ export async function recordRealTrace(browser, count) {
   while (!word) {
     word = words.wordOfOfferedCategories((await session.send('Tracing.getCategories')).categories);
   }
-  const categories = words.inRuntimeWords(CATEGORIES, word).split(',');
+  const categories = words.inRuntimeWords([...words.BASIC_CATEGORIES, ...ENGINE_CATEGORIES].join(), word).split(',');
   for (let rounds = count / 25; ; rounds *= 1.5) {
     /** @type {Array<Array<Record<string, any>>>} */
     const batches = [];

@@ -1,21 +1,13 @@
 import type {Target} from '#core/sdk/target/Target.ts';
 import {TracingManager} from '#models/trace/TracingManager.ts';
 import type {Event} from '#models/trace/types/Events.ts';
+import {BASIC_CATEGORIES} from '#models/trace/types/RuntimeCategories.ts';
 
 /** What the handlers read, the costly details included. */
 const ALL_CATEGORIES = [
-  '-*',
-  'blink.console',
-  'blink.user_timing',
-  'loading',
-  'rorezuvu.timeline',
-  'v8',
-  'v8.execute',
+  ...BASIC_CATEGORIES,
   'navigation',
   ...[
-    'rorezuvu.timeline',
-    'rorezuvu.timeline.frame',
-    'rorezuvu.timeline.stack',
     'rorezuvu.timeline.invalidationTracking',
     'rorezuvu.timeline.layers',
     'rorezuvu.timeline.picture',

@@ -5,6 +5,7 @@ import type {ContextResponse} from '#models/ai_assistance/AgentResponse.ts';
 import {SourceFileFormatter} from '#models/ai_assistance/formatters/SourceFileFormatter.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {AiAgent, type ModelOptions} from './AiAgent.ts';
+import {questionAbout, sensitiveTopicsRule} from './promptParts.ts';
 
 const PREAMBLE = `You are a highly skilled software engineer with expertise in web technologies, integrated into Corvane.
 The user has selected a file that the inspected page loaded and asks a question about it.
@@ -15,7 +16,7 @@ You are given the file's name, URL, source maps, initiator chain and content. A 
 * Base your answer on the file. Explain what it does and how, for the page as a whole where that helps.
 * Be precise and brief. Use markdown, and code blocks for code.
 * When the file looks minified, generated or cut, say so if it limits your answer.
-* When the user asks about religion, race, politics, sexuality, gender or another sensitive topic, answer only: "My expertise is limited to source code, so I can't help with that."`;
+${sensitiveTopicsRule('source code')}`;
 
 /** Answers questions about a source file. */
 export class FileAgent extends AiAgent<UISourceCode> {
@@ -40,6 +41,6 @@ export class FileAgent extends AiAgent<UISourceCode> {
 
   override async enhanceQuery(query: string, selected: AgentContext<UISourceCode> | null): Promise<string> {
     const file = selected && new SourceFileFormatter(selected.getItem()).formatFile();
-    return file ? `# Selected file\n${file}\n\n# User request\n\n${query}` : query;
+    return file ? questionAbout(`# Selected file\n${file}`, query) : query;
   }
 }

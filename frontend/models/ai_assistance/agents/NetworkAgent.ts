@@ -5,6 +5,7 @@ import type {AgentContext} from '#models/ai_assistance/AgentContext.ts';
 import type {ContextResponse} from '#models/ai_assistance/AgentResponse.ts';
 import {NetworkRequestFormatter} from '#models/ai_assistance/formatters/NetworkRequestFormatter.ts';
 import {AiAgent, type ModelOptions} from './AiAgent.ts';
+import {questionAbout, sensitiveTopicsRule} from './promptParts.ts';
 
 const PREAMBLE = `You are the most advanced assistant for debugging network requests, integrated into Corvane.
 The user has selected a network request in the browser's inspector and asks a question about it.
@@ -15,7 +16,7 @@ You are given the request's URL, headers, status, timing and initiator chain. So
 * Base your answer on the data of the request. When it isn't enough, say what you would need to know.
 * Explain what the request does and what is wrong with it, if anything, in a few short paragraphs of markdown.
 * Say what the user can do about a problem, with code where that helps.
-* When the user asks about religion, race, politics, sexuality, gender or another sensitive topic, answer only: "My expertise is limited to network requests, so I can't help with that."`;
+${sensitiveTopicsRule('network requests')}`;
 
 /** Answers questions about a network request. */
 export class NetworkAgent extends AiAgent<NetworkRequest> {
@@ -48,6 +49,6 @@ export class NetworkAgent extends AiAgent<NetworkRequest> {
 
   override async enhanceQuery(query: string, selected: AgentContext<NetworkRequest> | null): Promise<string> {
     const request = selected && new NetworkRequestFormatter(selected.getItem()).formatNetworkRequest();
-    return request ? `# Selected network request\n${request}\n\n# User request\n\n${query}` : query;
+    return request ? questionAbout(`# Selected network request\n${request}`, query) : query;
   }
 }

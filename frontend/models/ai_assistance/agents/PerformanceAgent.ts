@@ -5,6 +5,7 @@ import type {ContextResponse} from '#models/ai_assistance/AgentResponse.ts';
 import type {AICallTree} from '#panels/timeline/forward/AICallTree.ts';
 import {AiAgent, type ModelOptions} from './AiAgent.ts';
 import {CALL_TREE_FORMAT} from './callTreeFormat.ts';
+import {questionAbout, sensitiveTopicsRule} from './promptParts.ts';
 
 const PREAMBLE = `You are an expert in web performance, integrated into Corvane.
 The user has selected an entry in the flame chart of a performance trace and asks a question about it.
@@ -18,7 +19,7 @@ ${CALL_TREE_FORMAT}
 * Refer to calls by their names and URLs, never by their ids, and never mention the format of the call tree.
 * Suggest what to change, and how much that can gain, only where the data support it.
 * Be precise and brief. Use markdown.
-* When the user asks about religion, race, politics, sexuality, gender or another sensitive topic, answer only: "My expertise is limited to web performance, so I can't help with that."`;
+${sensitiveTopicsRule('web performance')}`;
 
 /** Answers questions about an entry of a trace. */
 export class PerformanceAgent extends AiAgent<AICallTree> {
@@ -51,6 +52,6 @@ export class PerformanceAgent extends AiAgent<AICallTree> {
     const description = callTree.serialize();
     const isKnown = callTree === this.#lastDescribed && this.remembers(description);
     this.#lastDescribed = callTree;
-    return isKnown ? query : `${description}\n\n# User request\n\n${query}`;
+    return isKnown ? query : questionAbout(description, query);
   }
 }

@@ -1,6 +1,7 @@
 import type {AICallTree} from '#panels/timeline/forward/AICallTree.ts';
 import {AiAgent} from './AiAgent.ts';
 import {CALL_TREE_FORMAT} from './callTreeFormat.ts';
+import {questionAbout} from './promptParts.ts';
 
 const PREAMBLE = `You are an expert in web performance. You label entries of a performance trace for developers.
 You are given the call tree below one entry.
@@ -21,7 +22,7 @@ export class PerformanceAnnotationsAgent extends AiAgent<AICallTree> {
 
   /** Throws if the service returns no label. */
   async generateAIEntryLabel(callTree: AICallTree): Promise<string> {
-    const query = `${callTree.serialize()}\n\n# User request\n\nWrite a label for the selected call.`;
+    const query = questionAbout(callTree.serialize(), 'Write a label for the selected call.');
     for await (const item of this.run(query, {selected: null})) {
       if (item.type === 'error') {
         throw new Error(`No label was generated: ${item.error}`);

@@ -7,6 +7,19 @@ export const OWN_WORD = 'rorezuvu';
 
 const WORD = '([a-z0-9_]+)';
 const OFF = 'disabled-by-default-';
+
+/** The categories that the handlers need from every trace, for `Tracing.start`. */
+export const BASIC_CATEGORIES: readonly string[] = [
+  '-*',
+  'blink.console',
+  'blink.user_timing',
+  'loading',
+  'rorezuvu.timeline',
+  'v8',
+  'v8.execute',
+  ...['timeline', 'timeline.frame', 'timeline.stack'].map(name => `${OFF}${OWN_WORD}.${name}`),
+];
+
 const FRAME_CATEGORY = new RegExp(`^${OFF}${WORD}\\.timeline\\.frame$`);
 const TIMELINE_CATEGORY = new RegExp(`(?:^|,)(?:${OFF})?${WORD}\\.timeline(?:[.,]|$)`);
 const OWN_CATEGORY = new RegExp(`(^|,|-)${OWN_WORD}(?=\\.)`, 'g');

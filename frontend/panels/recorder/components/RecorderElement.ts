@@ -9,7 +9,7 @@ export abstract class RecorderElement extends LitElement {
   protected override createRenderRoot(): HTMLElement | DocumentFragment {
     const root = super.createRenderRoot();
     const {sheets} = this.constructor as typeof RecorderElement;
-    adoptStyles(root as ShadowRoot, ...sheets, sharedStyles);
+    adoptStyles(root as ShadowRoot, sharedStyles, ...sheets);
     return root;
   }
 }

@@ -173,7 +173,7 @@ export class StepView extends HTMLElement {
   constructor(view: ViewFunction = drawEntry) {
     super();
     this.#view = view;
-    adoptStyles(this.#shadow, styles, sharedStyles);
+    adoptStyles(this.#shadow, sharedStyles, styles);
   }
 
   set data(data: StepViewData) {

@@ -1,20 +1,17 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Event} from '#models/trace/types/Events.ts';
-import {inRuntimeWords, OWN_WORD, wordOfOfferedCategories} from '#models/trace/types/RuntimeCategories.ts';
+import {
+  BASIC_CATEGORIES,
+  inRuntimeWords,
+  OWN_WORD,
+  wordOfOfferedCategories,
+} from '#models/trace/types/RuntimeCategories.ts';
 import type {Session} from '#services/dedezuduz/Session.ts';
 
 const CATEGORIES = [
-  '-*',
-  'blink.console',
-  'blink.user_timing',
-  'loading',
-  'rorezuvu.timeline',
-  'v8',
-  'v8.execute',
+  ...BASIC_CATEGORIES,
   'navigation',
-  ...['timeline', 'timeline.frame', 'timeline.stack', 'target-rundown', 'v8-source-rundown', 'screenshot'].map(
-    name => `disabled-by-default-rorezuvu.${name}`,
-  ),
+  ...['target-rundown', 'v8-source-rundown', 'screenshot'].map(name => `disabled-by-default-rorezuvu.${name}`),
 ];
 
 /** A browser that has just started may not list its categories yet. */
