@@ -22,9 +22,9 @@ export const UIStrings = {
   description:
     'Layout shifts occur when elements move absent any user interaction. [Investigate the causes of layout shifts]({PH1}), such as elements being added, removed, or their fonts changing as the page loads.',
   worstLayoutShiftCluster: 'Worst layout shift cluster',
-  worstCluster: 'Worst cluster',
+  worstCluster: 'Worst cluster:',
   layoutShiftCluster: 'Layout shift cluster @ {PH1}',
-  topCulprits: 'Top layout shift culprits',
+  topCulprits: 'Top layout shift culprits:',
   injectedIframe: 'Injected iframe',
   fontRequest: 'Font request',
   animation: 'Animation',

@@ -18,14 +18,14 @@ const UIStrings = {
   elementsShifted: 'Elements shifted',
   culprit: 'Culprit',
   total: 'Total',
-  parentCluster: 'Parent cluster',
+  parentCluster: 'Parent cluster:',
   cluster: 'Layout shift cluster @ {PH1}',
   layoutShift: 'Layout shift @ {PH1}',
-  fontRequest: 'Font request',
-  injectedIframe: 'Injected iframe',
-  nonCompositedAnimation: 'Non-composited animation',
+  fontRequest: 'Font request:',
+  injectedIframe: 'Injected iframe:',
+  nonCompositedAnimation: 'Non-composited animation:',
   animation: 'Animation',
-  unsizedImage: 'Unsized image',
+  unsizedImage: 'Unsized image:',
 } as const;
 const str_ = i18n.registerUIStrings('panels/timeline/components/LayoutShiftDetails', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -87,7 +87,7 @@ export class LayoutShiftDetails extends HTMLElement {
   }
 
   #renderCulprits(shift: Shift, culprits: Culprits): TemplateResult[] {
-    const item = (title: string, link: unknown) => html`<div class="culprit">${i18nString(title)}: ${link}</div>`;
+    const item = (title: string, link: unknown) => html`<div class="culprit">${i18nString(title)} ${link}</div>`;
     const urlOptions = {tabStop: true, showColumnNumber: false, maxLength: 20};
     return [
       ...culprits.fontRequests.map(({args}) =>
@@ -140,7 +140,7 @@ export class LayoutShiftDetails extends HTMLElement {
         <thead><tr>${titles.map(title => html`<th>${i18nString(title)}</th>`)}</tr></thead>
         <tbody>${rows}</tbody>
       </table>
-      ${parent ? html`<div>${i18nString(UIStrings.parentCluster)}: ${this.#link(parent, UIStrings.cluster)}</div>` : nothing}`;
+      ${parent ? html`<div>${i18nString(UIStrings.parentCluster)} ${this.#link(parent, UIStrings.cluster)}</div>` : nothing}`;
   }
 }
 

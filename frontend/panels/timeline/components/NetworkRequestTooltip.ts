@@ -13,7 +13,7 @@ import styles from './networkRequest.css?inline';
 import {colorForNetworkRequest, networkResourceCategory} from './Utils.ts';
 
 const UIStrings = {
-  priority: 'Priority',
+  priority: 'Priority:',
   duration: 'Duration',
   queuingAndConnecting: 'Queuing and connecting',
   requestSentAndWaiting: 'Request sent and waiting',
@@ -76,7 +76,7 @@ export class NetworkRequestTooltip extends HTMLElement {
         <div class="network-category">
           <span class="chip" style="background-color: ${colorForNetworkRequest(request)}"></span>${networkResourceCategory(request)}
         </div>
-        <div class="priority-row">${i18nString(UIStrings.priority)}: ${NetworkRequestTooltip.renderPriorityValue(request)}</div>
+        <div class="priority-row">${i18nString(UIStrings.priority)} ${NetworkRequestTooltip.renderPriorityValue(request)}</div>
         ${
           isSyntheticNetworkRequestEventRenderBlocking(request)
             ? html`<div class="render-blocking">${i18nString(UIStrings.renderBlocking)}</div>`

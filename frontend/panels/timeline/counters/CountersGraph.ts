@@ -21,6 +21,8 @@ const UIStrings = {
   listeners: 'Listeners',
   gpuMemory: 'GPU memory',
   ss: '[{PH1} – {PH2}]',
+  /** The value of a counter under the pointer. */
+  nameAndValue: '{PH1}: {PH2}',
   noEventsFound: 'The selected track has no memory data.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/timeline/counters/CountersGraph', UIStrings);
@@ -130,7 +132,10 @@ class CounterUI {
     this.marker.hidden = true;
     if (pointer && this.#yOf) {
       const value = this.counter.values[this.counter.indexAt(pointer.time)];
-      this.value.textContent = `${i18nString(this.kind.title)}: ${withThousandsSeparator(value)}`;
+      this.value.textContent = i18nString(UIStrings.nameAndValue, {
+        PH1: i18nString(this.kind.title),
+        PH2: withThousandsSeparator(value),
+      });
       this.marker.hidden = false;
       this.marker.style.translate = `${pointer.x}px ${this.#yOf(value) / devicePixelRatio}px`;
     }

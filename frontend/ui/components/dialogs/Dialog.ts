@@ -286,10 +286,11 @@ export class Dialog extends HTMLElement {
     if (!isEscKey(event) || !this.#dialog?.open) {
       return;
     }
-    // Or the browser would close the dialog by itself, at the second press even against our will.
+    // Or the browser would close the dialog by itself, at the second press even against our will, and the shortcuts of
+    // the window behind it would apply.
     event.preventDefault();
+    event.stopPropagation();
     if (this.closeOnESC) {
-      event.stopPropagation();
       this.#forceClose();
     }
   };

@@ -57,6 +57,7 @@ export class ShortcutDialog extends HTMLElement {
     const data: ButtonDialogData = {
       openOnRender: this.#openOnRender,
       closeButton: true,
+      closeOnESC: true,
       dialogTitle: i18nString(UIStrings.dialogTitle),
       variant: 'toolbar',
       iconName: 'help',

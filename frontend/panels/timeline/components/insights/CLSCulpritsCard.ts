@@ -35,10 +35,10 @@ export class CLSCulpritsCard extends InsightCard<ModelOf<'CLSCulprits'>> {
     const name = i18nString(UIStrings.layoutShiftCluster, {
       PH1: formatMicroSecondsTime(worst.ts - this.data.bounds.min),
     });
-    const list = html`<p class="list-title">${i18nString(UIStrings.topCulprits)}:</p>
+    const list = html`<p class="list-title">${i18nString(UIStrings.topCulprits)}</p>
       <ul class="worst-culprits">${culprits.map(culprit => html`<li>${culprit}</li>`)}</ul>`;
     return html`<div class="insight-section worst-cluster">
-        ${i18nString(UIStrings.worstCluster)}:
+        ${i18nString(UIStrings.worstCluster)}
         <button type="button" class="timeline-link" @click=${() => this.dispatchEvent(new EventReferenceClick(worst))}>${name}</button>
       </div>
       ${section(culprits.length ? list : i18nString(UIStrings.noCulprits))}`;
