@@ -46,7 +46,7 @@ export class ARIAAttributesPane extends AccessibilitySubPane {
     return rows.find(row => row.isEditing());
   }
 
-  /** While a value is edited, the rows stay as they are until that has ended. */
+  /** During an edit, the rows are updated only when it ends. */
   override setNode(node: DOMNode | null): void {
     const edited = this.#editedRow();
     if (edited && node === this.node()) {
@@ -86,7 +86,7 @@ export class ARIAAttributesPane extends AccessibilitySubPane {
 
 export class ARIAAttributesTreeElement extends TreeElement {
   readonly #pane: ARIAAttributesPane;
-  /** What is typed here belongs to this node, whatever the pane shows by then. */
+  /** The node that the typed value is for, even if the pane shows another one by then. */
   readonly #node: DOMNode;
   readonly #attribute: Attribute;
   #valueElement!: HTMLElement;
@@ -188,7 +188,7 @@ export class ARIAAttributesTreeElement extends TreeElement {
 
   removePrompt(): void {
     const prompt = this.#prompt;
-    // First, since the field loses the focus with the prompt.
+    // Cleared first: detaching the prompt blurs the field, which would commit again.
     this.#prompt = null;
     prompt?.detach();
     markBeingEdited(this.#valueElement, false);

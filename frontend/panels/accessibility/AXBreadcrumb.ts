@@ -23,7 +23,7 @@ export class AXBreadcrumb {
   readonly #children: AXBreadcrumb[] = [];
   #parent: AXBreadcrumb | null = null;
   #preselected = false;
-  /** Stands for the disclosure arrow, which is no element, in visual logging. */
+  /** Represents the disclosure arrow in visual logging, because the arrow isn't an element. */
   readonly expandLoggable = {};
 
   constructor(axNode: AccessibilityNode, depth: number, inspected: boolean) {

@@ -27,7 +27,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const EXPERIMENT = 'full-accessibility-tree';
 
-/** Shows a node that was chosen in the breadcrumbs, which reveal it elsewhere themselves. */
+/** Shows a node that was chosen in the breadcrumbs. */
 interface Owner {
   setNode(node: DOMNode, fromAXTree: boolean): void;
 }
@@ -44,7 +44,7 @@ export class AXBreadcrumbsPane extends AccessibilitySubPane {
   #inspected: AXBreadcrumb | null = null;
   #preselected: AXBreadcrumb | null = null;
   #hovered: AXBreadcrumb | null = null;
-  /** By backend node id: after the rebuild it is preselected again. */
+  /** The backend id of the node to preselect again after the rebuild. */
   #collapsing = -1;
 
   constructor(owner: Owner) {
@@ -166,7 +166,7 @@ export class AXBreadcrumbsPane extends AccessibilitySubPane {
     return Boolean(breadcrumb);
   }
 
-  /** Null goes back to the inspected one. */
+  /** Null preselects the inspected node. */
   setPreselectedBreadcrumb(breadcrumb: AXBreadcrumb | null): void {
     if (breadcrumb === this.#preselected) {
       return;
@@ -189,7 +189,7 @@ export class AXBreadcrumbsPane extends AccessibilitySubPane {
     }
   }
 
-  /** Answers whether there is such a node. */
+  /** Returns whether the accessibility node has a DOM node. */
   inspectDOMNode(axNode: AccessibilityNode): boolean {
     axNode.deferredDOMNode()?.resolve(node => {
       if (node) {

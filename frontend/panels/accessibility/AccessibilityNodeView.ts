@@ -57,7 +57,7 @@ const REASONS: Readonly<Partial<Record<string, string>>> = {
   uninteresting: UIStrings.elementNotInteresting,
 };
 
-/** What assistive technology is told of the selected node, or why it is told nothing. */
+/** What assistive technology gets to know about the selected node, or why it ignores the node. */
 export class AXNodeSubPane extends AccessibilitySubPane {
   readonly #noNodeInfo = this.createInfo(i18nString(UIStrings.noAccessibilityNode));
   readonly #ignoredInfo = this.createInfo(i18nString(UIStrings.accessibilityNodeNotExposed));
@@ -71,7 +71,7 @@ export class AXNodeSubPane extends AccessibilitySubPane {
     this.#show(this.#noNodeInfo);
   }
 
-  /** Shows these, and hides the rest. */
+  /** Shows these elements and hides the others. */
   #show(...shown: HTMLElement[]): void {
     const parts = [this.#noNodeInfo, this.#ignoredInfo, this.#properties.element, this.#ignoredReasons.element];
     for (const part of parts) {

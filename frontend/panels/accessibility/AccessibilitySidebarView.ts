@@ -26,7 +26,7 @@ export class AccessibilitySidebarView extends ThrottledWidget {
   readonly #sourceOrderSubPane = new SourceOrderSubPane();
   #node: DOMNode | null = null;
   #axNode: AccessibilityNode | null = null;
-  /** The breadcrumbs have chosen the node that the next change of the selection brings. */
+  /** Set when the breadcrumbs select a node, which the view then shows already. */
   #skipNextPullNode = false;
 
   private constructor(throttlingTimeout?: number) {

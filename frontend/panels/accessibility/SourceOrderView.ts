@@ -24,7 +24,7 @@ export class SourceOrderSubPane extends AccessibilitySubPane {
   readonly #warning = this.createInfo(i18nString(UIStrings.thereMayBeADelayInDisplaying));
   readonly #label = CheckboxLabel.create(i18nString(UIStrings.showSourceOrder), false);
   readonly #checkbox = this.#label.checkboxElement;
-  /** Also for the next node that has children. */
+  /** Stays set for the next node that has children. */
   #checked = false;
   #overlayModel: OverlayModel | null = null;
 

@@ -45,7 +45,7 @@ export const TypeStyles: Readonly<Partial<Record<string, string>>> = {
 
 const isNodeValue = ({type}: AXValue) => ['idref', 'node', 'idrefList', 'nodeList'].includes(type);
 
-/** A row that shows one value of an accessibility node, and what the value is made of below it. */
+/** A row with one value of an accessibility node. Its children show where the value comes from. */
 export abstract class AXNodePropertyTreeElement extends TreeElement {
   readonly axNode: AccessibilityNode;
 
@@ -145,7 +145,7 @@ export abstract class AXNodePropertyTreeElement extends TreeElement {
     }
   }
 
-  /** Also shows the ids that lead to no node. */
+  /** Also shows ids without a node. */
   protected appendIDRefs({value, relatedNodes = []}: AXValue): void {
     const ids = typeof value === 'string' ? value.trim().split(/\s+/).filter(Boolean) : [];
     if (value === '') {
@@ -189,7 +189,7 @@ export class AXNodePropertyTreePropertyElement extends AXNodePropertyTreeElement
   }
 }
 
-/** Something that could give a value, with what it gives. */
+/** A possible source of a value, such as an attribute, with the value it gives. */
 export class AXValueSourceTreeElement extends AXNodePropertyTreeElement {
   readonly #source: AXValueSource;
 
@@ -285,7 +285,7 @@ export class AXRelatedNodeSourceTreeElement extends TreeElement {
   }
 }
 
-/** A link to a node, or the id that leads to none. */
+/** A link to a node, or an id without a node. */
 export class AXRelatedNodeElement {
   readonly #reference: NodeReference;
 

@@ -7,7 +7,7 @@ import {AnimationUI} from './AnimationUI.ts';
 
 const HEIGHT = 32;
 const MAX_LINES = 10;
-/** A group this short, in milliseconds, still gets a line that can be seen to be short. */
+/** In milliseconds. Shorter groups are drawn to this scale, so that they look short. */
 const SHORTEST_SCALE = 750;
 
 /** The tile of a group: its animations in miniature. */
@@ -46,7 +46,7 @@ export class AnimationGroupPreviewUI {
     return this.#removeButton;
   }
 
-  /** Flashes: the group plays again. */
+  /** Flashes the tile, because the group plays again. */
   replay(): void {
     this.#flash.animate(
       [

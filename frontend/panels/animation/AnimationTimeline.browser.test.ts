@@ -59,7 +59,7 @@ test('drags and arrow keys retime the animation in the page', async () => {
   await view.selectAnimationGroup(await groupOf('width'));
   const ends = await vi.waitUntil(() => find('.animation-endpoint').length && find('.animation-endpoint'));
   const timing = () => page.evaluate('box.style.transitionDuration + " after " + box.style.transitionDelay');
-  // A pixel for a millisecond.
+  // One pixel is one millisecond.
   drag(ends[1], [
     [400, 10],
     [350, 10],
@@ -76,7 +76,7 @@ test('drags and arrow keys retime the animation in the page', async () => {
       .map(Number);
   await expect.poll(async () => (await times())[1]).toBeGreaterThan(0);
   const [duration, delay] = await times();
-  // The end stays where it is.
+  // The end doesn't move.
   expect(duration + delay).toBeCloseTo(700);
   ends[0].dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowLeft'}));
   await expect.poll(times).toEqual([duration + 50, delay - 50]);

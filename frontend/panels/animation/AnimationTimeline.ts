@@ -87,7 +87,7 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
   #playbackRate = GlobalPlaybackRates[0];
   #allPaused = false;
   #selectedGroup: AnimationGroup | null = null;
-  /** Tells a selection that is still loading that another one has taken its place. */
+  /** Increased by each selection, so that one that is still loading can tell that it is outdated. */
   #selection = 0;
   #duration = DEFAULT_DURATION;
   #controlsWidth = CONTROLS_WIDTH.initial;
@@ -213,7 +213,7 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     model.removeEventListener('ModelReset', this.reset, this);
   }
 
-  /** Of groups that have gone while nobody listened, as with the page that they belonged to. */
+  /** Removes the tiles of groups that disappeared while the view was hidden, for example with their page. */
   #dropLostGroups(lost?: AnimationModel): void {
     const models = this.#models().filter(model => model !== lost);
     const isHeld = (group: AnimationGroup) =>
@@ -347,7 +347,7 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     const shown = new Set(this.#bars.map(bar => bar.animation()));
     const animations = group.animations();
     if (animations.length !== shown.size || animations.some(animation => !shown.has(animation))) {
-      // The page has played it again: the bars belong to animations that are gone.
+      // The page plays the group again, with new animations.
       await this.#addAnimations(group);
       await this.#syncScrubber();
     }
@@ -430,7 +430,7 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     this.#scrubber.moveTo(offset * this.pixelTimeRatio());
   }
 
-  /** Completes when the nodes are known. */
+  /** Resolves when the nodes are known. */
   async #addAnimations(group: AnimationGroup): Promise<void> {
     const selection = this.#selection;
     this.#clearRows();
@@ -573,7 +573,7 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     if (group && this.#hasActiveNode() && !group.isScrollDriven()) {
       const time = await group.currentTimePromise();
       if (group === this.#selectedGroup) {
-        // The page's clock runs on after the end.
+        // The page's time goes on after the end.
         this.#animateTime(Math.min(time, this.#duration));
         this.#updateControlButton();
       }
@@ -687,7 +687,7 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     this.#rescale();
   }
 
-  /** Bars, grid and scrubber lie elsewhere once a pixel stands for another time. */
+  /** Redraws bars, grid and scrubber after the time scale has changed. */
   #rescale(): void {
     this.#scheduleRedraw();
     if (this.#scrubber.player()) {
@@ -721,7 +721,7 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     this.contentElement.style.setProperty('--timeline-controls-width', `${this.#controlsWidth}px`);
   }
 
-  /** Either the timeline of the selected group, or what to do to get one. */
+  /** Shows the timeline of the selected group, or a hint how to select one. */
   #showContent(): void {
     const hasTiles = this.#strip.tiles().size > 0;
     this.#strip.element.classList.toggle('hidden', !hasTiles);

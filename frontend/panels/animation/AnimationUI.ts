@@ -49,7 +49,7 @@ const FINISH = -1;
 const KEYBOARD_STEP_MS = 50;
 const {AnimationHeight: BASELINE, AnimationMargin: MARGIN} = Options;
 
-/** What a bar needs of the timeline that holds it. */
+/** The part of the timeline that its bars use. */
 export interface BarTimeline {
   width(): number;
   duration(): number;
@@ -107,7 +107,7 @@ export class AnimationUI {
     }
   }
 
-  /** The same for animations of one name. */
+  /** Animations of the same name have the same colour. */
   static colorForAnimation(animation: Animation): string {
     const color = [...Colors.values()][hashCode(animation.name() || animation.id()) % Colors.size];
     if (!color) {
@@ -128,7 +128,7 @@ export class AnimationUI {
     this.#node = node;
   }
 
-  // Times, as the drag in progress leaves them.
+  // Times, including the drag in progress
 
   delayOrStartTime(): number {
     const isMoved = this.#drag?.kind === 'AnimationDrag' || this.#drag?.kind === 'StartEndpointMove';
@@ -180,7 +180,7 @@ export class AnimationUI {
     this.#renderIteration(this.#activeInterval, 0, width);
     this.#laterIterations ??= createSVGChild(this.#activeInterval, 'g', 'animation-later-iterations');
     const visibleWidth = this.#timeline.width() + Math.max(-delay * ratio, 0);
-    // Rounds narrower than a pixel would show nothing, but there may be millions of them.
+    // Iterations narrower than a pixel can't be seen, and there may be millions.
     const count = width >= 1 ? this.#animation.source().iterations() : 1;
     let next = 1;
     for (; next < count && width * (next - 1) < visibleWidth; next++) {
@@ -371,7 +371,7 @@ export class AnimationUI {
     event.consume(true);
   }
 
-  /** A mere click writes nothing into the page's styles. */
+  /** A click without a drag changes nothing in the page. */
   #commit(): void {
     const index = this.#drag?.keyframeIndex;
     if (this.#movement && this.#drag?.kind === 'KeyframeMove' && index !== undefined) {

@@ -22,7 +22,7 @@ export class NodeUI {
     ARIAUtils.markAsApplication(this.#timeline);
   }
 
-  /** Each animation of the node tells of it, and so gets a link of its own beside its row. */
+  /** Called for each animation of the node, so each of their rows gets a link. */
   nodeResolved(node: DOMNode): void {
     this.#node = node;
     this.nodeChanged();

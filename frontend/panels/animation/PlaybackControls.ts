@@ -19,7 +19,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export const GlobalPlaybackRates: readonly number[] = [1, 0.25, 0.1];
 
-/** The toolbar of the view. What it changes holds for every animation of the page. */
+/** The toolbar of the view. It controls all animations of the page. */
 export class PlaybackControls {
   readonly element = document.createElement('div');
   readonly #clearButton: ToolbarButton;
@@ -76,7 +76,7 @@ export class PlaybackControls {
     this.#pauseButton.setTitle(i18nString(isPaused ? UIStrings.resumeAll : UIStrings.pauseAll));
   }
 
-  /** The speed doesn't matter to animations that scrolling drives. */
+  /** Disabled for scroll-driven animations, which have no speed. */
   setEnabled(enabled: boolean): void {
     this.#pauseButton.setEnabled(enabled);
     for (const button of this.#rateButtons) {

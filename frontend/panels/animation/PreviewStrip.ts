@@ -15,10 +15,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/animation/PreviewStrip', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** How much room each tile shall have, in pixels. */
+/** The width that each tile should have, in pixels. */
 const ROOM_PER_TILE = 50;
 
-/** What the strip needs of the view. */
+/** The part of the view that the strip uses. */
 export interface StripOwner {
   width(): number;
   selectedGroup(): AnimationGroup | null;
@@ -28,7 +28,7 @@ export interface StripOwner {
   tilesChanged(): void;
 }
 
-/** A tile for each group that the page has played. When they get too many, the earliest go. */
+/** A tile for each group that the page has played. When there are too many, the oldest are removed. */
 export class PreviewStrip {
   readonly element = document.createElement('div');
   readonly #owner: StripOwner;
@@ -115,7 +115,7 @@ export class PreviewStrip {
     return [...this.#tiles.values()].map(({element}) => element);
   }
 
-  /** The film is made when the pointer first comes to the tile; without frames by then there is none. */
+  /** The film is created when the pointer first enters the tile, if there are frames by then. */
   #addScreenshots(group: AnimationGroup, container: HTMLElement, tile: AnimationGroupPreviewUI): void {
     const element = container.createChild('div', 'screenshots-container no-screenshots');
     element.createChild('span', 'screenshot-arrow');
@@ -155,7 +155,7 @@ export class PreviewStrip {
     this.#tiles.get(group)?.element.classList.toggle('paused', isPaused);
   }
 
-  /** Takes the tile away; the group stays as it is. */
+  /** Removes the tile, but doesn't release the group. */
   drop(group: AnimationGroup): void {
     this.#groups = this.#groups.filter(other => other !== group);
     this.#popovers.get(group)?.detach();
@@ -164,7 +164,7 @@ export class PreviewStrip {
     this.#tiles.delete(group);
   }
 
-  /** Focuses the tile at this place, or the last one; false when there is none. */
+  /** Focuses the tile at this index, or the last one. Returns false if there is none. */
   focusTile(index: number): boolean {
     const group = this.#groups[index] ?? this.#groups.at(-1);
     const element = group && this.#tiles.get(group)?.element;

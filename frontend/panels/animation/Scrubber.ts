@@ -7,7 +7,7 @@ export class Scrubber {
     this.element = element;
   }
 
-  /** Null while the page's own scrolling moves the line, or nothing does. */
+  /** Null when nothing plays, and for scroll-driven animations. */
   player(): Animation | null {
     return this.#player;
   }

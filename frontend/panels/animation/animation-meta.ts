@@ -14,7 +14,7 @@ const str_ = i18n.registerUIStrings('panels/animation/animation-meta', UIStrings
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
 export function register(): void {
-  // From the start, so that the view has what played before it was opened. Only pages in a browser have animations.
+  // Started with the target, so that the view also has what played before it was opened.
   SDKModel.register(AnimationModel, {capabilities: Capability.DOM, autostart: true});
 
   const load = () => import('./AnimationTimeline.ts');

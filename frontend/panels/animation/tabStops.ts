@@ -1,6 +1,6 @@
 const STEPS: Record<string, number> = {ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1};
 
-/** Of elements that arrow keys lead through, one alone is reached by Tab. */
+/** Makes one of the elements the only tab stop; arrow keys move between them. */
 export function setTabStop(elements: readonly HTMLElement[], stop: HTMLElement): void {
   for (const element of elements) {
     element.tabIndex = element === stop ? 0 : -1;

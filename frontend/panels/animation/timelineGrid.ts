@@ -1,7 +1,7 @@
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
 import {createSVGChild} from '#ui/legacy/UIUtils.ts';
 
-/** Where time 0 lies in the grid, so that the head of the scrubber fits in front of it. */
+/** The position of time 0, which leaves room for the head of the scrubber. */
 export const GRID_MARGIN = 10;
 
 const LINE_DISTANCE = 5;
@@ -16,7 +16,7 @@ const STEPS = [
   ...[1, 3, 6, 12, 24].map(hours => hours * HOUR),
 ];
 
-/** Milliseconds between two lines, which keep apart however long the timeline is. */
+/** The milliseconds between two grid lines, chosen so that they don't get too close. */
 export function timeStep(duration: number, pixelTimeRatio: number): number {
   return STEPS.find(step => step * pixelTimeRatio >= LINE_DISTANCE) ?? Math.max(duration / 50, STEPS[0]);
 }

@@ -24,7 +24,7 @@ export abstract class BreakpointListPane<T> extends VBox implements ListDelegate
 
   abstract createElementForItem(item: T): HTMLElement;
 
-  /** Changes the list and keeps the focus in the pane, and a row selected. */
+  /** Changes the list. Keeps the focus in the pane and a row selected. */
   protected change(change: () => void): void {
     const hadFocus = this.hasFocus();
     const index = this.list.selectedIndex();
@@ -53,7 +53,7 @@ export abstract class BreakpointListPane<T> extends VBox implements ListDelegate
     this.setDefaultFocusedElement(entry ?? this.placeholder);
   }
 
-  /** A row and, in it, the element that takes the focus. */
+  /** Creates a row and, in it, the element that takes the focus. */
   protected createRow(jslog: string): {row: HTMLElement; entry: HTMLElement} {
     const row = document.createElement('div');
     row.setAttribute('jslog', jslog);

@@ -68,7 +68,7 @@ class CheckboxRow extends TreeElement {
     return true;
   }
 
-  /** Checked when any is enabled, and mixed unless all are. */
+  /** Checked if any breakpoint is enabled, and mixed unless all are. */
   show(breakpoints: readonly CategorizedBreakpoint[]): void {
     const checked = breakpoints.some(breakpoint => breakpoint.enabled());
     const isMixed = checked && breakpoints.some(breakpoint => !breakpoint.enabled());
@@ -78,7 +78,7 @@ class CheckboxRow extends TreeElement {
   }
 }
 
-/** Breakpoints on things that the browser does, by category. The one that has caused a pause is marked. */
+/** Breakpoints on events of the browser, by category. Marks the one that has caused a pause. */
 abstract class CategorizedBreakpointsSidebarPane extends VBox {
   readonly #tree = new TreeOutlineInShadow();
   readonly #rows = new Map<CategorizedBreakpoint, CheckboxRow>();

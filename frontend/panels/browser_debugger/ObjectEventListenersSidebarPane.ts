@@ -11,7 +11,7 @@ const objectGroupName = 'object-event-listeners-sidebar-pane';
 /** The listeners on the global object of the selected context. */
 export class ObjectEventListenersSidebarPane extends ThrottledWidget {
   readonly #listeners = new EventListenersView(() => this.update(), true);
-  /** Where the object group holds objects. */
+  /** The context that holds the objects of our object group. */
   #usedContext: ExecutionContext | null = null;
 
   constructor() {

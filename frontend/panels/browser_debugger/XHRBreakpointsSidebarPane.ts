@@ -33,7 +33,7 @@ const ADD_CONTEXT = 'sources.add-xhr-fetch-breakpoint';
 
 let instance: XHRBreakpointsSidebarPane | undefined;
 
-/** Texts on which the program stops when a request's URL holds them. The empty text stops on any request. */
+/** Pauses when the URL of a request contains one of these texts. The empty text matches every request. */
 export class XHRBreakpointsSidebarPane extends BreakpointListPane<string> {
   readonly #manager = DOMDebuggerManager.instance();
   readonly #addButton = new ToolbarButton(i18nString(UIStrings.addXhrfetchBreakpoint), 'plus', undefined, ADD_CONTEXT);
@@ -96,7 +96,7 @@ export class XHRBreakpointsSidebarPane extends BreakpointListPane<string> {
     checkbox.checkboxElement.tabIndex = -1;
     ARIAUtils.setHidden(checkbox, true);
     entry.append(checkbox);
-    // Not the checkbox's own label: a double click on that would toggle it twice before it edits.
+    // Not the checkbox's own label: a double click, which starts an edit, would toggle the checkbox twice.
     const text = entry.createChild('span', 'breakpoint-text cursor-auto');
     text.textContent = title;
 

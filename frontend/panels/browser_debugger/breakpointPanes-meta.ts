@@ -46,7 +46,7 @@ function registerPane(
   });
 }
 
-/** The panes of breakpoints that only a browser has. */
+/** Registers the panes for breakpoints that only a browser has. */
 export function registerBreakpointPanes(): void {
   registerPane(UIStrings.eventListenerBreakpoints, UIStrings.showEventListenerBreakpoints, {
     id: 'sources.event-listener-breakpoints',

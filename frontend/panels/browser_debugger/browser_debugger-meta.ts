@@ -14,7 +14,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/browser_debugger/browser_debugger-meta', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** What the Sources panel gains where the target runs in a browser. */
+/** Adds the views that the Sources panel has for targets in a browser. */
 export function register(): void {
   registerBreakpointPanes();
   registerNavigators();

@@ -15,7 +15,7 @@ import {renderReport, SECTIONS} from './report.ts';
 
 const MAX_LINK_LENGTH = 20;
 
-/** The report, with its sections beside it and what stands behind its items below. */
+/** The report, with a list of its sections beside it and the details of its items below. */
 export class CSSOverviewCompletedView extends VBox {
   readonly #controller: OverviewController<PopulateNodesPayload>;
   readonly #sidebar = new CSSOverviewSidebarPanel();
@@ -23,7 +23,7 @@ export class CSSOverviewCompletedView extends VBox {
   readonly #details = new DetailsView();
   readonly #resultsSplit = new SplitWidget(false, true);
   readonly #linkifier = new Linkifier(MAX_LINK_LENGTH, true);
-  /** An item's list stays as it was when its tab is opened again. */
+  /** Kept when a tab is closed, so that it reopens unchanged. */
   readonly #detailsById = new Map<string, ElementDetailsView>();
   #cssModel: CSSModel | null = null;
   #domModel: DOMModel | null = null;

@@ -10,14 +10,14 @@ import {CSSOverviewProcessingView} from './CSSOverviewProcessingView.ts';
 import {CSSOverviewStartView, OverviewStartRequestedEvent} from './components/CSSOverviewStartView.ts';
 import type {PopulateNodesPayload} from './payload.ts';
 
-/** Shows how to start, then that it works, then the report. Another page leads back to the start. */
+/** Shows the start page, then the progress, then the report. A navigation leads back to the start page. */
 export class CSSOverviewPanel extends Panel implements Observer {
   readonly #controller = new OverviewController<PopulateNodesPayload>();
   readonly #startView = new CSSOverviewStartView();
   readonly #processingView = new CSSOverviewProcessingView(this.#controller);
   readonly #completedView = new CSSOverviewCompletedView(this.#controller);
   #model: CSSOverviewModel | null = null;
-  /** The running capture, as long as its result is wanted. */
+  /** The running capture; null once it is cancelled. */
   #capture: object | null = null;
 
   constructor() {

@@ -14,7 +14,7 @@ const str_ = i18n.registerUIStrings('panels/css_overview/CSSOverviewSidebarPanel
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface SidebarEvents {
-  /** By the user. The key is that which selected the item. */
+  /** The user selected an item, by mouse or with `key`. */
   ItemSelected: {id: string; isMouseEvent: boolean; key: string | undefined};
   Reset: undefined;
 }

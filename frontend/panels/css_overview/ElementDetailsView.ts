@@ -47,7 +47,7 @@ export class ElementNode extends SortableDataGridNode {
 
   constructor(entry: DetailsEntry, node: DOMNode | null, linkifier: Linkifier, cssModel: CSSModel) {
     super({
-      // By these the columns are sorted.
+      // The columns are sorted by these values.
       'node-id': node ? simpleSelector(node) : '',
       declaration: 'declaration' in entry ? entry.declaration : '',
       'contrast-ratio': 'contrastRatio' in entry ? entry.contrastRatio : 0,
@@ -111,7 +111,7 @@ export class ElementNode extends SortableDataGridNode {
   }
 }
 
-/** Lists what stands behind an item of the report. */
+/** Lists the elements, declarations or media queries that an item of the report counts. */
 export class ElementDetailsView extends VBox {
   readonly #domModel: DOMModel;
   readonly #cssModel: CSSModel;

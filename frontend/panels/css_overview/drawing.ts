@@ -13,7 +13,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/css_overview/drawing', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A little darker than the swatch itself, so that it stands out from a ground of the same colour. */
+/** A little darker than the swatch, so that it is visible on a background of the same colour. */
 export function swatchBorder(color: ColorValue): string {
   const [hue, saturation, lightness] = color.as('hsl').canonicalHSLA();
   return `1px solid hsl(${hue}deg ${saturation}% ${Math.max(lightness - 15, 0)}%)`;
@@ -28,7 +28,7 @@ export function contrastStyle({textColor, backgroundColor}: ContrastIssue) {
   };
 }
 
-/** The thresholds that count, and whether each is met. */
+/** The contrast levels, each with a mark for passed or failed. */
 export function thresholdMarks({thresholdsViolated}: ContrastIssue): unknown {
   const names = experiments.isEnabled('apca') ? (['apca'] as const) : (['aa', 'aaa'] as const);
   return names.map(name => {

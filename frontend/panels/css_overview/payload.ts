@@ -1,11 +1,11 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {ContrastIssue, UnusedDeclaration} from '#models/css_overview/OverviewData.ts';
 
-/** Those of one list are all of one kind. */
+/** All entries of a list are of the same kind. */
 export type DetailsEntry =
   {nodeId: Protocol.DOM.BackendNodeId} | UnusedDeclaration | ContrastIssue | Protocol.CSS.CSSMedia;
 
-/** What stands behind an item of the report. */
+/** The details of an item of the report. */
 export interface PopulateNodesPayload {
   type: 'contrast' | 'color' | 'unused-declarations' | 'media-queries' | 'font-info';
   /** Unique in a report. */

@@ -65,7 +65,7 @@ export function createAdorner(name: AdornerName): Adorner {
   return adorner;
 }
 
-/** A badge that leads to another place. Pressing it doesn't select its row. */
+/** A badge that leads to another place. Pressing the badge doesn't select the row. */
 export function createLinkAdorner(
   name: AdornerName,
   open: () => void,

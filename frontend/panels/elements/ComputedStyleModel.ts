@@ -15,7 +15,7 @@ export interface ComputedStyle {
   computedStyle: Map<string, string>;
 }
 
-/** The sheet that was added or removed, or the change of one; null for everything else. */
+/** The style sheet that was added or removed, or the change to one; null for all other changes. */
 export type CSSModelChange = CSSStyleSheetHeader | {styleSheetId: string; edit?: StyleSheetEdit} | null;
 
 export interface ComputedStyleModelEvents {
@@ -59,7 +59,7 @@ export class ComputedStyleModel extends ObjectWrapper<ComputedStyleModelEvents> 
     return this.#node?.enclosingElementOrSelf() ?? null;
   }
 
-  /** All callers between two changes share one request. Null when the selection moved meanwhile. */
+  /** Callers share one request until the styles change. Null when another node was selected meanwhile. */
   async fetchComputedStyle(): Promise<ComputedStyle | null> {
     const node = this.elementNode();
     const cssModel = this.cssModel();

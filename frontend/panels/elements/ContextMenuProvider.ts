@@ -10,13 +10,16 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/elements/ContextMenuProvider', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Leads from a node in any other view to the panel. It runs for every object's menu, so it doesn't load the panel. */
+/**
+ * Adds "Open in Elements panel" to the menus of nodes in other views. Runs for every menu, so it doesn't load the
+ * panel.
+ */
 export class ContextMenuProvider implements Provider {
   appendApplicableItems(_event: Event, menu: ContextMenu, object: unknown): void {
     const panel = ViewManager.instance().materializedWidget('elements')?.element;
     const isInPanel = panel && menu.startedIn(panel);
     if (!isInPanel && !(object instanceof RemoteObject && !object.isNode())) {
-      // The revealer itself reports a node that is gone.
+      // The revealer reports it when the node is gone.
       menu
         .revealSection()
         .appendItem(i18nString(UIStrings.openInElementsPanel), () => void reveal(object).catch(() => {}), {

@@ -16,7 +16,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export interface NodeLinkOptions {
   tooltip?: string;
   preventKeyboardFocus?: boolean;
-  /** Shown instead of the label of the node. */
+  /** Replaces the node's label. */
   textContent?: string;
   /** Draws the label in the colour of a link. */
   isDynamicLink?: boolean;

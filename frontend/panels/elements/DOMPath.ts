@@ -38,7 +38,7 @@ export async function loadElementsWithSameIds(node: DOMNode): Promise<void> {
   await Promise.all(requests);
 }
 
-/** Pages do repeat ids. Only the nodes that have been loaded can be checked. */
+/** Null when a loaded node has the same id: pages do repeat ids. */
 function uniqueId(node: DOMNode): string | null {
   const id = node.getAttribute('id');
   const pending = id ? [rootOf(node)] : [];
@@ -70,7 +70,7 @@ function collectSteps(node: DOMNode, stepOf: (node: DOMNode) => Step | null): St
 
 function cssStep(node: DOMNode, optimized: boolean): Step | null {
   if (node.isShadowRoot()) {
-    // Without it the path could also match further down in the shadow tree.
+    // Without ":host" the selector could also match elements deeper in the shadow tree.
     return new Step(':host', true);
   }
   if (!isElement(node)) {

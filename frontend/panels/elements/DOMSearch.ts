@@ -27,7 +27,7 @@ export class DOMSearch implements SearchProvider {
   #highlighted: ElementsTreeElement | null = null;
   /** Grows with each search, so that an older one's answer is ignored. */
   #generation = 0;
-  /** Jumps that were asked for and not made yet, since each one waits for a fresh search. */
+  /** Requested jumps that still wait for the answer to a new search. */
   #pendingSteps: number[] = [];
 
   constructor(trees: SearchedTrees) {
@@ -130,7 +130,7 @@ export class DOMSearch implements SearchProvider {
     row?.highlightSearchResults(query);
     row?.reveal(true);
     row?.select(true);
-    // After the tree's own scrolling: the match may lie far down in a long script.
+    // The tree scrolls to the row first; the match may lie far down in a long script.
     requestAnimationFrame(() => row?.scrollSearchMatchIntoView());
   }
 

@@ -54,7 +54,7 @@ let instance: ElementsPanel | undefined;
 
 /** The DOM trees of the inspected pages, with search, breadcrumbs and the sidebars of the selected node. */
 export class ElementsPanel extends Panel {
-  /** While a node is being fetched to be revealed, no default selection is made. */
+  /** True while a node to reveal is being fetched. No default selection is made meanwhile. */
   pendingNodeReveal = false;
 
   readonly #split = new SplitWidget(true, true, 'elements-panel-split-view-state', SIDEBAR_SIZE, SIDEBAR_SIZE);
@@ -67,7 +67,7 @@ export class ElementsPanel extends Panel {
   readonly #models = new Map<DOMModel, {listeners: EventDescriptor[]; tracker: CSSPropertyTracker}>();
   readonly #wordWrap = moduleSetting<boolean>('dom-word-wrap');
   readonly #viewTransitionRules = new Mutex();
-  /** Selected again, by its path, after a reload. */
+  /** The user's selection. After a reload, the node at its path is selected again. */
   #selectedNodeOnReset?: DOMNode;
   #hasNonDefaultSelectedNode = false;
   #omitDefaultSelection = false;
@@ -368,7 +368,7 @@ export class ElementsPanel extends Panel {
   #selectedNodeChanged(selected: DOMNode | null, focus: boolean): void {
     const node = selected?.pseudoType() && !selected.parentNode ? null : selected;
     if (!selected && this.selectedDOMNode()) {
-      // A tree has given up its selection for another's.
+      // This tree was deselected because a node of another tree is selected now.
       return;
     }
     for (const outline of this.#outlines.keys()) {
@@ -408,7 +408,7 @@ export class ElementsPanel extends Panel {
   }
 }
 
-/** No selector of the page's may reach a view-transition pseudo element; this gives it a rule to edit. */
+/** Gives a view-transition pseudo element an empty rule, so that the Styles pane has one to edit. */
 async function addEmptyRuleFor(node: DOMNode): Promise<void> {
   const cssModel = node.domModel().cssModel();
   const sheet = await cssModel.requestViaInspectorStylesheet(node.frameId());

@@ -27,7 +27,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/elements/ElementsSidebar', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Up to this width of the window, the sidebar goes below the tree. */
+/** In windows up to this width, the sidebar lies below the tree. */
 const MAX_NARROW_WIDTH = 680;
 const SELECTION_REACH = 1_000_000;
 
@@ -47,7 +47,7 @@ export class ElementsSidebar {
 
   readonly #metrics = new MetricsSidebarPane(this.#model);
   readonly #outerSplit: SplitWidget;
-  /** Styles, and beside it Computed if the user wants that. */
+  /** The Styles pane, with the Computed pane beside it if the user has opened that. */
   readonly #innerSplit = new SplitWidget(true, true, 'elements.styles.sidebar.width', 100);
   readonly #stylesWrapper = createWrapper('styles');
   readonly #computedWrapper = createWrapper('computed');
@@ -123,7 +123,7 @@ export class ElementsSidebar {
     const position = this.#position.get();
     const isBeside =
       position === 'right' || (position === 'auto' && InspectorView.instance().element.offsetWidth > MAX_NARROW_WIDTH);
-    // An extension's frame would load anew if it were moved.
+    // Moving the frame of an extension would reload it.
     if (isBeside === this.#isBeside || tabs.shouldHideOnDetach()) {
       return;
     }
@@ -133,7 +133,7 @@ export class ElementsSidebar {
     this.stylesWidget.showToolbarPane(null, null);
   }
 
-  /** There is one Computed pane and one box model; they go where they can be seen. */
+  /** There is only one Computed pane and one box model, so they are moved to the visible tab. */
   #placePanes(): void {
     const isComputedTab = this.location.tabbedPane().selectedTabId === 'computed';
     if (isComputedTab) {
@@ -153,7 +153,7 @@ export class ElementsSidebar {
     this.#metrics.toggleVisibility(this.#hasMatchedStyles || this.#metrics.parentWidget() === this.#computedWrapper);
   }
 
-  /** While the button is down the pane reaches far to the left, so that a selection dragged past its edge goes on. */
+  /** Extends the pane far to the left while the button is down, so that text can be selected past its left edge. */
   #widenWhileSelecting(event: MouseEvent): void {
     const {element} = this.#stylesWrapper;
     if (event.button !== 0 || element.style.position) {
@@ -164,7 +164,7 @@ export class ElementsSidebar {
     splitClasses.add('disable-resizer-for-elements-hack');
     element.style.cssText = `position: fixed; z-index: 1; top: 0; left: 0; box-sizing: border-box; height: ${before.height}px;
       width: ${before.width + SELECTION_REACH}px; padding-left: ${SELECTION_REACH}px`;
-    // Which ancestor a fixed box is placed in depends on the containment of the widgets around it.
+    // A fixed box may be positioned by any ancestor with containment, so its origin is measured.
     const origin = element.getBoundingClientRect();
     element.style.top = `${before.top - origin.top}px`;
     element.style.left = `${before.left - origin.left - SELECTION_REACH}px`;

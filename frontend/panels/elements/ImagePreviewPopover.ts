@@ -5,7 +5,7 @@ import {PopoverHelper, type PopoverRequest} from '#ui/legacy/PopoverHelper.ts';
 
 const imageUrls = new WeakMap<Element, string>();
 
-/** Shows a preview while the pointer rests on an element that was recorded with the URL of an image. */
+/** Shows a preview while the pointer rests on an element that has an image URL (`setImageUrl`). */
 export class ImagePreviewPopover {
   readonly #helper: PopoverHelper;
 
@@ -50,7 +50,7 @@ export class ImagePreviewPopover {
     return imageUrls.get(element);
   }
 
-  /** The innermost recorded element under the pointer. */
+  /** The innermost element under the pointer that has an image URL. */
   static linkOfEvent(event: Event): Element | null {
     return (event.composedPath() as Element[]).find(element => imageUrls.has(element)) ?? null;
   }

@@ -63,7 +63,7 @@ async function loadPanel() {
   return (await loadDelegates()).contextTypes.ElementsPanel.instance();
 }
 
-/** Loads nothing: until the panel is loaded, the list is empty. */
+/** The context type of an action. Doesn't load the panel: until something else does, the list is empty. */
 function context(name: keyof NonNullable<typeof delegates>['contextTypes']): () => ContextType[] {
   return () => (delegates ? [delegates.contextTypes[name]] : []);
 }

@@ -41,7 +41,7 @@ async function toListener(model: DOMDebuggerModel, owner: RemoteObject, record: 
   );
 }
 
-/** The listeners that the page's code gave to a framework. After a failure: what was found until then. */
+/** The listeners that the page registered through a framework. After a failure, returns those found so far. */
 export async function frameworkEventListeners(object: RemoteObject): Promise<FrameworkEventListeners> {
   const result: FrameworkEventListeners = {eventListeners: [], internalHandlers: null};
   const model = object.runtimeModel().target().model(DOMDebuggerModel);
@@ -68,7 +68,7 @@ export async function frameworkEventListeners(object: RemoteObject): Promise<Fra
       result.internalHandlers = await RemoteArray.createFromRemoteObjects(targets);
     }
   } catch (error) {
-    // Ordinary when the page navigates or the object is released meanwhile.
+    // Expected when the page navigates or the object is released meanwhile.
     console.warn(error);
   }
   return result;

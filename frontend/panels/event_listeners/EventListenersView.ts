@@ -105,7 +105,7 @@ export class EventListenersView extends VBox {
       return;
     }
     this.reset();
-    // Each row goes in front of the others, and the first object's should end up on top.
+    // Rows are inserted at the top, and those of the first object should come first.
     for (const {object, listeners} of found.reverse()) {
       for (const listener of listeners) {
         this.#group(listener.type()).addObjectEventListener(listener, object);
@@ -279,7 +279,7 @@ export class ObjectEventListenerBar extends TreeElement {
     }
     const section = menu.defaultSection();
     if (this.#object.subtype === 'node') {
-      // The revealer itself reports a node that is gone.
+      // The revealer reports it when the node is gone.
       section.appendItem(i18nString(UIStrings.openInElementsPanel), () => void reveal(this.#object).catch(() => {}), {
         jslogContext: 'reveal-in-elements',
       });

@@ -11,7 +11,7 @@ export interface ListenerRecord {
 
 interface Fetched {
   eventListeners?: ListenerRecord[];
-  /** The framework's own listeners, through which it calls those of its users. */
+  /** The framework's own listeners, which call those of the page. */
   internalHandlers?: Handler[];
 }
 
@@ -22,7 +22,7 @@ interface JQuery {
   data?: (node: Node, key?: string) => unknown;
 }
 
-/** Runs in the page, with the object as `this`: it can use nothing from outside its own text. */
+/** Runs in the page, with the object as `this`, so it can't use anything defined outside it. */
 export function collectFrameworkListeners(this: unknown): Fetched & {errorString?: string} {
   const page = globalThis as {jQuery?: JQuery; rorezuvuFrameworkEventListeners?: unknown};
   const problems: string[] = [];

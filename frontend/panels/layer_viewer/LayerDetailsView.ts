@@ -115,7 +115,7 @@ export class LayerDetailsView extends eventMixin<PaintProfilerEvents, typeof VBo
     }
     this.#empty.detach();
     const {layer} = selection;
-    // Those of the last answer stay until the next: a layer may be painted many times a second.
+    // Keep the last known reasons until the next answer: a layer may be painted many times a second.
     const reasons = this.#reasons?.layer === layer ? this.#reasons.texts : null;
     const row = (title: string, value: unknown) => html`<tr><td>${i18nString(title)}</td><td>${value}</td></tr>`;
     const regions = layer.scrollRects().map(

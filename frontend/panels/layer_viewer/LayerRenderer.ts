@@ -29,7 +29,7 @@ export const WHITE: Color = [255, 255, 255, 1];
 export class LayerRenderer {
   readonly #gl: WebGLRenderingContext;
   readonly #program: WebGLProgram;
-  /** Stands in where there is no image, so that one program draws everything. */
+  /** Used where there is no image, so that one shader program draws everything. */
   readonly #white: WebGLTexture;
 
   /** Null where the browser has no WebGL. */
@@ -40,7 +40,7 @@ export class LayerRenderer {
 
   constructor(gl: WebGLRenderingContext) {
     this.#gl = gl;
-    // The alpha channel adds up, or the page would shine through where something translucent covers a layer.
+    // Alpha is blended separately, or the background would show through where something translucent covers a layer.
     gl.blendFuncSeparate(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA, gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     gl.enable(gl.BLEND);
     gl.enable(gl.DEPTH_TEST);
@@ -59,7 +59,7 @@ export class LayerRenderer {
     gl.useProgram(this.#program);
     this.#bindAttribute('aTextureCoord', 2);
     gl.bufferData(gl.ARRAY_BUFFER, new Float32Array([0, 1, 1, 1, 1, 0, 0, 0]), gl.STATIC_DRAW);
-    // This buffer stays bound, and gets the corners of each draw.
+    // This buffer stays bound. Each draw call fills it with its vertices.
     this.#bindAttribute('aVertexPosition', 3);
     this.#white = this.createTexture(new ImageData(new Uint8ClampedArray(4).fill(255), 1));
   }
@@ -88,7 +88,7 @@ export class LayerRenderer {
     this.#gl.deleteTexture(texture);
   }
 
-  /** Clears the canvas. The projection leads to its pixels; a greater z is nearer. */
+  /** Clears the canvas. The projection maps to its pixels; a greater z is nearer. */
   begin(projection: DOMMatrix): void {
     const gl = this.#gl;
     const {width, height} = gl.canvas;

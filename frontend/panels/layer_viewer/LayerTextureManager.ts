@@ -7,11 +7,11 @@ import type {LayerRenderer} from './LayerRenderer.ts';
 export interface Tile {
   readonly record: SnapshotWithRect;
   texture: WebGLTexture | null;
-  /** At which it was last rendered; 0 before that, and infinite once it is disposed of. */
+  /** The scale of the texture; 0 before it is rendered, and infinite after disposal. */
   scale: number;
 }
 
-/** Keeps textures of what the layers have painted. They are only ever rendered anew at a larger scale. */
+/** Keeps textures of the layers' paints. They are rendered again only for a larger scale. */
 export class LayerTextureManager {
   readonly #onChanged: () => void;
   readonly #throttler = new Throttler(0);
@@ -69,7 +69,7 @@ export class LayerTextureManager {
     }
   }
 
-  /** One layer at a time. */
+  /** Updates one layer at a time. */
   #scheduleUpdate(): void {
     if (this.#isActive && this.#queue.size) {
       void this.#throttler.schedule(async () => {
@@ -85,7 +85,7 @@ export class LayerTextureManager {
   async #updateLayer(layer: Layer): Promise<void> {
     const records = (await Promise.all(layer.snapshots())).filter(record => record !== null);
     const tiles = records.map(record => ({record, texture: null, scale: 0}));
-    // The last picture stays until the new one is there, so a layer that is often painted doesn't flicker.
+    // The old picture stays until the new one is ready, so a layer that is often painted doesn't flicker.
     await Promise.all(tiles.map(tile => this.#render(tile)));
     if (!this.#tiles.has(layer)) {
       this.#dispose(tiles);

@@ -42,7 +42,7 @@ class LayerTreeElement extends TreeElement {
   }
 
   override onselect(selectedByUser?: boolean): boolean {
-    // A row that only follows the selection of a scroll rectangle or a snapshot leaves that selected.
+    // The row also follows a selected scroll rectangle or snapshot of its layer, which stays selected.
     if (selectedByUser || this.#host.selection()?.layer !== this.layer) {
       this.#host.selectObject({layer: this.layer});
     }
@@ -123,7 +123,7 @@ export class LayerTreeOutline extends ObjectWrapper<PaintProfilerEvents> impleme
     this.update();
   }
 
-  /** Rows are kept, and with them what is expanded, selected and in view. */
+  /** Reuses the rows, so expansion, selection and scroll offset stay. */
   update(): void {
     const showsInternal = this.#host.showInternalLayersSetting.get();
     const first = this.#tree?.contentRoot() ?? this.#tree?.root();

@@ -26,7 +26,7 @@ export interface LayerView {
   hoverObject(selection: Selection | null): void;
   selectObject(selection: Selection | null): void;
   setLayerTree(tree: LayerTreeBase | null): void;
-  /** The selected layer's entry in the snapshot map is another one now. */
+  /** Called when the selected layer has a new entry in the snapshot map. */
   layerSnapshotChanged?(): void;
 }
 
@@ -34,7 +34,7 @@ export interface PaintProfilerEvents {
   PaintProfilerRequested: Selection;
 }
 
-/** The selection and the hover state that the views of one layer tree share. */
+/** The selection and hover state shared by the views of a layer tree. */
 export class LayerViewHost {
   readonly showInternalLayersSetting = Settings.instance().createSetting('layers-show-internal-layers', false);
   readonly #views: LayerView[] = [];
@@ -62,7 +62,7 @@ export class LayerViewHost {
     }
   }
 
-  /** Null lets go of the last tree. */
+  /** Null releases the last tree. */
   setLayerTree(tree: LayerTreeBase | null): void {
     const inTree = (selection: Selection | null): Selection | null => {
       const layer = selection && tree?.layerById(selection.layer.id());
@@ -71,7 +71,7 @@ export class LayerViewHost {
     const selected = inTree(this.#selected);
     this.hoverObject(inTree(this.#hovered));
     if (selected !== this.#selected) {
-      // Each frame of a trace has objects of its own for the same layers.
+      // In a trace, each frame has its own objects for the same layers.
       this.selectObject(null);
     }
     for (const view of this.#views) {

@@ -57,11 +57,11 @@ const DRAG_DISTANCE = 6;
 const hovered = ([red, green, blue, alpha]: Color): Color => [(red * 200) / 255, (green * 200) / 255, blue, alpha];
 
 export interface EventTypes extends PaintProfilerEvents {
-  /** The scale at which textures are sharp enough. */
+  /** The scale that textures need to be sharp. */
   ScaleChanged: number;
 }
 
-/** Draws each layer at a depth of its own, in a scene that can be turned, panned and zoomed. */
+/** Draws each layer at its own depth, in a scene that can be rotated, panned and zoomed. */
 export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) implements LayerView {
   readonly #host: LayerViewHost;
   readonly #canvas = document.createElement('canvas');
@@ -78,7 +78,7 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
   #hovered: Selection | null = null;
   #selected: Selection | null = null;
   #profiled: {layer: Layer; image: HTMLImageElement; texture?: WebGLTexture} | null = null;
-  /** The one that was asked for last: images may load out of order. */
+  /** The last requested image. Images may load out of order. */
   #profiledURL: string | undefined;
   #rectangles: Rectangle[] = [];
   #projection = new DOMMatrix();
@@ -152,7 +152,7 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
     return pickRectangle(this.#rectangles, this.#projection, x, y)?.selection ?? null;
   }
 
-  /** A live tree comes again each time that it has changed; what was profiled in it stays on screen. */
+  /** A live page sets the same tree again after each change. Its profiled image then stays visible. */
   setLayerTree(tree: LayerTreeBase | null): void {
     if (tree !== this.#tree) {
       this.#tree = tree;
@@ -195,9 +195,9 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
     this.#textures.layerNeedsUpdate(layer);
   }
 
-  /** The caller releases it. */
+  /** The caller releases the snapshot. */
   async snapshotForSelection({layer, snapshot}: Selection): Promise<SnapshotWithRect | null> {
-    // The layer may have been painted since, and its old snapshot is gone then.
+    // If the layer has been painted since, its old snapshot is gone.
     if (snapshot && this.#textures.tilesForLayer(layer).some(({record}) => record === snapshot)) {
       snapshot.snapshot.addReference();
       return snapshot;
@@ -269,7 +269,7 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
     this.#canvas.width = Math.max(this.#canvas.clientWidth * devicePixelRatio, 1);
     this.#canvas.height = Math.max(this.#canvas.clientHeight * devicePixelRatio, 1);
 
-    // Breadth first: each layer gets a depth of its own.
+    // Breadth first; each layer gets its own depth.
     const showsInternal = this.#host.showInternalLayersSetting.get();
     const layers = [showsInternal ? root : (tree.contentRoot() ?? root)];
     for (const layer of layers) {
@@ -296,13 +296,13 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
     }
   }
 
-  /** The paints cover their layer, so they are outlined with it. */
+  /** Paints are outlined with their layer, because they cover it. */
   #isOutlined(selection: Selection, outlined: Selection | null): boolean {
     if (!selection.snapshot || outlined?.layer !== selection.layer || outlined.scrollRectIndex !== undefined) {
       return isSameSelection(selection, outlined);
     }
     const tiles = this.#textures.tilesForLayer(selection.layer);
-    // A snapshot that was selected stands for its layer once that has been painted anew.
+    // After a new paint, a selected old snapshot stands for the whole layer.
     return outlined.snapshot === selection.snapshot || !tiles.some(({record}) => record === outlined.snapshot);
   }
 
@@ -344,11 +344,11 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
       }
     });
     this.#host.setLayerSnapshotMap(snapshots);
-    // A layer of a trace may lack its quad.
+    // Layers of a trace may have no quad.
     return rectangles.filter(({vertices}) => vertices.every(Number.isFinite));
   }
 
-  /** Returns the device pixels that a pixel of a layer takes. */
+  /** Returns the device pixels per layer pixel. */
   #project(tree: LayerTreeBase, visible: Layer[], renderer: LayerRenderer): number {
     const controller = this.#controller;
     const {width, height} = this.#canvas;

@@ -19,7 +19,7 @@ const MAX_INLINE_MEMBERS = 4;
 const isBulky = (value: unknown): boolean =>
   typeof value === 'object' || (typeof value === 'string' && value.length > MAX_TEXT_LENGTH);
 
-/** Its name stands for a value that doesn't fit into a line. */
+/** Only the name, if the value doesn't fit into a line. */
 function parameterText([name, value]: [string, unknown]): string {
   if (typeof value !== 'object' || !value) {
     return value !== null && isBulky(value) ? name : JSON.stringify(value);
@@ -60,7 +60,7 @@ class LogTreeElement extends TreeElement {
   }
 }
 
-/** Lists a range of a snapshot's commands. Rows that stay in the range stay as they are. */
+/** Lists a range of a snapshot's commands. When the range changes, rows that are still in it are reused. */
 export class PaintProfilerCommandLogView extends ThrottledWidget {
   readonly #outline = new TreeOutlineInShadow();
   #log: readonly PaintProfilerLogItem[] = [];

@@ -46,7 +46,9 @@ export interface CommandRange {
 
 const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
 
-/** Bars of what a snapshot's commands take, under a window that chooses those to sum up and to replay. */
+/**
+ * A bar chart of the time that a snapshot's commands take, with a window that selects commands to sum up and replay.
+ */
 export class PaintProfilerView extends eventMixin<{WindowChanged: undefined}, typeof HBox>(HBox) {
   readonly #showImage: (url: string) => void;
   readonly #strip: HTMLElement;
@@ -55,7 +57,7 @@ export class PaintProfilerView extends eventMixin<{WindowChanged: undefined}, ty
   readonly #pie = new PieChart();
   readonly #window: OverviewWindow;
   #snapshot: PaintProfilerSnapshot | null = null;
-  /** Of each command, its category and the mean of its runs in seconds. Empty until the profile has come. */
+  /** The category and mean time in seconds of each command. Empty until the profile has arrived. */
   #commands: Array<{category: number; time: number}> = [];
   #commandsPerBar = 0;
   #shownScale = 1;
@@ -120,7 +122,7 @@ export class PaintProfilerView extends eventMixin<{WindowChanged: undefined}, ty
     }
   }
 
-  /** The image is replayed anew when the owner shows it larger. */
+  /** Replays the image again if the owner shows it larger. */
   setScale(scale: number): void {
     this.#pendingScale = Math.min(1, 2 * scale);
     if (scale > this.#shownScale) {

@@ -18,7 +18,7 @@ export interface Rectangle {
   texture?: WebGLTexture;
 }
 
-/** Of a rectangle in the layer's own coordinates, or of the whole layer, where its quad puts them. */
+/** The corners of a rectangle in the layer's coordinates, or of the whole layer, placed by the layer's quad. */
 export function verticesOnLayer(layer: Layer, z: number, rect?: Protocol.DOM.Rect): number[] {
   const quad = layer.quad();
   const [layerWidth, layerHeight] = [layer.width() || 1, layer.height() || 1];
@@ -37,10 +37,10 @@ export function verticesOnLayer(layer: Layer, z: number, rect?: Protocol.DOM.Rec
   });
 }
 
-/** Far below the distance between two planes. */
+/** Much smaller than the distance between two planes. */
 const SAME_PLANE = 1e-3;
 
-/** The front-most one that the projection puts over the point. Of those in one plane it is the one drawn last. */
+/** The front-most rectangle at the point. Within one plane, the last one drawn wins. */
 export function pickRectangle(
   rectangles: readonly Rectangle[],
   projection: DOMMatrix,

@@ -4,7 +4,7 @@ import {PaintProfilerView} from '#panels/layer_viewer/PaintProfilerView.ts';
 import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
-/** The paint commands of a snapshot, and what each of them takes. */
+/** The paint commands of a snapshot, with the time that each takes. */
 export class LayerPaintProfilerView extends SplitWidget {
   readonly #log = new PaintProfilerCommandLogView();
   readonly #profiler: PaintProfilerView;
@@ -26,7 +26,7 @@ export class LayerPaintProfilerView extends SplitWidget {
     this.#log.setCommandLog([]);
   }
 
-  /** Takes over the caller's reference to the snapshot. */
+  /** Takes ownership of the caller's reference to the snapshot. */
   async profile(snapshot: PaintProfilerSnapshot): Promise<void> {
     this.#snapshot = snapshot;
     const log = (await snapshot.commandLog()) ?? [];

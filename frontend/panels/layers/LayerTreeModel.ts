@@ -109,7 +109,7 @@ export class AgentLayer extends Layer {
     return [made.then(snapshot => snapshot && {rect, snapshot})];
   }
 
-  /** And those of all layers below it. */
+  /** Computes the quads of this layer and all layers below it. */
   calculateQuad(parentMatrix: DOMMatrix): void {
     const {offsetX, offsetY, width, height, transform, anchorX = 0, anchorY = 0, anchorZ = 0} = this.#payload;
     const matrix = parentMatrix.translate(offsetX, offsetY);
@@ -181,7 +181,7 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
   static readonly modelName = 'LayerTreeModel';
   readonly #agent = this.target().layerTreeAgent();
   readonly #throttler = new Throttler(20);
-  /** Of layers that the next rebuild may bring. */
+  /** Paints of layers that aren't in the tree yet. */
   readonly #pendingPaints = new Map<string, Protocol.DOM.Rect>();
   #tree: AgentLayerTree | null = null;
   #isEnabled = false;
@@ -197,7 +197,7 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
     });
   }
 
-  /** Null for a target that is no page. Registers the model, so that pages that never use it don't load it. */
+  /** Null for a target that is not a page. Registers the model on first use, so that other pages don't load it. */
   static forTarget(target: Target): LayerTreeModel | null {
     SDKModel.register(LayerTreeModel, {capabilities: Capability.DOM, autostart: false});
     return target.model(LayerTreeModel);

@@ -47,7 +47,7 @@ export class LayersPanel extends PanelWithSidebar implements Observer {
     this.#split.setMainWidget(this.#view);
     this.#split.setSidebarWidget(this.#tabs);
     this.#tabs.appendTab(DetailsViewTabs.Details, i18nString(UIStrings.details), this.#details);
-    // Until there is a tree.
+    // Hidden until there is a tree.
     this.splitWidget().hideSidebar();
     this.#split.hideSidebar();
 

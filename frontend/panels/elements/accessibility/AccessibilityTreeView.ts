@@ -53,12 +53,12 @@ function renderRow({treeNodeData: node, id}: AXTreeNode): unknown {
   return html`<rorezuvu-accessibility-tree-node .data=${data}></rorezuvu-accessibility-tree-node>`;
 }
 
-/** Its children are shown in its place. */
+/** Whether the node is replaced by its children. */
 function isFlattened(node: AccessibilityNode): boolean {
   return node.ignored() || (node.role()?.value === 'generic' && !node.name()?.value);
 }
 
-/** Loading fails in the ordinary course of things, as when the page navigates; the tree then stays as it is. */
+/** Loading may fail, for example when the page navigates. The tree then stays as it is. */
 const warn = (error: unknown): void => console.warn(error);
 
 /** The accessibility tree of the page and its frames, in place of the DOM tree. */
@@ -87,7 +87,7 @@ export class AccessibilityTreeView extends VBox {
     this.#tree.addEventListener('itemmouseout', () => OverlayModel.hideDOMNodeHighlight());
   }
 
-  /** The page keeps its accessibility tree current only once the model exists, so that is made on first use. */
+  /** Creates the models on first use only, because they make the page compute its accessibility tree. */
   override wasShown(): void {
     TargetManager.instance().observeModels(AccessibilityModel, this, {scoped: true});
     this.#root = null;
@@ -134,7 +134,7 @@ export class AccessibilityTreeView extends VBox {
 
   renderTree(): void {
     if (this.#root) {
-      // An update puts a new node into the model in place of the old one.
+      // Updates replace the node objects in the model.
       const root = this.#root.accessibilityModel().axNodeForId(this.#root.id()) ?? this.#root;
       this.#tree.data = {
         tree: toAXTreeNodes(root),
@@ -148,7 +148,7 @@ export class AccessibilityTreeView extends VBox {
     const path = await loadAXNodeAndAncestors(node);
     const found = path.find(each => each.backendDOMNodeId() === node.backendNodeId());
     if (found) {
-      // The tree shows whatever is expanded by id, also what it would flatten.
+      // Expanding a flattened node by its id would show it.
       await this.#tree.expandNodeIds(path.filter(each => !isFlattened(each)).map(getNodeId));
       await this.#tree.focusNodeId(getNodeId(found));
     }

@@ -21,7 +21,7 @@ export interface AnchorFunctionLinkSwatchData {
   onMouseLeave(): void;
 }
 
-/** Leads from an anchor name to its element. It has no shadow root: the name is part of the text of the value. */
+/** Links an anchor name to its element. No shadow root, because the name is part of the value's text. */
 export class AnchorFunctionLinkSwatch extends HTMLElement {
   constructor(data: AnchorFunctionLinkSwatchData) {
     super();

@@ -10,7 +10,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/elements/components/CSSHintDetailsView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The messages are markup, in which the producer has escaped everything that comes from the page. */
+/** The messages are markup. Whoever creates them has escaped all text from the page. */
 export interface HintDetails {
   getMessage(): string;
   getPossibleFixMessage(): string | null;

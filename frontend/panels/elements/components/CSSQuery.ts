@@ -16,7 +16,7 @@ export class CSSQuery extends HTMLElement {
   readonly #shadow = createShadowRootWithCoreStyles(this, {cssFile: styles});
   readonly #line = this.#shadow.createChild('div', 'query');
 
-  // Plain nodes instead of a template: editing in place replaces the text under the template library's hands.
+  // Plain nodes instead of a template, because in-place editing replaces nodes that a template would still update.
   set data({queryPrefix, queryName, queryText, onQueryTextClick, jslogContext}: CSSQueryData) {
     const line = this.#line;
     line.replaceChildren();

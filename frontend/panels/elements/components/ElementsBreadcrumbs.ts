@@ -20,7 +20,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/elements/components/ElementsBreadcrumbs', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** So near to an end counts as being there. */
+/** Scroll offsets this close to an end count as the end, in pixels. */
 const END_TOLERANCE = 10;
 
 export class NodeSelectedEvent extends Event {
@@ -90,7 +90,7 @@ export class ElementsBreadcrumbs extends HTMLElement {
       if (!viewport) {
         return;
       }
-      // Against the whole bar: the arrows must not be what makes the crumbs overflow.
+      // Compared with the whole bar, so that the arrows themselves can't cause the overflow.
       const overflowing = viewport.firstElementChild!.clientWidth > this.clientWidth;
       if (overflowing !== this.#overflowing) {
         this.#overflowing = overflowing;
@@ -127,7 +127,7 @@ export class ElementsBreadcrumbs extends HTMLElement {
         this.dispatchEvent(new NodeSelectedEvent(node));
       };
       const highlight = (): void => node.highlightNode();
-      // Ids repeat across the targets of frames.
+      // Node ids are unique within one target only, and frames may have their own.
       const isSelected = node.legacyDomNode === selectedNode?.legacyDomNode;
       return html`<li class=${isSelected ? 'crumb selected' : 'crumb'} data-node-id=${node.id}>
         <a href="#" draggable="false" jslog=${VisualLogging.item().track({click: true})} @click=${select}

@@ -22,7 +22,7 @@ export class ElementsTreeExpandButton extends HTMLElement {
     this.#button.ariaLabel = i18nString(UIStrings.expand);
     this.#button.setAttribute('jslog', `${VisualLogging.action('expand').track({click: true})}`);
     this.#button.append(Icon.create('dots-horizontal'));
-    // The button is gone after its click; the focus stays with the row.
+    // The click removes the button, so the focus stays on the row.
     this.#button.addEventListener('mousedown', event => event.preventDefault());
     shadow.append(this.#button);
   }

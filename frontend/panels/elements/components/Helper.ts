@@ -1,7 +1,7 @@
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 
-/** What the panel's components see of a node. */
+/** The part of a node that the panel's web components use. */
 export interface ElementsComponentsNode {
   parentNode: ElementsComponentsNode | null;
   id: number;

@@ -123,7 +123,7 @@ export class LayoutPane extends WrappableComponent {
     return instance;
   }
 
-  /** Lists the containers anew, if the pane is on screen. */
+  /** Updates the lists if the pane is visible. */
   static refresh(): void {
     if (instance?.wrapper?.isShowing()) {
       void instance.render();

@@ -32,7 +32,7 @@ export class QueriedSizeRequestedEvent extends Event {
   }
 }
 
-/** Leads from a container query to its container, and shows the container's size under the pointer. */
+/** A link from a container query to its container. Hovering it shows the size of the container. */
 export class QueryContainer extends HTMLElement {
   readonly #shadow = createShadowRootWithCoreStyles(this, {cssFile: styles});
   #data: QueryContainerData | undefined;

@@ -65,7 +65,7 @@ export const GridEditableProperties = table({
   'justify-items': 'center start end stretch',
 });
 
-/** A row of icon buttons for each alignment property. It shows a choice only once the host has set `data` again. */
+/** A row of icon buttons for each alignment property. A choice shows once the host has set `data` again. */
 export abstract class StylePropertyEditor extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   abstract readonly jslogContext: string;

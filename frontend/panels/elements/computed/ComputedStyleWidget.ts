@@ -54,7 +54,7 @@ const ALWAYS_LISTED = new Set(['display', 'height', 'width']);
 const MAX_LINK_LENGTH = 30;
 const NARROW_WIDTH = 260;
 
-/** A node of the tree is what draws it. */
+/** The data of a tree node is the function that renders it. */
 type Row = TreeNode<() => unknown>;
 
 interface ComputedProperty {
@@ -244,7 +244,7 @@ export class ComputedStyleWidget extends ElementsSidebarPane {
     return element;
   }
 
-  /** A property that stands in two categories has a row, and elements, in each. */
+  /** A property in two categories has a row, with its own elements, in each. */
   #propertyRow(property: ComputedProperty, category: string): Row {
     const {name, traces, rows} = property;
     if (!rows.has(category)) {

@@ -20,7 +20,7 @@ export type Category = keyof typeof UIStrings;
 
 const BOX_ALIGNMENT = 'align justify-content place gap row-gap column-gap order';
 
-/** A word stands for the property of that name and for all that continue it behind a hyphen. */
+/** Each word stands for the property of that name and for those that start with it and a hyphen. */
 const PROPERTIES: Record<Category, string> = {
   layout:
     'display position top right bottom left inset float clear z-index margin padding width height min max inline-size block-size box-sizing aspect-ratio overflow overscroll scroll resize contain container anchor object column columns break shape-outside shape-margin shape-image-threshold zoom field-sizing interpolate-size content-visibility',

@@ -42,7 +42,7 @@ function selectedElement(): DOMNode | null {
   return element && !element.pseudoType() ? element : null;
 }
 
-/** Those of the frame's style sheets and those that its elements have. */
+/** The class names in the frame's style sheets and on its elements. */
 async function getClassNames(node: DOMNode, typedWord: string): Promise<string[]> {
   const cssModel = node.domModel().cssModel();
   const sheets = cssModel.allStyleSheets().filter(sheet => sheet.frameId === node.frameId());
@@ -50,7 +50,7 @@ async function getClassNames(node: DOMNode, typedWord: string): Promise<string[]
     node.ownerDocument ? node.domModel().classNamesPromise(node.ownerDocument.id) : [],
     ...sheets.map(sheet => cssModel.getClassNames(sheet.id)),
   ]);
-  // The element already carries what has been typed so far, which is no name to suggest.
+  // The typed text is already set as a class of the element, but must not be suggested.
   return [...new Set([...used.filter(name => !typedWord.startsWith(name)), ...declared.flat()])];
 }
 
@@ -66,7 +66,7 @@ export class ClassNamePrompt extends TextPrompt {
     this.renderAsBlock();
   }
 
-  /** Also the first suggestion counts as a change of the text, so that the element shows it. */
+  /** Reports the first suggestion as a text change, too, so that the element gets the suggested class. */
   override applySuggestion(suggestion: Suggestion | null): void {
     super.applySuggestion(suggestion, true);
   }
@@ -97,7 +97,7 @@ export class ClassesPaneWidget extends Widget {
   readonly #list: HTMLElement;
   readonly #throttler = new Throttler(0);
   readonly #pendingClasses = new Map<DOMNode, string>();
-  /** What the pane last wrote to each node; any other value is somebody else's change. */
+  /** The attribute value that the pane last wrote to each node. Any other value was set by somebody else. */
   readonly #written = new WeakMap<DOMNode, string>();
   readonly #onToggled: (isAnyEnabled: boolean) => void;
   #node = selectedElement();

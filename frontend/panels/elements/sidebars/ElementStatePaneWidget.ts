@@ -168,7 +168,7 @@ export class ElementStatePaneWidget extends Widget {
     const states = node ? specificStatesOf(node, Boolean(formAssociated?.value)) : new Set();
     for (const state of SpecificPseudoStates) {
       const box = this.#boxes.get(state)!;
-      // A forced state stays in sight, or it could not be released.
+      // A forced state stays visible, so that it can be released.
       box.classList.toggle('hidden', !states.has(state) && !box.checkboxElement.checked);
     }
     this.#specific.classList.toggle('hidden', !states.size);

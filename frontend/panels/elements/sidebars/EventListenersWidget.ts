@@ -42,7 +42,7 @@ export class EventListenersWidget extends ThrottledWidget {
   readonly #view = new EventListenersView(() => this.update());
   readonly #showAncestors = moduleSetting<boolean>('show-event-listeners-for-ancestors');
   readonly #dispatchFilter = Settings.instance().createSetting('event-listener-dispatch-filter-type', 'All');
-  // The misspelling is what users have stored.
+  // Misspelled on purpose: users have this name stored.
   readonly #showFramework = Settings.instance().createSetting('show-frameowkr-listeners', true);
   #lastRequestedNode: DOMNode | null = null;
 

@@ -32,7 +32,7 @@ const COLORS = {
   margin: PageHighlight.Margin,
 };
 
-/** What border and padding take of the width or height of an element whose size includes them; else 0. */
+/** The size of border and padding, if the element's width and height include them; else 0. */
 function frameSize(style: Style, dimension: string): number {
   const sides = dimension === 'width' ? ['left', 'right'] : ['top', 'bottom'];
   const names =
@@ -40,7 +40,7 @@ function frameSize(style: Style, dimension: string): number {
   return names.reduce((sum, name) => sum + (Number.parseFloat(style.get(name) ?? '') || 0), 0);
 }
 
-/** The value that a typed text stands for; null for a size that can't be converted. */
+/** Turns typed text into a CSS value; null for a size that can't be converted. */
 function valueOfInput(text: string, box: Box, property: string, style: Style): string | null {
   let value = text.trim().toLowerCase();
   if (!value || value === NOTHING) {
@@ -185,7 +185,7 @@ export class MetricsSidebarPane extends ElementsSidebarPane {
     /** The inline style before the first step; undefined while nothing has been written. */
     let originalText: string | undefined;
 
-    // Each write starts from the page's current style, and they run in order: held keys are faster than the page.
+    // Writes run one after the other, each from the page's current style: a held key is faster than the page.
     const write = (text: string, commit: boolean): Promise<void> =>
       this.#writes.run(async () => {
         const value = valueOfInput(text, box, property, style);

@@ -35,7 +35,7 @@ interface PropertySuggestion extends Suggestion {
 export class CSSPropertyPrompt extends TextPrompt {
   readonly #row: StylePropertyTreeElement;
   readonly #isName: boolean;
-  /** The name that a value is edited for; a new declaration has it only in its row. */
+  /** The property whose value is edited. For a new declaration, only the row knows it. */
   readonly #propertyName: string;
   readonly #keywords: readonly string[];
   readonly #gridNames: Promise<string[]> | undefined;
@@ -94,7 +94,7 @@ export class CSSPropertyPrompt extends TextPrompt {
     }
   }
 
-  /** The key goes on to the editor, which moves to the next field. */
+  /** Leaves the key to the editor, which moves to the next field. */
   override tabKeyPressed(): boolean {
     this.acceptAutoComplete();
     return false;
@@ -132,7 +132,7 @@ export class CSSPropertyPrompt extends TextPrompt {
     const offer = (text: string, details?: (text: string) => Partial<PropertySuggestion>): void => {
       const position = text.toLowerCase().indexOf(lowerQuery);
       if (position === 0) {
-        // What is typed in full must not be completed to something longer by Enter.
+        // Enter must not complete a fully typed word to a longer one.
         starting.push({text, priority: text.length === query.length ? Infinity : weight(text), ...details?.(text)});
       } else if (position > 0 && !/^[\d.#-]*\d/.test(query)) {
         containing.push({text, ...details?.(text)});

@@ -84,7 +84,10 @@ const isContainer = (styles?: Styles | null): boolean => isFlexContainer(styles)
 const FLEX = code('display: flex');
 const GRID = code('display: grid');
 
-/** The element's own value of `cause` keeps `property` from working. Without a fix, any other value is suggested. */
+/**
+ * The hint that `property` has no effect because of the element's own `cause`. Without a `fix`, suggests any other
+ * value.
+ */
 function becauseOfOwn(cause: string, {property, styles}: HintSubject, fix?: string): Hint {
   return new Hint(
     i18nString(UIStrings.ruleViolatedBySameElementRuleReason, {

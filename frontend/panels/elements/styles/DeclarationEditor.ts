@@ -16,14 +16,14 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export type MoveDirection = 'forward' | 'backward' | '';
 
-/** One edit in place of the name or the value of a declaration. It starts when it is made. */
+/** An in-place edit of the name or value of a declaration. Starts on construction. */
 export class DeclarationEditor {
   readonly #row: StylePropertyTreeElement;
   readonly #isName: boolean;
   readonly #element: HTMLElement;
   readonly #prompt: CSSPropertyPrompt;
   readonly #previousContent: string;
-  /** The declaration as it was; previews replace that of the row. */
+  /** The declaration before the edit. Previews replace that of the row. */
   readonly #original: {name: string; value: string};
   readonly #wasExpandable: boolean;
   readonly #wasExpanded: boolean;
@@ -160,12 +160,12 @@ export class DeclarationEditor {
     }
     const typed = this.#prompt.textWithCurrentSuggestion();
     const text = this.#isName ? typed : `${this.#original.name}: ${typed}`;
-    // These would remove the very pseudo-element that is selected.
+    // Previewing these would remove the selected pseudo-element.
     const removesNode = row.node()?.pseudoType() && /^\s*(content\s*:|display:\s*none\s*$)/i.test(text);
     if (typed.includes(';') || removesNode) {
       return;
     }
-    // An emptied value has no effect, as it will have none once it is committed.
+    // An empty value is previewed as no declaration, just as it is committed.
     if (!this.#isName || /:\s*\S/.test(text)) {
       void row.applyStyleText(text, false);
     } else if (row.writer.isDirty()) {
@@ -173,7 +173,7 @@ export class DeclarationEditor {
     }
   }
 
-  /** False when the edit has ended before. */
+  /** Returns false if the edit has already ended. */
   #end(): boolean {
     if (this.#hasEnded) {
       return false;
@@ -233,7 +233,7 @@ export class DeclarationEditor {
     const isWhole = isName && input.includes(':');
     const staysInRow = direction === (isName ? 'forward' : 'backward') && !isPasted;
 
-    // A new declaration is written only when it is left. Until then its two halves are just text in the row.
+    // A new declaration is written only when the user leaves it. Until then, name and value are just text in the row.
     if (row.newProperty && staysInRow && !isWhole && (input || !isName)) {
       this.#element.textContent = input;
       if (isName) {
@@ -279,7 +279,7 @@ export class DeclarationEditor {
   }
 }
 
-/** The rows of a grid template are edited on a line each. */
+/** Puts each row of a grid template on its own line for editing. */
 function editableValue({name, value}: {name: string; value: string}): string {
   if (!cssMetadata().isGridAreaDefiningProperty(name)) {
     return value;

@@ -10,7 +10,7 @@ import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 export class DeclarationWriter {
   readonly #row: StylePropertyTreeElement;
   readonly #throttler = new Throttler(0);
-  /** Whether the style holds the declaration; not so for a new one before its first preview. */
+  /** Whether the style contains the declaration. False for a new one before its first preview. */
   #isInStyle: boolean;
   /** The state before the first preview of the current edit. */
   #before: {cssText: string; isInStyle: boolean} | null = null;
@@ -61,7 +61,7 @@ export class DeclarationWriter {
     this.#before ??= {cssText: style.cssText ?? '', isInStyle: this.#isInStyle};
     const expectedGrowth = Number(Boolean(text)) - Number(this.#isInStyle);
     const growth = await this.#measure(() => this.#row.property.setText(text, majorChange, this.#isInStyle));
-    // A half-typed text may swallow its neighbours or count as none. The next preview must start from solid ground.
+    // A half-typed text may swallow its neighbours or be ignored, so the style is restored before the next preview.
     if (majorChange ? growth === null : growth !== null && growth !== expectedGrowth) {
       await this.#restore();
     } else if (majorChange) {
@@ -85,7 +85,7 @@ export class DeclarationWriter {
     }
   }
 
-  /** Runs a write and gives the rows the new declarations. Tells how many were added; null when the page refused. */
+  /** Runs a write and updates the rows. Returns the number of added declarations; null if the page refused. */
   async #measure(write: () => Promise<boolean>, isInStyle?: boolean): Promise<number | null> {
     const row = this.#row;
     const {ownerStyle: style} = row.property;

@@ -3,7 +3,7 @@ import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 const IDLE_TIMEOUT_MS = 100;
 const SLICE_MS = 8;
 
-/** Runs jobs in their order whenever the page is idle. A job that throws is logged, and the others still run. */
+/** Runs jobs in order while the page is idle. A job that throws is logged, and the others still run. */
 export class IdleCallbackManager {
   readonly #queue: Array<() => void>;
   readonly #done = withResolvers<void>();

@@ -17,7 +17,7 @@ const EXPANDED_DEPTH = 5;
 /** The cascade layers of the selected element, in their order. */
 export class LayersWidget extends ElementsSidebarPane {
   readonly #tree = new TreeOutline<string>();
-  /** The path of each layer below the root, which is how a rule names it. */
+  /** The full name of each layer, as a rule gives it. */
   #paths = new Set<string>();
 
   constructor(model: ComputedStyleModel) {

@@ -3,12 +3,12 @@ import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {StylePropertiesSection} from './StylePropertiesSection.ts';
 
-/** A run of sections under one title. */
+/** Consecutive sections under one title. */
 export class SectionBlock {
   readonly sections: StylePropertiesSection[] = [];
   /** Holds the title and the sections. */
   readonly element = document.createElement('div');
-  /** A layer stands below the title of an earlier block, which stays for as long as any of its layers does. */
+  /** Layers follow the title of an earlier block, which stays visible as long as one of its layers is. */
   isLayer = false;
   readonly #title: HTMLElement | null = null;
   #icon: Icon | null = null;
@@ -70,7 +70,7 @@ export class SectionBlock {
     }
   }
 
-  /** Tells how many sections pass the filter. `countInLayers` have passed in the layers of this block. */
+  /** Returns how many sections match the filter. `countInLayers` is that number for the layers of this block. */
   updateFilter(countInLayers: number): number {
     const count = this.sections.filter(section => section.updateFilter()).length;
     this.#title?.classList.toggle('hidden', count + countInLayers === 0);

@@ -105,7 +105,7 @@ export class SectionHeader {
     event.consume(true);
   }
 
-  /** Edits the header where it can be edited; otherwise editing passes over it in that direction. */
+  /** Edits the header if it is editable; otherwise moves on to the next field in that direction. */
   moveInto(direction: 'forward' | 'backward'): void {
     if (this.#section.hasEditableHeader() && !this.isHidden()) {
       this.startEditingSelector();
@@ -183,7 +183,7 @@ export class SectionHeader {
         onCancel?.();
       },
     );
-    // The editor gives the focus back to where it was, which must be this section for its keys to go on.
+    // The editor restores the previous focus when it closes. That must be this section, whose keys then work.
     this.#section.element.focus({preventScroll: true});
     if (InplaceEditor.startEditing(element, config)) {
       pane.setEditingStyle(true);

@@ -61,7 +61,7 @@ export class StylePropertiesSection {
   navigable = false;
   /** How many rules around this one are drawn. */
   nestingLevel = 0;
-  /** Numbers the buttons of the flexbox and grid editors; starts again with each rendering of the rows. */
+  /** The number of the next flexbox or grid editor button. Restarts whenever the rows are rendered. */
   nextEditorTriggerButtonIdx = 0;
   protected styleInternal: CSSStyleDeclaration;
   readonly #context: SectionContext;
@@ -85,7 +85,7 @@ export class StylePropertiesSection {
     this.#originalPropertiesCount = style.leadingProperties().length;
   }
 
-  /** Builds the content; called once, when the section and its subclass are fully made. */
+  /** Builds the content. Called once, after the constructors of the section and its subclass. */
   build(sectionIdx: number): this {
     const {element, header} = this;
     this.#sectionIdx = sectionIdx;
@@ -162,7 +162,7 @@ export class StylePropertiesSection {
     this.#sectionIdx = index;
   }
 
-  // What the kinds of sections differ in
+  // Overridden by the kinds of sections
 
   headerText(): string {
     const style = this.styleInternal;
@@ -176,7 +176,7 @@ export class StylePropertiesSection {
       : styleTitle(style);
   }
 
-  /** A section whose rule is still being added. */
+  /** Whether the section's rule is still being added. */
   isBlank(): boolean {
     return false;
   }
@@ -198,7 +198,9 @@ export class StylePropertiesSection {
     this.header.render();
   }
 
-  /** Whether the declarations apply to the selected node itself, so that its computed style can judge them. */
+  /**
+   * Whether the declarations apply to the selected node itself, so that they can be checked against its computed style.
+   */
   describesNode(): boolean {
     return this.matchedStyles.nodeForStyle(this.styleInternal) === this.matchedStyles.node();
   }
@@ -248,7 +250,7 @@ export class StylePropertiesSection {
     );
   }
 
-  /** Tells how many levels are drawn. */
+  /** Returns the number of nested levels. */
   #createAncestorRules(): number {
     const rule = this.ruleForAncestors();
     const lines = rule ? createAncestorLines(this, rule) : [];
@@ -282,7 +284,7 @@ export class StylePropertiesSection {
     }
   }
 
-  /** With `full` the rows are made anew; otherwise only their marks change. */
+  /** With `full`, rebuilds the rows; otherwise only updates their marks. */
   update(full: boolean): void {
     this.element.ariaLabel = i18nString(UIStrings.sCssSelector, {PH1: this.headerText()});
     this.header.render();
@@ -351,7 +353,7 @@ export class StylePropertiesSection {
     }
   }
 
-  /** Tells whether the section stays visible. */
+  /** Returns whether the section stays visible. */
   updateFilter(): boolean {
     const regex = this.parentPane.filterRegex();
     const {styleInternal: style} = this;
@@ -396,7 +398,7 @@ export class StylePropertiesSection {
     return candidates.find(section => section.editable && section.isVisible());
   }
 
-  /** An empty row at that place of the style, by default behind its last row. */
+  /** Adds an empty row at this index, by default after the last row. */
   addNewBlankProperty(index = this.rows().length): StylePropertyTreeElement {
     const row = new StylePropertyTreeElement(this, this.styleInternal.newBlankProperty(index), {newProperty: true});
     this.propertiesTreeOutline.insertChild(row, Math.min(index, this.propertiesTreeOutline.rootElement().childCount()));
@@ -491,7 +493,7 @@ export class StylePropertiesSection {
       event.consume(true);
       this.header.moveInto('forward');
     } else if (event.key.length === 1) {
-      // The character is typed into the new name; it is no shortcut.
+      // The character starts the new name, so it must not run a shortcut.
       event.stopPropagation();
       this.addNewBlankProperty(0).startEditingName();
     }

@@ -13,7 +13,10 @@ export class StylePropertyHighlighter {
     this.#pane = pane;
   }
 
-  /** Tells whether the declaration is shown. One from another fetch of the cascade is found by its place in its sheet. */
+  /**
+   * Returns whether the declaration is shown. One from another fetch of the cascade is found by its position in the
+   * sheet.
+   */
   highlightProperty(property: CSSProperty): boolean {
     const {ownerStyle} = property;
     const isSameStyle = (style: CSSStyleDeclaration): boolean =>
@@ -60,7 +63,7 @@ export class StylePropertyHighlighter {
     }
   }
 
-  /** Flashes the first row of that name that applies; tells whether there is one. */
+  /** Flashes the first active row of that name. Returns whether there is one. */
   findAndHighlightPropertyName(propertyName: string, sectionName?: string, blockName?: string): boolean {
     const block = blockName ? this.#pane.getSectionBlockByName(blockName) : undefined;
     for (const section of block?.sections ?? this.#pane.allSections()) {

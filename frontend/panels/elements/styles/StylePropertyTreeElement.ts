@@ -48,7 +48,7 @@ export class StylePropertyTreeElement extends TreeElement {
   readonly isShorthand: boolean;
   readonly newProperty: boolean;
   readonly writer: DeclarationWriter;
-  /** Replaced after each write, which makes the declarations of the style anew. */
+  /** Each write creates new declaration objects, so this is replaced afterwards. */
   property: CSSProperty;
   nameElement!: HTMLElement;
   valueElement!: HTMLElement;
@@ -280,7 +280,7 @@ export class StylePropertyTreeElement extends TreeElement {
     }
   }
 
-  /** Tells whether the row matches. A shorthand opens while one of its longhands does. */
+  /** Returns whether the row matches. A shorthand is expanded while one of its longhands matches. */
   updateFilter(): boolean {
     const regex = this.parentPane().filterRegex();
     const matches = ({name, value}: CSSProperty): boolean => Boolean(regex && (regex.test(name) || regex.test(value)));
@@ -301,7 +301,7 @@ export class StylePropertyTreeElement extends TreeElement {
 
   // Tooltips
 
-  /** The same for the same piece after each rendering, so that an open tooltip stays open. */
+  /** The id stays the same when the row is rendered again, so an open tooltip stays open. */
   getTooltipId(kind: string): string {
     const count = this.#tooltipCounts.get(kind) ?? 0;
     this.#tooltipCounts.set(kind, count + 1);
@@ -372,7 +372,7 @@ export class StylePropertyTreeElement extends TreeElement {
   override async onpopulate(): Promise<void> {
     const {name, ownerStyle, important} = this.property;
     let longhands = this.property.getLonghandProperties();
-    // The page does not split a shorthand that holds a variable; it is asked to split the substituted value.
+    // The page doesn't split a shorthand with variables, so it gets the substituted value.
     if (this.#lastComputedValue && !longhands.some(({value}) => value)) {
       const reply = await ownerStyle
         .cssModel()
@@ -423,7 +423,7 @@ export class StylePropertyTreeElement extends TreeElement {
     const pane = this.parentPane();
     const item = this.listItemElement;
     const target = event.target as HTMLElement;
-    // The press may have been on the row that stood here before the commit that the press itself caused.
+    // The press may have committed another edit, which has moved the rows: then it was meant for another row.
     const wasPressed = pane.isRowPressed;
     pane.isRowPressed = false;
     if (

@@ -110,18 +110,18 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   readonly #announceFilter = debounce(() => this.#announceVisibleSections(), 500);
   readonly #hidePopovers = (): void => this.hideAllPopovers();
   readonly #editedSheets = new Set<CSSStyleSheetHeader>();
-  /** Sections that were written to during an edit, and whose rows are made anew after it. */
+  /** Sections that changed during an edit. Their rows are rebuilt after it. */
   readonly #staleSections = new Set<StylePropertiesSection>();
 
   #context: SectionContext | null = null;
   #blocks: SectionBlock[] = [];
-  /** Makes the sections that lie below the first screen. */
+  /** Creates the sections below the visible part. */
   #remainingSections: IdleCallbackManager | null = null;
   #filterRegex: RegExp | null = null;
   #isEditingStyle = false;
   #operations: Promise<unknown> = Promise.resolve();
   #operationCount = 0;
-  /** Grows with each selection and each edit, after which a cascade that is on its way must not be shown. */
+  /** Increased by each selection and edit. A cascade that was requested before is then outdated. */
   #version = 0;
   #needsForceUpdate = false;
   #rebuildsWhenIdle = false;
@@ -216,7 +216,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     return this.#toolbar.revealLayer(path);
   }
 
-  /** Makes the sections that are still missing first. */
+  /** Creates the missing sections first. */
   allSections(): StylePropertiesSection[] {
     this.#remainingSections?.runNow();
     return this.#sections();
@@ -276,19 +276,19 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   // Following the page
 
-  /** Fetches the cascade anew and rebuilds, whatever is being edited. */
+  /** Fetches the cascade and rebuilds, even during an edit. */
   forceUpdate(): void {
     this.#needsForceUpdate = true;
     this.#version++;
     this.hideAllPopovers();
     if (this.#isEditingStyle && this.#container.hasFocus()) {
-      // Commits the edit, whose field is about to go.
+      // Commits the edit before its field is removed.
       (deepActiveElement(document) as HTMLElement).blur();
     }
     this.#refetch();
   }
 
-  /** Fetches the cascade anew as soon as nothing is being edited. */
+  /** Fetches the cascade and rebuilds as soon as nothing is being edited. */
   rebuildWhenIdle(): void {
     this.#rebuildsWhenIdle = true;
     this.#rebuildIfIdle();
@@ -322,7 +322,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       // Another pane has made the edit.
       this.rebuildWhenIdle();
     } else if (this.#isBusy()) {
-      // Each write of our own is echoed as a change of its sheet; a changed attribute of the node is news.
+      // Our own writes are reported as changes of their sheets, too. Only a changed attribute needs a rebuild.
       this.#rebuildsWhenIdle ||= this.#attributesShown !== selectorAttributes(this.computedStyleModel().elementNode());
       void this.#computedThrottler.schedule(() => this.#refreshComputedStyles());
     } else {
@@ -380,7 +380,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     }
   }
 
-  /** Redraws after an edit, from the cascade that is already there. */
+  /** Redraws after an edit, without fetching the cascade. */
   refreshUpdate(editedSection: StylePropertiesSection, editedRow?: StylePropertyTreeElement): void {
     const sections = this.allSections().filter(section => !section.isBlank());
     if (!sections.includes(editedSection)) {
@@ -413,7 +413,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     if (!node || !cssModel) {
       return null;
     }
-    // The parent in the layout is known only from the cascade, but it is nearly always the one in the tree.
+    // Only the cascade knows the layout parent, but it is nearly always the parent in the tree.
     const parentId = node.parentNode?.nodeType() === Node.ELEMENT_NODE ? node.parentNode.id : undefined;
     const [computed, matchedStyles] = await Promise.all([
       this.#fetchComputedStyles(node, parentId),
@@ -480,14 +480,14 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       block.insert(section);
       lines += section.rows().length + 2;
       if (!block.element.parentNode) {
-        // The blocks before it that are still missing have a title only: all their rules are in layers.
+        // Blocks before this one that aren't in the pane yet have no sections of their own, only layers.
         const upToHere = plan.blocks.slice(0, plan.blocks.indexOf(block) + 1).map(({element}) => element);
         this.#container.append(...upToHere.filter(element => !element.parentNode));
       }
     });
     this.#container.replaceChildren();
     this.#remainingSections = new IdleCallbackManager(jobs);
-    // What can be seen is made at once, down to where the pane is scrolled; the rest follows when the page is idle.
+    // The visible sections are created at once, the rest when the page is idle.
     const visibleLines = (scrollTop + window.innerHeight) / LINE_HEIGHT;
     this.#remainingSections.runNow(() => lines > visibleLines && this.#sections().length > focusedIndex);
     this.#noMatches.classList.toggle('hidden', context !== null);
@@ -514,7 +514,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   // Jumping
 
-  /** Flashes the declaration now or, when the pane is behind, after its next rebuild. */
+  /** Flashes the declaration, if necessary after the next rebuild. */
   revealProperty(property: CSSProperty): void {
     this.#highlighter.highlightProperty(property);
     this.#propertyToReveal = property;
@@ -595,7 +595,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     ARIAUtils.alert(n ? i18nString(UIStrings.visibleSelectors, {n}) : i18nString(UIStrings.noMatchingSelectorOrStyle));
   }
 
-  /** The list is one stop of the Tab key: its first section, while the focus is elsewhere. */
+  /** The list has one tab stop: the first section, while the focus is elsewhere. */
   resetFocus(): void {
     const first = this.#container.hasFocus() ? undefined : this.#sections().find(section => section.isVisible());
     for (const section of this.#sections()) {
@@ -652,7 +652,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       return;
     }
     const selector = this.#context.matchedStyles.node().simpleSelector();
-    // A number of its own: the others have theirs in the ids of their tooltips.
+    // Section numbers are part of tooltip ids, so the new section needs an unused one.
     const section = new BlankStylePropertiesSection(
       this.#context,
       selector,

@@ -28,7 +28,7 @@ export class StylesToolbar {
   readonly element = document.createElement('div');
   readonly toolbar = this.element.createChild('rorezuvu-toolbar', 'styles-pane-toolbar');
   readonly filter = new ToolbarFilter(undefined, 1, 1);
-  /** Settles when the toolbar has its own and the registered items. */
+  /** Resolves when the toolbar has all its items, including the registered ones. */
   readonly ready: Promise<void>;
   readonly #pane: StylesSidebarPane;
   readonly #slot = this.element
@@ -97,7 +97,7 @@ export class StylesToolbar {
     await this.#layersWidget().revealLayer(path);
   }
 
-  /** Slides a sub-pane in, or the open one out; one that replaces another does so at once. */
+  /** Slides a sub-pane in, or with null the open one out. Replacing an open one isn't animated. */
   showToolbarPane(widget: Widget | null, toggle: ToolbarToggle | null): void {
     this.#toggle?.setToggled(false);
     this.#toggle = toggle;

@@ -3,7 +3,7 @@ import type {CSSPropertyDocs} from '#panels/elements/components/CSSPropertyDocsV
 
 let properties: Promise<Map<string, CSSPropertyDocs>> | undefined;
 
-/** The documentation of CSS properties. Its file is large and is fetched with the first look-up. */
+/** The documentation of CSS properties. The large file is fetched on the first look-up. */
 export class WebCustomData {
   /** Undefined for unknown names, and for all when the file cannot be read. */
   static async findCssProperty(name: string): Promise<CSSPropertyDocs | undefined> {

@@ -11,7 +11,7 @@ import {QueryContainer} from '#panels/elements/components/QueryContainer.ts';
 import {clipboardOnly, editorIndent} from './cssText.ts';
 import type {StylePropertiesSection} from './StylePropertiesSection.ts';
 
-/** The opening line of an enclosing at-rule; null for one that says nothing, such as "@media screen". */
+/** The opening line of an enclosing at-rule; null for one that is always true, such as "@media screen". */
 export function createQueryLine(section: StylePropertiesSection, query: CSSQuery): HTMLElement | null {
   const edit = query.styleSheetId
     ? (event: MouseEvent) => section.header.handleQueryRuleClick(query, event)
@@ -73,7 +73,7 @@ export function createAncestorLines(section: StylePropertiesSection, rule: CSSSt
     SupportsRule: [...rule.supports],
     StyleRule: [...(rule.nestingSelectors ?? [])],
   };
-  // The media of the sheet itself, from its link or its import, are listed without a rule type.
+  // Media queries of the sheet's link or import have no rule type.
   const ancestors = [...rule.ruleTypes.flatMap(type => remaining[type]?.shift() ?? []), ...remaining.MediaRule];
   return ancestors
     .reverse()

@@ -1,7 +1,7 @@
 import {Settings} from '#core/common/Settings.ts';
 import {countUnmatchedLeftParentheses, findUnclosedCssQuote} from '#core/platform/StringUtilities.ts';
 
-/** What the texts below need of a declaration. */
+/** The part of a declaration that the functions below use. */
 interface Declaration {
   name: string;
   value: string;

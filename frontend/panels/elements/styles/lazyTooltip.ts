@@ -48,7 +48,7 @@ export function attachLazyTooltip(
         }
       });
     }
-    // The tooltip has missed the event that it was made for.
+    // The tooltip was created too late to get this event itself.
     if (anchor.matches(':hover') || (!useHotkey && anchor.hasFocus())) {
       created.showTooltip(event);
     }

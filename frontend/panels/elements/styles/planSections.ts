@@ -41,7 +41,7 @@ export interface SectionPlan {
   hasLayers: boolean;
 }
 
-/** Lays a cascade out in blocks. The sections, which cost the time, are left for the caller to make. */
+/** Arranges a cascade in blocks. The caller creates the sections, which take most of the time. */
 export function planSections(context: SectionContext): SectionPlan {
   const {matchedStyles, pane} = context;
   const plan: SectionPlan = {blocks: [new SectionBlock()], sections: [], hasLayers: false};
@@ -50,7 +50,7 @@ export function planSections(context: SectionContext): SectionPlan {
   };
   const nodeLink = (node: DOMNode): Node => linkifyNodeReference(node, {preventKeyboardFocus: true});
 
-  /** Adds the styles of one cascade, with a block for each ancestor and each run of rules in one layer. */
+  /** Adds the styles of one cascade, with a block for each ancestor and for consecutive rules of one layer. */
   const addCascade = (
     styles: readonly CSSStyleDeclaration[],
     Section: typeof StylePropertiesSection,

@@ -23,7 +23,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/elements/styles/ruleOrigin', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** With `omitFocus` an editor that is already showing follows, and nothing else changes. */
+/** With `omitFocus`, only moves an editor that is already visible. */
 export function revealSource(location: UILocation | null, omitFocus = false): void {
   const isEditorShowing = (id: string) => ViewManager.instance().isViewShowing(id);
   if (location && (!omitFocus || ['sources', 'sources.quick'].some(isEditorShowing))) {
@@ -87,7 +87,7 @@ export function createRuleOriginNode(linkifier: Linkifier, rule: CSSRule | null)
   return link;
 }
 
-/** The selector of a style, or what stands in its place. */
+/** The selector of a style, or a text such as "element.style". */
 export function styleTitle(style: CSSStyleDeclaration): string {
   switch (style.type) {
     case 'Inline':

@@ -32,7 +32,7 @@ export class BlankStylePropertiesSection extends StylePropertiesSection {
     this.#header = header;
     this.#location = location;
     const {parentRule, range} = insertAfter;
-    // Only a rule that goes right behind its neighbour lies in the same at-rules.
+    // Only a rule right after its neighbour lies in the same at-rules.
     const isAdjacent =
       insertAfter.styleSheetId === header.id &&
       range?.endLine === location.startLine &&
@@ -90,7 +90,7 @@ export class BlankStylePropertiesSection extends StylePropertiesSection {
     }
   }
 
-  /** The cascade that is shown does not know the new rule; a fresh one says what its declarations override. */
+  /** The shown cascade doesn't contain the new rule. A new one tells what its declarations override. */
   override refreshUpdate(row: StylePropertyTreeElement): void {
     super.refreshUpdate(row);
     if (!this.propertiesTreeOutline.element.classList.contains('no-affect')) {
@@ -99,7 +99,7 @@ export class BlankStylePropertiesSection extends StylePropertiesSection {
   }
 }
 
-/** A block that is no part of the cascade: nothing in it is inherited, overridden or judged by the node's style. */
+/** A block outside the cascade: its declarations are never inherited or overridden. */
 class AtRuleSection extends StylePropertiesSection {
   constructor(context: SectionContext, style: CSSStyleDeclaration, selectorClass: string) {
     super(context, style);

@@ -91,7 +91,7 @@ export class ElementsTreeElement extends IndentedRow {
     return Boolean(this.#editor?.editing);
   }
 
-  /** Does nothing during an edit, whose end draws the row anyway. */
+  /** Does nothing during an edit: the row is redrawn when the edit ends. */
   updateTitle(record?: UpdateRecord): void {
     if (this.isEditing() || !this.treeOutline) {
       return;
@@ -124,7 +124,7 @@ export class ElementsTreeElement extends IndentedRow {
     this.#searchRanges[0]?.startContainer.parentElement?.scrollIntoView({block: 'nearest', inline: 'nearest'});
   }
 
-  /** Puts the search highlights onto the text nodes that the title has now. */
+  /** Applies the search highlights again, after the text nodes of the title were replaced. */
   titleRestyled(): void {
     if (this.#searchRanges.length) {
       HighlightManager.instance().removeHighlights(this.#searchRanges);
@@ -256,7 +256,7 @@ export class ElementsTreeElement extends IndentedRow {
     return true;
   }
 
-  /** The default of the press stays, or no drag would start. */
+  /** Keeps the default action of a single press, which starts a drag. */
   override selectOnMouseDown(event: MouseEvent): void {
     if (!this.isEditing()) {
       this.select(false, true);

@@ -6,7 +6,9 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {TreeElement} from '#ui/legacy/TreeElement.ts';
 import {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 
-/** Opens the tree down to the node under the pointer in the page, and closes again what it opened for the one before. */
+/**
+ * Expands the tree to the node under the pointer in the page, and collapses the rows it expanded for the previous node.
+ */
 export class ElementsTreeElementHighlighter {
   readonly #outline: ElementsTreeOutline;
   readonly #throttler: Throttler;
@@ -39,7 +41,7 @@ export class ElementsTreeElementHighlighter {
     }
   }
 
-  /** What the user has opened or selected since is never closed. */
+  /** Forgets the expanded rows, so that nothing the user has expanded or selected since is collapsed. */
   clearState(): void {
     if (!this.#isModifyingTree) {
       this.#openedRows = [];

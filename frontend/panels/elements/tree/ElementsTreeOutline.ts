@@ -35,9 +35,9 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/elements/tree/ElementsTreeOutline', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** The page's changes of this time are drawn together. */
+/** Changes within this time are drawn together. */
 const UPDATE_DELAY_MS = 50;
-/** Changed rows that are out of view are drawn once the page has been quiet for so long. */
+/** Changed rows out of view are redrawn after this time without changes. */
 const QUIET_MS = 500;
 
 export interface ElementsTreeEvents extends TreeEvents {
@@ -48,11 +48,13 @@ export interface ElementsTreeEvents extends TreeEvents {
 
 const outlineByModel = new WeakMap<DOMModel, ElementsTreeOutline>();
 
-/** Brings the children into this order. Rows that are in place are not touched, so they keep focus and selection. */
+/**
+ * Makes `rows` the children, in this order. Rows already in place are not touched, so they keep focus and selection.
+ */
 function reconcile(parent: TreeElement, rows: TreeElement[]): void {
   const wanted = new Set(rows);
   const unwanted = parent.children().filter(row => !wanted.has(row));
-  // The selected row goes last: the selection then moves once, to a neighbour that stays.
+  // The row that holds the selection is removed last, so the selection moves only once, to a neighbour that stays.
   const selected = parent.treeOutline?.selectedTreeElement;
   const holder = unwanted.find(row => selected?.hasAncestorOrSelf(row));
   for (const row of unwanted.reverse()) {
@@ -72,7 +74,7 @@ function reconcile(parent: TreeElement, rows: TreeElement[]): void {
     index++;
   }
   if (holder) {
-    // What has taken its place, else a real node rather than a closing tag.
+    // Select the row that has taken its place, but no closing tag.
     const next = holder.nextSibling;
     const isNodeRow = next instanceof ElementsTreeElement && !next.isClosingTag();
     (isNodeRow ? next : (holder.previousSibling ?? parent)).select(true);
@@ -84,7 +86,7 @@ function reconcile(parent: TreeElement, rows: TreeElement[]): void {
 export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof TreeOutline>(TreeOutline) {
   /** The rows of opening tags. */
   readonly treeElementByNode = new WeakMap<DOMNode, ElementsTreeElement>();
-  /** Trees that show a single node in other views don't follow the page, so they don't change it either. */
+  /** False for trees that show a single node in other views: they don't follow the page. */
   readonly isEditable: boolean;
   readonly clipboard: TreeClipboard;
   issueMarks?: IssueMarks;
@@ -93,9 +95,9 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
   readonly #selectEnabled: boolean;
   readonly #imagePreview: ImagePreviewPopover;
   readonly #modelListeners = new Map<DOMModel, EventDescriptor[]>();
-  /** Layout badges cost a request for each row, which is sent once the row has come into view. */
+  /** Rows without layout badges. These cost a request for each row, sent when the row comes into view. */
   readonly #unseenRows = new IntersectionObserver(entries => this.#onRowsSeen(entries));
-  /** Changed while out of view. They are drawn when they are seen or needed. */
+  /** Rows that changed while out of view. They are redrawn when they come into view or are needed. */
   readonly #staleRows = new Set<ElementsTreeElement>();
   readonly #redrawWhenQuiet = debounce(() => this.#redrawStaleRows(), QUIET_MS);
   #records = new Map<DOMNode, UpdateRecord>();
@@ -170,7 +172,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
       model.addEventListener('AttrRemoved', ({data}) => this.#record(data.node).attributeRemoved(data.name)),
       model.addEventListener('CharacterDataModified', ({data: node}) => {
         this.#record(node).charDataModified();
-        // A text may be, or become, part of its parent's row.
+        // A single short text is shown in its parent's row.
         if (node.parentNode && node.parentNode.firstChild === node.parentNode.lastChild) {
           this.#record(node.parentNode).childrenModified();
         }
@@ -279,7 +281,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
 
   // Rows
 
-  /** Makes the rows on the way to the node. Without a row of its own, that of its parent. */
+  /** Creates the rows on the way to the node. If the node has no row of its own, returns that of its parent. */
   findTreeElement(node: DOMNode): ElementsTreeElement | null {
     this.runPendingUpdates();
     return this.lookUpTreeElement(node) ?? (node.parentNode && this.lookUpTreeElement(node.parentNode));
@@ -337,7 +339,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     }
   }
 
-  /** Has the node's layout badges computed anew as soon as its row is in view. */
+  /** Updates the node's layout badges as soon as its row is in view. */
   invalidateStyleAdorners(node: DOMNode): void {
     const row = this.treeElementByNode.get(node);
     if (row) {
@@ -419,7 +421,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
 
   // Following the page
 
-  /** Makes all rows anew. */
+  /** Rebuilds all rows. */
   update(): void {
     const selected = this.#selected;
     this.#records.clear();
@@ -456,7 +458,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     let record = this.#records.get(node);
     if (!record) {
       record = new UpdateRecord();
-      // Changes to nodes without a row are seen when their row is made.
+      // Nodes without a row need no record: their row will show the current state when it is created.
       if (node === this.#root || this.treeElementByNode.has(node)) {
         this.#records.set(node, record);
       }
@@ -473,7 +475,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     const records = this.#records;
     this.#records = new Map();
 
-    // Only what can be seen is drawn now, and flashes. All is measured before anything is written.
+    // Only visible rows are redrawn now, and flash. All are measured first, to avoid repeated layouts.
     const isInView = (element: Element): boolean => {
       const {top, bottom, height} = element.getBoundingClientRect();
       return height > 0 && bottom > 0 && top < window.innerHeight;
@@ -508,7 +510,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
   #updateModifiedParentNode(row: ElementsTreeElement, flashNewRows?: boolean): void {
     const node = row.node();
     if (node.childNodeCount() && !node.children() && (row.populated || node.childNodeCount() === 1)) {
-      // A single child may be a text that belongs into the row.
+      // A single child may be a text that is shown in the parent's row.
       void node.getChildNodesPromise().then(children => children && this.#record(node).childrenModified());
     }
     const expandable = hasVisibleChildren(node);
@@ -546,7 +548,7 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
       return;
     }
     const children = visibleChildren(node);
-    // An insertion doesn't push shown rows out behind the limit.
+    // An insertion must not push visible rows beyond the limit.
     const lastShown = children.findLastIndex(child => this.treeElementByNode.get(child)?.parent === row);
     row.expandedChildrenLimit = Math.max(row.expandedChildrenLimit, lastShown + 1);
 

@@ -3,7 +3,7 @@ import type {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 
 const INDENT_PER_LEVEL = 12;
 
-/** A row of a DOM tree. It spans the tree's whole width, for the gutter's sake, and indents its own content. */
+/** A row of a DOM tree. It spans the whole width because of the gutter, so it indents its content itself. */
 export class IndentedRow extends TreeElement {
   /** In pixels. */
   indent = 0;

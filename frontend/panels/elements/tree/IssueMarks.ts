@@ -44,7 +44,7 @@ export class IssueMarks {
     removeEventListeners(this.#listeners);
   }
 
-  /** For a new document: most issues are reported before the tree has one. */
+  /** Called for each new document: most issues are reported before the tree shows it. */
   addKnownIssues(): void {
     for (const issue of IssuesManager.instance().issues()) {
       void this.#add(issue);

@@ -32,7 +32,7 @@ const MAX_DATA_URL_LENGTH = 60;
 const BREAK = '\u200B';
 
 const withBreaks = (text: string): string => text.replace(/[/;:)\]}]/g, `$&${BREAK}`);
-/** Leaves the spaces alone that are shown as entities. */
+/** Keeps the spaces that are shown as entities. */
 const collapse = (text: string): string => text.replace(/[ \t\n\r\f]+/g, ' ');
 
 const attributeNames = new WeakMap<Element, string>();
@@ -248,7 +248,7 @@ export class NodeMarkup {
       (name === 'srcset' && (tag === 'img' || tag === 'source')) ||
       (name === 'xlink:href' && tag === 'image')
     ) {
-      // An address ends at white space. Commas at its end, or else behind its descriptor, part the candidates.
+      // A URL ends at white space. Candidates are separated by a comma after the URL or after its descriptor.
       const candidates = value.matchAll(/(\S*[^\s,])(,+(?=\s|$)|\s[^,]*,?)?/g);
       for (const [index, [, url, rest = '']] of [...candidates].entries()) {
         element.append(index ? ' ' : '', this.#linkify(url), rest);

@@ -29,7 +29,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/elements/tree/RowAdorners', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** By the word that the overlay model has for them in its methods and events. */
+/** By the word that names the overlay in the methods and events of the overlay model. */
 const OVERLAY_LABELS = {
   Grid: [UIStrings.enableGrid, UIStrings.disableGrid],
   FlexContainer: [UIStrings.enableFlex, UIStrings.disableFlex],

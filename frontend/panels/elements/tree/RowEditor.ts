@@ -120,7 +120,7 @@ export class RowEditor {
     });
   }
 
-  /** Commits the open HTML editor, or opens one. `done` hears whether the node was replaced. */
+  /** Commits the open HTML editor, or opens one. `done` gets whether the node was replaced. */
   async toggleEditAsHTML(done: (replaced: boolean) => void, start = true): Promise<void> {
     if (this.editing?.resize) {
       this.editing.commit();
@@ -187,7 +187,7 @@ export class RowEditor {
     return true;
   }
 
-  /** Before the first attribute lies the tag name, behind the last a new one. */
+  /** Edits the tag name for index -1, and a new attribute for an index past the last. */
   #editAttributeAt(index: number): boolean {
     if (index < 0) {
       return this.startEditingTagName();
@@ -204,7 +204,7 @@ export class RowEditor {
     const escaped = escapeAttributeValue(value, Boolean(this.#node.ownerDocument?.isXMLNode()));
     const standIn = value.length > MAX_ATTRIBUTE_LENGTH ? i18nString(UIStrings.valueIsTooLargeToEdit) : null;
 
-    // Written anew, without links, entities and the zero-width spaces that let the row wrap.
+    // Rebuild the text without links, entities and the zero-width spaces for wrapping.
     span.replaceChildren();
     span.createChild('span', 'webkit-html-attribute-name').textContent = name;
     let selected: Element = span;
@@ -228,7 +228,7 @@ export class RowEditor {
         this.#moveFromAttribute(name, text, direction === 'forward');
       }
     };
-    // A scheme and a slash: "width: 10px" alone would parse as an address too.
+    // URLs have no numbers to step. A scheme alone doesn't tell: "width: 10px" would parse as a URL, too.
     return this.#open(span, selected, commit, /^([a-z][\w+.-]*:\/|data:|blob:)/i.test(value) ? undefined : step);
   }
 
@@ -240,7 +240,7 @@ export class RowEditor {
     } else if (forward) {
       this.#editAttributeAt(text.trim() ? attributes.length : -1);
     } else {
-      // What was typed has become the last attribute.
+      // The typed attribute is now the last one.
       this.#editAttributeAt(attributes.length - (text.trim() ? 2 : 1));
     }
   }
@@ -249,7 +249,7 @@ export class RowEditor {
     const outline = this.#row.outline();
     const wasExpanded = this.#row.expanded;
     const moveOn = (row: ElementsTreeElement): void => {
-      // Not when the edit has ended by a click on another row.
+      // Don't move on if the edit ended because the user clicked another row.
       if (outline?.selectedTreeElement === row) {
         row.editor.#editAttributeAt(direction === 'forward' ? 0 : row.node().attributes().length);
       }

@@ -23,7 +23,7 @@ export const MappedCharToEntity: ReadonlyMap<string, string> = new Map([
 ]);
 
 const INVISIBLE = new RegExp([...MappedCharToEntity.keys()].join('|'), 'g');
-/** Where the parser takes an entity literally. */
+/** Content in which the parser doesn't decode entities. */
 const RAW_TEXT = /<!--.*?-->|<(script|style|xmp|iframe|noembed|noframes|noscript)[\s>].*?<\/\1\s*>/gis;
 
 export function convertUnicodeCharsToHTMLEntities(source: string): {text: string; entityRanges: HighlightRange[]} {
@@ -38,7 +38,7 @@ export function convertUnicodeCharsToHTMLEntities(source: string): {text: string
   return {text, entityRanges};
 }
 
-/** Markup with its invisible characters as entities, wherever parsing gives the same characters back. */
+/** Writes invisible characters as entities wherever the parser decodes them. */
 export function markupWithEntities(markup: string): string {
   let result = '';
   let end = 0;
@@ -49,7 +49,7 @@ export function markupWithEntities(markup: string): string {
   return result + convertUnicodeCharsToHTMLEntities(markup.slice(end)).text;
 }
 
-/** A text that parses back to this value between double quotes. The "&" of a query such as ?a=1&b=2 stays. */
+/** Escapes a value for use between double quotes. The "&" of a query such as ?a=1&b=2 stays readable. */
 export function escapeAttributeValue(value: string, isXML: boolean): string {
   const escaped = isXML
     ? value.replaceAll('&', '&amp;').replaceAll('<', '&lt;')

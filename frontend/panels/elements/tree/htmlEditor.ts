@@ -60,9 +60,9 @@ export function openHTMLEditor(
     }
   });
   container.addEventListener('focusout', ({relatedTarget}) => {
-    // There is no such target when the window loses the focus.
+    // `relatedTarget` is null when the whole window loses the focus.
     if (relatedTarget && !container.contains(relatedTarget as Node)) {
-      // Taking the editor out of the document now would abort the move of the focus.
+      // Removing the editor right now would abort the focus change.
       setTimeout(() => close(true, false));
     }
   });

@@ -28,7 +28,7 @@ export function isToggledToHidden(node: DOMNode): boolean {
   return Boolean(node.marker(HIDDEN_MARKER));
 }
 
-/** Makes the element invisible in the page, where it keeps its place, or visible again. */
+/** Hides the element in the page, without changing the layout, or shows it again. */
 export async function toggleHideElement(node: DOMNode): Promise<void> {
   const pseudoType = node.pseudoType() ?? '';
   const element = pseudoType ? node.parentNode : node;
@@ -54,7 +54,7 @@ export async function saveNodeToTempVariable(node: DOMNode): Promise<void> {
   await node.domModel().target().model(ConsoleModel)?.saveToTempVariable(context, object);
 }
 
-/** Copies the declarations of the page's own that take effect on the node. */
+/** Copies the node's active declarations, without those of the browser's own style sheet. */
 export async function copyStyles(node: DOMNode): Promise<void> {
   const [cascade, {cssMetadata}] = await Promise.all([
     node.domModel().cssModel().cachedMatchedCascadeForNode(node),

@@ -50,7 +50,7 @@ const str_ = i18n.registerUIStrings('panels/elements/tree/rowMenu', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const FORCEABLE_STATES = ['active', 'hover', 'focus', 'visited', 'focus-within', 'focus-visible'];
-// These two actions belong to other modules, which a page may do without.
+// These actions belong to other modules, which some pages don't have.
 const AI_ACTION = 'quenfold.element-panel-context';
 const SCREENSHOT_ACTION = 'emulation.capture-node-screenshot';
 

@@ -66,7 +66,7 @@ export function hasVisibleChildren(node: DOMNode): boolean {
   return showCommentsSetting().get() || !node.children() || visibleChildren(node).length > 0;
 }
 
-/** The page refuses changes to the others. */
+/** The page refuses to edit documents, shadow roots, pseudo elements and built-in shadow trees. */
 export function isEditableNode(node: DOMNode): boolean {
   const type = node.nodeType();
   const isRoot = type === Node.DOCUMENT_NODE || type === Node.DOCUMENT_FRAGMENT_NODE;

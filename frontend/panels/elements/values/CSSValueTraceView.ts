@@ -21,7 +21,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export class CSSValueTraceView extends HTMLElement {
   readonly #shadow = createShadowRootWithCoreStyles(this, {cssFile: [valueStyles, styles]});
 
-  /** Without an expression the whole value is traced. One that does not parse leaves the view as it is. */
+  /** Traces the whole value if no expression is given. An expression that doesn't parse changes nothing. */
   showTrace(
     property: CSSProperty,
     expression: string | null,

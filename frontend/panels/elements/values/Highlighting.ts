@@ -1,13 +1,13 @@
 import type {Match} from '#core/sdk/css/CSSPropertyParser.ts';
 
-/** Highlights, on every line of a trace, what stems from the same match as the piece under the pointer. */
+/** Highlights, on every line of a trace, the parts that come from the same match as the part under the pointer. */
 export class Highlighting {
   static readonly REGISTRY_NAME = 'css-value-tracing';
 
   readonly #highlight = CSS.highlights.get(Highlighting.REGISTRY_NAME) ?? new Highlight();
   readonly #nodesOfMatch = new Map<Match, Node[][]>();
   readonly #matchesOfNode = new Map<EventTarget, Match[]>();
-  /** One entry for each of the nested pieces that the pointer is in. */
+  /** The highlights of each nested part that contains the pointer. */
   readonly #stack: Range[][] = [];
 
   constructor() {

@@ -62,7 +62,7 @@ export function addControl({cssControls}: RenderingContext, name: 'color' | 'ang
   cssControls?.set(name, [...(cssControls.get(name) ?? []), control]);
 }
 
-/** Hands the controls of a nested rendering on to the enclosing one. */
+/** Passes the controls of a nested rendering to the enclosing one. */
 export function adoptControls(context: RenderingContext, {nodes, cssControls}: Rendering): Node[] {
   for (const [name, controls] of cssControls) {
     for (const control of controls) {
@@ -100,7 +100,7 @@ export function span(...children: Array<Node | string>): HTMLSpanElement {
 
 const sourceTexts = new WeakMap<Node, string>();
 
-/** For what is shown differently from how it must be written, such as a url() without its quotes. */
+/** Sets the CSS text of a node that shows something else, such as a url() without its quotes. */
 export function setSourceText<T extends Node>(node: T, text: string): T {
   sourceTexts.set(node, text);
   return node;
@@ -118,7 +118,7 @@ export class Renderer {
     const context = {...parent, cssControls};
     const nodes: Node[] = [];
     let position: number | undefined;
-    // What stands between two pieces is taken from the source, so that the value reads as it was written.
+    // The text between two parts is copied from the source, which keeps the spacing of the author.
     const advanceTo = (offset: number): void => {
       const between = context.ast.rule.slice(position ?? offset, offset);
       if (between) {

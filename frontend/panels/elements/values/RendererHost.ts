@@ -12,7 +12,7 @@ export interface RendererHost {
   computedStyles: Map<string, string>;
   /** Null in a value trace, where every control is read-only and has no tooltip. */
   row: StylePropertyTreeElement | null;
-  /** The renderers, without a row, for a declaration that a variable leads to. */
+  /** Read-only renderers for a declaration that a variable refers to. */
   readOnlyRenderers(style: CSSStyleDeclaration): MatchRenderer[];
 }
 
@@ -33,7 +33,7 @@ export function editableRow({row}: RendererHost): StylePropertyTreeElement | nul
   return row?.editable() ? row : null;
 }
 
-/** The name of a function, which opens the trace of the call where tracing is on. */
+/** The name of a function. With value tracing on, it opens the trace of the call. */
 export function functionName(
   {row}: RendererHost,
   name: string,
@@ -43,7 +43,7 @@ export function functionName(
   return row?.getTracingTooltip(name, match.text, context) ?? name;
 }
 
-/** What the page computes for these texts on the selected node; empty when it does not answer. */
+/** The values that the page computes for these texts on the selected node; empty if it doesn't answer. */
 export async function resolveValues({pane}: RendererHost, ...texts: string[]): Promise<string[]> {
   const nodeId = pane.node()?.id;
   return (nodeId && (await pane.cssModel()?.resolveValues(nodeId, ...texts))) || [];

@@ -38,7 +38,7 @@ export class ShadowModel implements CSSShadowModel {
     this.#context = context;
   }
 
-  /** Null for what is no valid shadow, or holds a variable without a value. */
+  /** Null for an invalid shadow and for one with an undefined variable. */
   static parse(nodes: readonly SyntaxNode[], isBoxShadow: boolean, rootContext: RenderingContext): ShadowModel | null {
     const parts: ShadowPart[] = [];
     const lengthTypes = LENGTH_TYPES.slice(0, isBoxShadow ? 4 : 3);
@@ -133,7 +133,7 @@ export class ShadowModel implements CSSShadowModel {
     if (!this.#isBoxShadow) {
       return;
     }
-    // The third length is the blur, whatever it was meant to be.
+    // The third length is always the blur, so a spread needs a blur before it.
     if (this.#indexOf('blur') < 0) {
       this.setBlurRadius(CSSLength.zero());
     }
@@ -164,7 +164,7 @@ export class ShadowModel implements CSSShadowModel {
     return this.#parts[this.#indexOf(type)]?.length ?? CSSLength.zero();
   }
 
-  /** From here on the parts of the variable are written out one by one. */
+  /** Replaces the variable by its parts in the written text. */
   #detach(variable: SyntaxNode | undefined): void {
     for (const part of this.#parts) {
       if (part.variable === variable) {

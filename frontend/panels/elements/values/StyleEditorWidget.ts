@@ -25,7 +25,7 @@ export class StyleEditorWidget extends VBox {
     return (instance ??= new StyleEditorWidget());
   }
 
-  /** An open editor moves on to a new button with the key of the one that opened it: rows are rendered anew by each write. */
+  /** Each write renders the rows again. An open editor then moves to the new button that has the same `triggerKey`. */
   static createTriggerButton(
     pane: StylesSidebarPane,
     section: StylePropertiesSection,
@@ -85,7 +85,7 @@ export class StyleEditorWidget extends VBox {
     await this.render();
   }
 
-  /** All choices of one opening are one undo step. */
+  /** All changes made while the editor was open are one undo step. */
   #onHidden(): void {
     const section = this.#section;
     if (section && this.#hasWritten) {

@@ -74,7 +74,7 @@ export class TracingContext {
     const depth = Math.max(0, ...children.map(child => child.#appliedEvaluations)) + 1;
     const applies = depth <= this.#evaluationPass;
     for (const context of this.#withAncestors()) {
-      // An argument that is still symbolic has reached the depth of the pass, which holds back every function around it.
+      // An argument that isn't evaluated yet has used up the depth of this line, so no enclosing function is evaluated.
       context.#appliedEvaluations = Math.max(context.#appliedEvaluations, applies ? depth : 0);
       context.#hasMoreEvaluations ||= !applies;
     }

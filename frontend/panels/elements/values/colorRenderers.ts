@@ -34,7 +34,7 @@ export function renderColorSwatch(host: RendererHost, color: ColorValue | null, 
   }
   swatch.append(child ?? span(swatch.getText() ?? ''));
   if (row) {
-    // Outside a popover the change is a new notation chosen from the menu, which is a finished edit.
+    // Without an open editor, the change is a new format from the menu, which is a complete edit.
     swatch.addEventListener(
       'colorchanged',
       () => void row.applyStyleText(row.renderedPropertyText(), !host.pane.isEditingStyle),
@@ -153,7 +153,7 @@ export class ColorMixRenderer extends rendererBase<ColorMixMatch, RendererHost>(
     return [swatch, text];
   }
 
-  /** Stays symbolic until the page has answered. */
+  /** Shows the expression until the page has answered. */
   #renderResult(mixText: string, symbolic: Node, context: RenderingContext): Node {
     const swatch = renderColorSwatch(this.host, Color.parse('#000'), symbolic);
     addControl(context, 'color', swatch);

@@ -49,7 +49,7 @@ export class AngleRenderer extends rendererBase<AngleMatch, RendererHost>(AngleM
         row.beginPopoverEdit();
       } else {
         if (label.textContent !== text) {
-          // The unit may have been changed on the swatch, which only shows it.
+          // The swatch may only have changed the unit.
           void row.applyStyleText(row.renderedPropertyText(), false);
         }
         row.endPopoverEdit(true);

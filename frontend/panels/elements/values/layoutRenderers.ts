@@ -65,7 +65,7 @@ export class MathFunctionRenderer extends rendererBase<MathFunctionMatch, Render
     } else if (match.func !== 'calc') {
       const texts = match.args.map(nodes => matchedResult.getComputedTextRange(nodes[0], nodes.at(-1)!));
       void resolveValues(this.host, whole, ...texts).then(([result, ...results]) => {
-        // Where no argument is the result, as with percentages, the page could not tell which one wins.
+        // With percentages, no argument may equal the result, so it isn't known which one wins.
         if (results.includes(result)) {
           for (const [i, arg] of args.entries()) {
             arg.classList.toggle('inactive-value', results[i] !== result);

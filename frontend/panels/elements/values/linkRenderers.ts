@@ -84,7 +84,7 @@ export class VariableRenderer extends rendererBase<VariableMatch, RendererHost>(
     return [swatch];
   }
 
-  /** What stands for the reference on this line of a trace, if anything does. */
+  /** The substitution for the reference on this line of a trace, if there is one. */
   #substitute(
     match: VariableMatch,
     source: DeclarationSource | undefined,
@@ -144,11 +144,11 @@ export class LinkableNameRenderer extends rendererBase<LinkableNameMatch, Render
     return [propertyName.startsWith('animation') ? this.#withGroupLink(text, link) : link];
   }
 
-  /** In front of an animation that plays or has played on the selected node stands a way to the Animations view. */
+  /** Adds a button to the Animations view before an animation that plays or has played on the selected node. */
   #withGroupLink(name: string, link: LinkSwatch): HTMLElement {
     const container = span(link);
     const node = this.host.pane.node();
-    // Pages without that view have no such model.
+    // Entry pages without that view don't have the model.
     const models = node?.domModel().target().models();
     const model = models?.get(AnimationModel.modelName) as AnimationModel | undefined;
     void model?.getAnimationGroupForAnimation(name, node!.id).then(group => {

@@ -84,7 +84,7 @@ export class BezierPopoverIcon {
 }
 
 export class ShadowSwatchPopoverHelper {
-  /** `redraw` brings the text of the swatch in line with its model. */
+  /** `redraw` updates the text of the swatch from its model. */
   constructor(row: StylePropertyTreeElement, swatch: CSSShadowSwatch, redraw: () => void) {
     openOnClick(row, swatch.iconElement(), i18nString(UIStrings.openShadowEditor), SwatchType.SHADOW, () => {
       const editor = new CSSShadowEditor();

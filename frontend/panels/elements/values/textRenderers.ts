@@ -22,7 +22,7 @@ export class URLRenderer extends rendererBase<URLMatch, {rule: CSSRule | null; n
       showColumnNumber: false,
       inlineFrameIndex: 0,
     });
-    // A press on the link must not start an edit, which would take the link away before it is clicked.
+    // A press on the link must not start an edit, which would remove the link before the click.
     link.addEventListener('mousedown', event => event.consume());
     const element = span('url(', ImagePreviewPopover.setImageUrl(link, url), ')');
     element.className = 'url-value';

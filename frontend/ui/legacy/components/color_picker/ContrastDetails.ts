@@ -31,7 +31,7 @@ export interface ContrastDetailsEvents {
   BackgroundColorPickerWillBeToggled: boolean;
 }
 
-/** What the contrast section needs of the picker it lies in. */
+/** The part of the colour picker that the contrast section uses. */
 export interface ContrastDetailsOwner {
   toggleColorPicker(on: boolean): unknown;
   contrastExpandedChanged(): void;
@@ -147,7 +147,7 @@ export class ContrastDetails extends ObjectWrapper<ContrastDetailsEvents> {
     this.#owner.contrastExpandedChanged();
   }
 
-  /** A colour of the text's hue that passes the level with a little to spare. */
+  /** A colour with the text's hue that clearly passes the level. */
   computeSuggestedColor(level: ContrastLevel): ColorValue | null {
     const color = this.#info.color();
     const background = this.#info.bgColor();
@@ -185,7 +185,7 @@ export class ContrastDetails extends ObjectWrapper<ContrastDetailsEvents> {
     this.#preview.classList.toggle('swatch-inner-white', info.bgColor()!.as('hsl').l > 0.9);
   }
 
-  /** Tells whether the level is passed. */
+  /** Returns whether the level is passed. */
   #addLevel(level: ContrastLevel, contrast: number): boolean {
     const threshold = contrastThreshold(this.#info, level);
     const passes = threshold !== null && contrast >= threshold;
@@ -205,7 +205,7 @@ export class ContrastDetails extends ObjectWrapper<ContrastDetailsEvents> {
       button.title = button.ariaLabel = i18nString(UIStrings.useSuggestedColorStoFixLow, {PH1: `${text} `});
       button.addEventListener('keydown', event => event.key === 'Enter' && event.consume());
       button.addEventListener('click', () => {
-        // The button goes with the failure that it mends, and the focus must stay in the picker.
+        // The pressed button disappears with the failure, but the focus must stay in the picker.
         this.#expandButton.focus();
         this.#owner.colorSelected(suggestion);
       });

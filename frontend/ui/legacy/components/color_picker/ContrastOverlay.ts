@@ -26,7 +26,7 @@ const SATURATION = 1;
 const VALUE = 2;
 const SATURATION_STEPS = 50;
 
-/** Finds the colours of the text's hue that just reach a contrast threshold. */
+/** Finds the colours with the text's hue that just reach a contrast threshold. */
 export class ContrastRatioLineBuilder {
   readonly #info: ContrastInfo;
 
@@ -64,7 +64,7 @@ export class ContrastRatioLineBuilder {
       candidate[VALUE] = value + change;
       const found = approachColorValue(candidate, background, VALUE, target, luminanceOf);
       if (found === null) {
-        // The line leaves the area through its top edge.
+        // The line ends at the top edge of the area.
         candidate[VALUE] = 1;
         const saturation = points.length
           ? approachColorValue(candidate, background, SATURATION, target, luminanceOf)

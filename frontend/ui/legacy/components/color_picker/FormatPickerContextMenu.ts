@@ -14,7 +14,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const LEGACY: readonly ColorFormat[] = [...LEGACY_FORMATS, 'hsl', 'hwb'];
 const WIDE: readonly ColorFormat[] = ['lch', 'oklch', 'lab', 'oklab'];
 
-/** Offers a colour in every notation but its own. */
+/** Offers a colour in all other formats. */
 export class FormatPickerContextMenu {
   readonly #color: ColorValue;
 

@@ -3,10 +3,10 @@ import {HSL} from '#core/common/ColorValues.ts';
 export interface Palette {
   title: string;
   colors: string[];
-  /** By position; may be shorter than `colors`. */
+  /** The names of `colors`, by index. May be shorter. */
   colorNames: string[];
   mutable: boolean;
-  /** A chosen colour keeps the format that the picker shows instead of bringing its own. */
+  /** A chosen colour is written in the picker's current format, not in its own. */
   matchUserFormat?: boolean;
 }
 

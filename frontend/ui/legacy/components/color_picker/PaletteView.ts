@@ -32,7 +32,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/components/color_picker/PaletteView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A palette's title is also its key, in the settings too, so only what is shown is translated. */
+/** Palettes are stored by their English titles, so these are translated only for display. */
 const SHOWN_TITLES: Readonly<Record<string, string | undefined>> = {
   [MaterialPalette.title]: UIStrings.material,
   Custom: UIStrings.custom,
@@ -236,7 +236,7 @@ export class PaletteView {
     cell.ownerDocument.addEventListener(
       'mousedown',
       event => {
-        // The pressed shade is about to be hidden and cannot take the focus.
+        // The pressed shade is hidden next, so it can't take the focus.
         if (event.composedPath().includes(column)) {
           event.preventDefault();
         }

@@ -84,7 +84,7 @@ export class Spectrum
   readonly #contrast?: {info: ContrastInfo; overlay: ContrastOverlay; details: ContrastDetails};
   readonly #palettes: PaletteView;
   #hsv: Quadruple = [0, 0, 0, 1];
-  /** The colour as it was given; dropped when the area or a slider moves. */
+  /** The colour exactly as it was set. Cleared when the user moves the area or a slider. */
   #exactColor: ColorValue | null = null;
   #format: PickerFormat = 'rgb';
   #text = '';
@@ -193,7 +193,7 @@ export class Spectrum
 
   override wasShown(): void {
     super.wasShown();
-    // The contrast information outlives the picker: each picker of a declaration gets the same.
+    // All pickers of a declaration share the contrast information, so it outlives this one.
     this.#contrast?.info.addEventListener('ContrastInfoUpdated', this.#updateContrast, this);
     this.#update('Model');
     void this.toggleColorPicker(ScreenColorPicker.usesHost());
@@ -236,7 +236,7 @@ export class Spectrum
     return this.#eyeDropperToggle.isToggled();
   }
 
-  /** Without a state, takes the one that the toggle button shows. */
+  /** By default, uses the state of the toggle button. */
   async toggleColorPicker(on = this.isEyeDropperOn()): Promise<void> {
     if (on) {
       this.#contrast?.details.toggleBackgroundColorPicker(false);
@@ -381,7 +381,7 @@ export class Spectrum
       const {p0, p1, p2} = color.as('display-p3');
       [hue, saturation, value] = rgb2hsv([p0, p1, p2]);
     }
-    // A grey has no hue; the slider stays where it is.
+    // A grey has no hue, so the hue slider stays where it is.
     this.#hsv = [color.as('lch').isHuePowerless() ? this.#hsv[HUE] : hue, saturation, value, color.alpha ?? 1];
     this.#exactColor = color;
     this.#text = text;

@@ -35,7 +35,7 @@ export class BezierUI {
     this.geometry = geometry;
   }
 
-  /** Makes the path the outline of the speed of an easing over time. */
+  /** Sets the path to a chart of the easing's speed over time. */
   static drawVelocityChart(bezier: CubicBezier, path: Element, width: number): void {
     const steps = 40;
     const commands: Array<string | number> = ['M', 0, Height];

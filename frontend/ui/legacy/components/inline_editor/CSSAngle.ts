@@ -89,7 +89,7 @@ export class CSSAngle extends HTMLElement {
     this.#containingPane.addEventListener('scroll', () => this.minify(), {signal});
     this.#position = {top: '0', left: '0'};
     this.#render();
-    // Fixed positions count from the nearest ancestor with containment, whichever that is: measure the origin.
+    // A fixed box may be positioned by any ancestor with containment, so its origin is measured.
     const origin = this.#shadow.querySelector('.popover')!.getBoundingClientRect();
     const {bottom, left} = swatch.getBoundingClientRect();
     this.#position = {top: `${bottom - origin.top}px`, left: `${left - origin.left}px`};

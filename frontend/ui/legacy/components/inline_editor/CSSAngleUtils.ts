@@ -58,7 +58,7 @@ export function handTransform(angle: Angle, radius: number): string {
   return `translate(${translateX}px, ${translateY}px) rotate(${angle.value}${angle.unit})`;
 }
 
-/** One degree further, ten with Shift, but never so little that rounding to the unit would undo the step. */
+/** Steps by one degree, or ten with Shift, but always enough to survive rounding to the unit. */
 export function getNewAngleFromEvent(angle: Angle, event: MouseEvent | KeyboardEvent): Angle | undefined {
   const direction = getValueModificationDirection(event);
   if (!direction) {

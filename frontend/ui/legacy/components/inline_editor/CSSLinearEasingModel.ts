@@ -59,7 +59,7 @@ export class CSSLinearEasingModel {
     this.#points.splice(index, 0, point);
   }
 
-  /** The last two points stay: with fewer the function is not valid CSS. */
+  /** Keeps at least two points: with fewer, the function isn't valid CSS. */
   removePoint(index: number): void {
     if (this.#points.length > 2) {
       this.#points.splice(index, 1);

@@ -68,7 +68,7 @@ export class CSSShadowEditor extends eventMixin<CSSShadowEditorEvents, typeof VB
   readonly #spread: Field;
   readonly #pad: HTMLCanvasElement;
   #model!: CSSShadowModel;
-  /** The field that was typed into since it last had a valid length applied by leaving it. */
+  /** The field with typed text that hasn't been applied yet. */
   #changedField: Field | null = null;
 
   constructor() {
@@ -331,7 +331,7 @@ export class CSSShadowEditor extends eventMixin<CSSShadowEditorEvents, typeof VB
   }
 }
 
-/** Pulls a point back onto the pad, keeping its direction. */
+/** Moves a point outside the pad to its edge, keeping the direction. */
 function withinPad(point: Point): Point {
   const reach = Math.max(Math.abs(point.x), Math.abs(point.y));
   return reach > PAD_REACH ? point.scale(PAD_REACH / reach) : point;

@@ -64,7 +64,7 @@ interface FontSelector {
 export class FontEditor extends eventMixin<FontEditorEvents, typeof VBox>(VBox) {
   readonly #familySection: HTMLElement;
   readonly #selectors: FontSelector[] = [];
-  /** How the rule spells its families, by name; they are written back the same way. */
+  /** The spelling of each family in the rule, by name. They are written back the same way. */
   readonly #spellings = new Map<string, string>();
   #fontGroups = new Map<string, readonly string[]>();
 
@@ -108,7 +108,7 @@ export class FontEditor extends eventMixin<FontEditorEvents, typeof VBox>(VBox) 
       this.#spellings.set(unquoteFamily(family), family);
       return unquoteFamily(family);
     });
-    // The rule's own families are offered even where nothing on the page uses them; a change would lose them otherwise.
+    // The rule's own families are always offered, even if the page doesn't use them, or a change would lose them.
     const inUse = new Set([...names, ...(await getComputedFonts()).flatMap(splitFamilies).map(unquoteFamily)]);
     this.#fontGroups = new Map([
       [i18nString(UIStrings.computedFonts), [...inUse].filter(name => !GlobalValues.includes(name))],

@@ -41,7 +41,7 @@ export interface FontPropertyRowOptions {
   onResize(): void;
 }
 
-/** Enter opens or confirms a select; it must not close the popover around it. */
+/** Enter opens or confirms a select, so it must not close the surrounding popover. */
 export function keepEnter(element: HTMLElement): void {
   element.addEventListener('keydown', event => event.key === 'Enter' && event.consume());
 }
@@ -67,7 +67,7 @@ export class FontPropertyRow {
       if (!params.units || params.defaultUnit === null) {
         throw new Error(i18nString(UIStrings.thisPropertyIsSetToContainUnits, named));
       }
-      // A bare zero has no unit, though the next number may need one.
+      // A zero may have no unit, but the next number may need one.
       this.#unit = match && (match[2] || params.units.includes('')) ? match[2] : params.defaultUnit;
     }
 
@@ -143,7 +143,9 @@ export class FontPropertyRow {
     return rangeMap[this.#unit] ?? rangeMap.px ?? DEFAULT_RANGE;
   }
 
-  /** Gives the slider the range of the unit, widened to hold the number; without a number it rests in the middle. */
+  /**
+   * Sets the slider to the range of the unit, widened if the number is outside. Without a number, it is in the middle.
+   */
   #resetSlider(): void {
     const {min, max, step} = this.#range();
     const number = this.#numberBox.value ? this.#numberBox.valueAsNumber : (min + max) / 2;

@@ -17,7 +17,9 @@ interface OpenPopover {
   focusRestorer?: WidgetFocusRestorer;
 }
 
-/** Shows one editor at a time beside the swatch that opened it, and tells the opener whether to keep the edit. */
+/**
+ * Shows one editor at a time beside the swatch that opened it. On closing, tells the opener whether to keep the edit.
+ */
 export class SwatchPopoverHelper extends ObjectWrapper<SwatchPopoverEvents> {
   readonly #popover = new GlassPane();
   #open: OpenPopover | null = null;
@@ -89,7 +91,7 @@ export class SwatchPopoverHelper extends ObjectWrapper<SwatchPopoverEvents> {
     if (!box) {
       return;
     }
-    // An anchor that was rendered anew has no place; the popover then stays where it is.
+    // If the anchor was rendered again, it has no position, and the popover stays where it is.
     if (anchor.isConnected) {
       this.#popover.setContentAnchorBox(box);
     }
@@ -105,7 +107,7 @@ export class SwatchPopoverHelper extends ObjectWrapper<SwatchPopoverEvents> {
     }
     this.#open = null;
     open.listeners.abort();
-    // Before the pane leaves the document, which would drop the focus.
+    // Restore the focus before the pane is removed, which would drop it.
     open.focusRestorer?.restore();
     this.#popover.hide();
     open.onHidden(commit);

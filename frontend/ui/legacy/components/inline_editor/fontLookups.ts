@@ -39,7 +39,7 @@ async function fontSizeOf(node: DOMNode | null | undefined): Promise<number> {
   );
 }
 
-/** What one em is, in pixels, for the selected node; font-size itself counts from the parent. */
+/** The pixels per em for the selected node. For font-size itself, the parent's font counts. */
 export function getReferenceFontSize(useParent: boolean): Promise<number> {
   const node = Context.instance().flavor(DOMNode);
   return fontSizeOf(useParent ? node?.parentNode : node);
@@ -75,7 +75,7 @@ async function pixelsPer(unit: string, isFontSize: boolean): Promise<number | un
   }
 }
 
-/** What a number in one unit is multiplied by to say the same in another; 1 where a unit cannot be measured. */
+/** The factor that converts a number from one unit to another; 1 if a unit can't be measured. */
 export async function getUnitConversionMultiplier(from: string, to: string, isFontSize: boolean): Promise<number> {
   const [before, after] = await Promise.all([pixelsPer(from, isFontSize), pixelsPer(to, isFontSize)]);
   return before && after ? before / after : 1;
