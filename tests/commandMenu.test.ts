@@ -55,7 +55,7 @@ test('for an app there are no commands that only a web page can follow, nor a li
   await page.keyboard.press('Escape');
   await page.locator('.cm-content:visible').click();
   await page.keyboard.type('1 + 1\n');
-  await page.getByText('Not run: the workbench runs no code in this app.').waitFor();
+  await page.getByText('undefined (not run: the workbench runs no code in this app)').waitFor();
   expect(problems).toEqual([]);
 });
 

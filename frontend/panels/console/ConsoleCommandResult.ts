@@ -1,5 +1,12 @@
+import * as i18n from '#core/i18n/i18n.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {ConsoleViewMessage} from './ConsoleViewMessage.ts';
+
+const UIStrings = {
+  notRun: '(not run: the workbench runs no code in this app)',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/ConsoleCommandResult', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The value of a command, or what it threw. */
 export class ConsoleCommandResult extends ConsoleViewMessage {
@@ -13,6 +20,15 @@ export class ConsoleCommandResult extends ConsoleViewMessage {
         icon.classList.add('command-result-icon');
         element.prepend(icon);
       }
+    }
+    return element;
+  }
+
+  override buildMessage(): HTMLElement {
+    const element = super.buildMessage();
+    // Running a command announces its script. An app which only reports answers every command with undefined.
+    if (this.message.runtimeModel()?.debuggerModel().runsNoScripts()) {
+      element.append(' ', i18nString(UIStrings.notRun));
     }
     return element;
   }

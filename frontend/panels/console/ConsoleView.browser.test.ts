@@ -233,6 +233,21 @@ describe('the list', () => {
     await expect.poll(() => isAtEnd(shown)).toBe(true);
   });
 
+  it('follows to the result of a command that is entered right after a click', async () => {
+    const shown = await showConsole();
+    fill(shown);
+    await settled(shown, 300);
+    const {element} = shown.view.viewport;
+    element.dispatchEvent(new MouseEvent('mousedown', {bubbles: true}));
+    document.dispatchEvent(new MouseEvent('mouseup'));
+    shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, 'cart', {type: 'command'}));
+    shown.view.prompt.element.style.paddingBottom = '50px';
+    await new Promise(resolve => setTimeout(resolve, 250));
+    shown.log('result');
+    await settled(shown, 302);
+    await expect.poll(() => isAtEnd(shown)).toBe(true);
+  });
+
   it('draws nothing while it is hidden, and has all when it is back', async () => {
     const shown = await showConsole();
     shown.log('a');

@@ -50,7 +50,6 @@ const UIStrings = {
   /** @example {25} PH1 */
   filteredMessagesInConsole: '{PH1} messages in console',
   consoleCleared: 'Console cleared',
-  notRun: 'Not run: the workbench runs no code in this app.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/console/ConsoleView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -277,6 +276,8 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     const belongsAtEnd = this.#list.add(row);
     if (message.type === FrontendMessageType.Command) {
       void this.prompt.pushHistoryItem(message.messageText);
+      // A click just before must not keep the list from following to the result.
+      this.#unmute();
       this.viewport.setStickToBottom(true);
     }
     this.filter.onMessageAdded(message);
@@ -335,14 +336,9 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     }
     const runtimeModel = result.runtimeModel();
     const type = FrontendMessageType.Result;
-    // Running a command announces its script. An app which only reports answers every command with undefined.
-    const isRun = result.type !== 'undefined' || !runtimeModel.debuggerModel().runsNoScripts();
     const message = exceptionDetails
       ? ConsoleMessage.fromException(runtimeModel, exceptionDetails, type)
-      : new ConsoleMessage(runtimeModel, 'javascript', 'info', isRun ? '' : i18nString(UIStrings.notRun), {
-          type,
-          parameters: isRun ? [result] : undefined,
-        });
+      : new ConsoleMessage(runtimeModel, 'javascript', 'info', '', {type, parameters: [result]});
     message.setOriginatingMessage(originatingMessage);
     runtimeModel.target().model(ConsoleModel)?.addMessage(message);
   }
@@ -549,16 +545,21 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     window.clearTimeout(this.#waitForScrollTimeout);
     // Scrolling that the pointer started may still be going on.
     this.#waitForScrollTimeout = window.setTimeout(() => {
-      this.#waitForScrollTimeout = 0;
-      this.#muteViewportUpdates = false;
       if (this.isShowing()) {
         this.viewport.setStickToBottom(isScrolledToBottom(this.#messagesElement));
       }
-      if (this.#maybeDirtyWhileMuted) {
-        this.#maybeDirtyWhileMuted = false;
-        this.scheduleViewportRefresh();
-      }
+      this.#unmute();
     }, SCROLL_SETTLES_AFTER);
+  }
+
+  #unmute(): void {
+    window.clearTimeout(this.#waitForScrollTimeout);
+    this.#waitForScrollTimeout = 0;
+    this.#muteViewportUpdates = false;
+    if (this.#maybeDirtyWhileMuted) {
+      this.#maybeDirtyWhileMuted = false;
+      this.scheduleViewportRefresh();
+    }
   }
 
   /** Typing while the messages have the focus goes to the prompt. */
