@@ -242,7 +242,7 @@ describe('the list', () => {
     document.dispatchEvent(new MouseEvent('mouseup'));
     shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, 'cart', {type: 'command'}));
     shown.view.prompt.element.style.paddingBottom = '50px';
-    await new Promise(resolve => setTimeout(resolve, 250));
+    await new Promise(resolve => setTimeout(resolve, 400));
     shown.log('result');
     await settled(shown, 302);
     await expect.poll(() => isAtEnd(shown)).toBe(true);
