@@ -114,7 +114,7 @@ function reachableSources(entry: string): Map<string, string> {
 
 /** Registered only with an experiment, or where the host or the page has what they need; those who name them ask first. */
 const CONDITIONAL =
-  /^main\.zoom-|^explain\.|^sources\.add-folder-to-workspace$|live-heap-profile|^emulation\.(toggle-device-mode|show-device-outline)$/;
+  /^main\.zoom-|^vavezo-theme-colors$|^explain\.|^sources\.add-folder-to-workspace$|live-heap-profile|^emulation\.(toggle-device-mode|show-device-outline)$/;
 
 test.each(['rn_keldra', 'rorezuvu_app'])('every setting and action that %s names is registered', async name => {
   const reached = reachableSources(`frontend/entrypoints/${name}/${name}.ts`);

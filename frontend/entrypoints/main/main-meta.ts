@@ -293,6 +293,8 @@ function registerSettings(): void {
     ],
     reloadRequired: true,
     learnMore: {tooltip: i18nLazyString(UIStrings.matchVavezoColorSchemeDocumentation)},
+    // The built-in host has no colours of its own.
+    condition: () => !InspectorFrontendHostInstance.isHostedMode(),
   });
   registerSettingExtension({
     category: 'APPEARANCE',

@@ -261,7 +261,11 @@ export class Layers3DView extends eventMixin<EventTypes, typeof VBox>(VBox) impl
     const root = tree?.root();
     this.#renderer ??= root ? this.#createRenderer() : null;
     const renderer = this.#renderer;
-    if (!tree || !root || !renderer) {
+    const isCovered = !tree || !root || !renderer;
+    for (const element of this.contentElement.querySelectorAll<HTMLElement>(':scope > :not(.widget)')) {
+      element.inert = isCovered;
+    }
+    if (isCovered) {
       this.#banner.show(this.contentElement);
       return;
     }

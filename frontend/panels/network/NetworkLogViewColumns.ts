@@ -3,7 +3,6 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {toLowerCaseString} from '#core/platform/StringUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {ContextMenu, type ContextSubMenu} from '#ui/legacy/ContextMenu.ts';
 import {type ColumnDescriptor, Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import type {NodeComparator} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
@@ -155,7 +154,7 @@ export class NetworkLogViewColumns {
   }
 
   setHidden(hidden: boolean): void {
-    ARIAUtils.setHidden(this.#splitWidget.element, hidden);
+    this.#splitWidget.element.inert = hidden;
   }
 
   dataGrid(): NetworkDataGrid {

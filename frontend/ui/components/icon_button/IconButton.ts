@@ -69,6 +69,7 @@ export class IconButton extends HTMLElement {
       html`<button
           class=${Directives.classMap(classes)}
           aria-label=${Directives.ifDefined(accessibleName)}
+          tabindex=${clickHandler ? 0 : -1}
           @click=${this.#click}
         >${!compact && leadingText ? title(leadingText) : nothing}${shown.map(
           group =>
