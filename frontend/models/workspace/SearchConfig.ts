@@ -12,8 +12,8 @@ interface FileFilter {
 }
 
 // A file filter, a quoted text, or the words up to the next file filter. A backslash escapes the next character.
-const PIECES = /\s*-?f(?:ile)?:(?:[^\\ ]|\\.)+\s*|"(?:[^\\"]|\\.)+"|(?:\s*(?!-?f(?:ile)?:)[^\\ ]|\\.)+/g;
-const FILE_FILTER = /(-)?f(?:ile)?:((?:[^\\ ]|\\.)+)/;
+const PIECES = /\s*-?f(?:ile)?:(?:[^\\ ]|\\.)+\s*|"(?:[^\\"]|\\.)+"|(?:\s*(?:(?!-?f(?:ile)?:)[^\\ ]|\\.))+/g;
+const FILE_FILTER = /^\s*(-)?f(?:ile)?:((?:[^\\ ]|\\.)+)/;
 
 /** A search in all files. It consists of texts and of filters for file names, as in `useState -file:*.min.js`. */
 export class SearchConfig {

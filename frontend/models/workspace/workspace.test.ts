@@ -65,6 +65,8 @@ describe('a search', () => {
     ['"a b" f:src', false, ['a b'], ['my/src/x'], ['lib/x']],
     ['"a b"', true, ['"a b"'], ['x'], []],
     ['a b\\"c', false, ['a b"c'], ['x'], []],
+    ['a \\"b', false, ['a "b'], ['x'], []],
+    ['"if: x"', false, ['if: x'], ['y'], []],
     ['file:my\\ dir', false, [], ['/my dir/x'], ['/mydir/x']],
     ['file:a.js x', false, ['x'], ['a.js'], ['abjs']],
     ['x file:APP', false, ['x'], ['app.js'], ['b.js']],
