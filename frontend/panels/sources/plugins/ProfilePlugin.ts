@@ -35,6 +35,8 @@ abstract class LineProfileMarker extends GutterMarker {
     element.createChild('span', 'cm-units').textContent = i18nString(unit);
     const opacity = clamp(Math.log10(1 + weight * this.value) / 5, 0.02, 1);
     element.style.backgroundColor = `hsla(${hsl}, ${opacity.toFixed(3)})`;
+    // A strong colour is bright in the dark theme, too.
+    element.classList.toggle('cm-strong', opacity > 0.5);
     return element;
   }
 }
@@ -55,7 +57,8 @@ export class PerformanceLineProfileMarker extends LineProfileMarker {
 
 const theme = EditorView.baseTheme({
   '.cm-profileMarker': {minWidth: '60px', padding: '0 4px', textAlign: 'right', color: 'var(--sys-color-on-surface)'},
-  '.cm-profileMarker .cm-units': {marginLeft: '3px', fontSize: '75%', color: 'var(--sys-color-on-surface-subtle)'},
+  '.cm-profileMarker.cm-strong': {color: 'var(--ref-palette-neutral0)'},
+  '.cm-profileMarker .cm-units': {marginLeft: '3px', fontSize: '75%'},
 });
 
 /** Shows beside each line what a profiler has attributed to it. */
