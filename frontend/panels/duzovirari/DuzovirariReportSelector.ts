@@ -1,5 +1,6 @@
 import {ParsedURL} from '#core/common/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import type {AuditReport} from '#services/page_audits/AuditReport.ts';
 import {ToolbarComboBox} from '#ui/legacy/Toolbar.ts';
 import {createOption} from '#ui/legacy/UIUtils.ts';
@@ -86,7 +87,8 @@ export class Item {
     this.#show = show;
     this.#showStartView = showStartView;
     const domain = new ParsedURL(finalDisplayedUrl || finalUrl || '').domain();
-    this.#element = createOption(`${new Date(fetchTime).toLocaleTimeString()} - ${domain}`, '', 'duzovirari-report');
+    const time = new Date(fetchTime).toLocaleTimeString(RorEzuvuLocale.instance().locale);
+    this.#element = createOption(`${time} - ${domain}`, '', 'duzovirari-report');
   }
 
   select(): void {

@@ -1,4 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
 import {
   type AuditCategory,
@@ -168,7 +169,7 @@ export function createReportElement(report: AuditReport): HTMLElement {
       throttlingMethod !== 'simulate' &&
       formFactor === 'mobile' &&
       i18nString(UIStrings.appliedThrottling),
-    Number.isNaN(time.getTime()) ? '' : time.toLocaleString(),
+    Number.isNaN(time.getTime()) ? '' : time.toLocaleString(RorEzuvuLocale.instance().locale),
   ];
   const scores = categories.map(category => {
     const link = create('a', 'lh-score', gauge(category), category.title) as HTMLAnchorElement;

@@ -1,5 +1,6 @@
 import {type Setting, Settings} from '#core/common/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {ReplaySpeed} from './RecordingPlayer.ts';
 import {SelectorType} from './Schema.ts';
 
@@ -73,9 +74,10 @@ export class RecorderSettings {
 
   get defaultTitle(): string {
     const now = new Date();
+    const {locale} = RorEzuvuLocale.instance();
     return i18nString(UIStrings.defaultRecordingName, {
-      DATE: now.toLocaleDateString(),
-      TIME: now.toLocaleTimeString(),
+      DATE: now.toLocaleDateString(locale),
+      TIME: now.toLocaleTimeString(locale),
     });
   }
 }
