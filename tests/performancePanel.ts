@@ -32,6 +32,8 @@ export async function record(page: Page, work: () => Promise<unknown>): Promise<
 /** Selects the first entry that the search finds, and gives a point on it. */
 export async function find(page: Page, text: string): Promise<[x: number, y: number]> {
   await page.keyboard.press('Control+f');
+  // The action is loaded with its first use.
+  await page.locator('#search-input-field:focus').waitFor();
   await page.keyboard.insertText(text);
   await page.keyboard.press('Enter');
   await page.locator('.overlay-type-ENTRY_SELECTED').waitFor();
