@@ -220,6 +220,7 @@ test('what the target refuses is a failure in its row, and can be tried again', 
       await failures.nth(count++).waitFor();
     }
   }
+  await page.getByText('The target did not start sampling.').waitFor();
   await failures.first().click();
   await page.getByText('The target did not deliver a heap snapshot.').waitFor();
   expect(problems).toEqual([]);

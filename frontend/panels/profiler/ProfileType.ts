@@ -124,7 +124,10 @@ export abstract class ProfileType<Header extends ProfileHeader = ProfileHeader> 
     this.addProfile(profile);
   }
 
-  /** Has the panel show the profile, unless it was removed or has failed meanwhile. */
+  /**
+   * Ends the recording of the profile and has the panel show it. Does nothing if it was removed or has failed
+   * meanwhile.
+   */
   protected completeProfile(profile: Header): void {
     if (this.#profileBeingRecorded === profile) {
       this.#profileBeingRecorded = null;
@@ -132,10 +135,9 @@ export abstract class ProfileType<Header extends ProfileHeader = ProfileHeader> 
     }
   }
 
+  /** A recording that fails is shown like one that succeeds, so that the user reads why. */
   profileFailed(profile: Header): void {
-    if (this.#profileBeingRecorded === profile) {
-      this.#profileBeingRecorded = null;
-    }
+    this.completeProfile(profile);
     this.dispatchEventToListeners('view-updated');
   }
 
