@@ -132,20 +132,23 @@ test('a selection that is still loading leaves nothing in the next one', async (
 
 test('"Pause all" holds for animations of the whole page until it is released, whatever speed is chosen', async () => {
   const {page, view, groupOf} = await openTimeline();
-  await page.evaluate('void box.animate({width: ["1px", "9px"]}, {duration: 9000, id: "a"})');
+  await page.evaluate('void box.animate({width: ["1px", "9px"]}, {duration: 9e6, id: "a"})');
   await groupOf('a');
+  /** Compared with real time, which a busy machine may need much of. */
   const speed = async () => {
-    const time = () => page.evaluate('box.getAnimations()[0].currentTime') as Promise<number>;
-    const start = await time();
+    const times = () =>
+      page.evaluate('[box.getAnimations()[0].currentTime, performance.now()]') as Promise<[number, number]>;
+    const [start, realStart] = await times();
     await new Promise(done => setTimeout(done, 200));
-    return (await time()) - start;
+    const [end, realEnd] = await times();
+    return (end - start) / (realEnd - realStart);
   };
   view.togglePauseAll();
   view.setPlaybackRate(0.1);
   await expect.poll(speed).toBe(0);
   view.togglePauseAll();
   await expect.poll(speed).toBeGreaterThan(0);
-  expect(await speed()).toBeLessThan(100);
+  expect(await speed()).toBeLessThan(0.5);
 });
 
 test('animations that the page has let go of, as for a heap snapshot, have no tiles', async () => {
