@@ -33,8 +33,13 @@ export function calculateWindow(traceBounds: TraceWindowMicro, mainThreadEntries
     return traceBounds;
   }
   const last = findEdge(entries, entries.length - 1, 0);
-  const start = entries[findEdge(entries, 0, last)].ts;
-  const end = endOf(entries[last]);
+  const first = findEdge(entries, 0, last);
+  const start = entries[first].ts;
+  // A call can go on long after the last call inside it has begun.
+  let end = endOf(entries[last]);
+  for (let index = first; index < last; index++) {
+    end = Math.max(end, endOf(entries[index]));
+  }
   if (end - start < QUIET * traceBounds.range) {
     return traceBounds;
   }

@@ -111,6 +111,11 @@ test.each([
     [complete('A', 200, 100), complete('A', 300, 100), complete('A', 400, 100), complete('A', 990, 1)],
     [185, 515],
   ],
+  [
+    'with the whole of a call that outlasts its callees',
+    [complete('A', 200, 300), complete('B', 210, 170), complete('C', 390, 10)],
+    [185, 515],
+  ],
   ['whole when the work is a small part', [complete('A', 200, 99)], [0, 1000]],
   ['whole without work', [], [0, 1000]],
 ])('a trace opens %s', (_, entries, [min, max]) => {
