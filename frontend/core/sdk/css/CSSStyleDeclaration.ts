@@ -73,7 +73,8 @@ export class CSSStyleDeclaration {
           properties.push(CSSProperty.parsePayload(this, properties.length, entry));
         }
       }
-      this.#leadingProperties = properties.filter(property => !entriesOf(property).length);
+      // The browser reports the longhands of a system font without values.
+      this.#leadingProperties = properties.filter(property => property.value && !entriesOf(property).length);
     }
 
     this.#properties = properties;

@@ -65,6 +65,12 @@ test('blocks stand in cascade order, and declarations are marked as the engine h
   await expect.poll(() => deepQuery(pane.element, 'li.selected')[0]?.deepTextContent().trim()).toMatch(/^\d: reset$/);
 });
 
+test("declarations of the browser's own rules have values", async () => {
+  const {rows} = await openStylePanes('', '<button id="t">text</button>');
+  expect(rows().length).toBeGreaterThan(0);
+  expect(rows().filter(({property}) => !property.value)).toEqual([]);
+});
+
 test('rendered values read back as the same CSS', async () => {
   const declarations = [
     'color: rgb(from var(--c, red) r g b) !important',
