@@ -33,9 +33,11 @@ test('coverage marks exactly the unused functions, blocks and rules, by source t
   await expect.poll(() => unused('/first.ts'), {timeout: 20_000}).toBe(UNUSED[0].length + UNUSED[1].length);
   expect(await unused('/second.ts')).toBe(UNUSED[2].length);
   await row('/a.js').first().dblclick();
-  await expect.poll(() => page.locator('.cm-coverageUnused').count()).toBe(2);
+  const marks = page.locator('.cm-coverageUnused');
+  await expect.poll(() => marks.count()).toBe(2);
   await site.evaluate('late()');
   await expect.poll(() => unused('/second.ts'), {timeout: 20_000}).toBe(0);
+  await expect.poll(() => marks.count()).toBe(1);
   await runAction('coverage.toggle-recording');
 
   const download = page.waitForEvent('download');

@@ -1,6 +1,7 @@
 import {type Extension, RangeSet} from '@codemirror/state';
 import {EditorView, GutterMarker} from '@codemirror/view';
 import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {Throttler} from '#core/common/Throttler.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {defineFormatter} from '#core/i18n/NumberFormatter.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -54,8 +55,10 @@ export class CoveragePlugin extends Plugin {
   );
   readonly #model: CoverageModel | null;
   readonly #listeners: EventDescriptor[];
-  /** Number of the latest gutter update. The results of older ones are ignored. */
-  #lastUpdate = 0;
+  readonly #gutterThrottler = new Throttler(500);
+  #editor: TextEditor | null = null;
+  /** The used size that the gutter shows. A recording reports changes of any file. */
+  #markedSize: number | undefined;
 
   constructor(uiSourceCode: UISourceCode, host: PluginHost) {
     super(uiSourceCode);
@@ -66,7 +69,7 @@ export class CoveragePlugin extends Plugin {
     const model = target && CoverageModel.forTarget(target);
     this.#model = model;
     const events = ['CoverageUpdated', 'CoverageReset', 'SourceMapResolved'] as const;
-    this.#listeners = model ? events.map(event => model.addEventListener(event, () => this.#updateButton())) : [];
+    this.#listeners = model ? events.map(event => model.addEventListener(event, () => this.#coverageChanged())) : [];
     this.#updateButton();
   }
 
@@ -77,8 +80,19 @@ export class CoveragePlugin extends Plugin {
     );
   }
 
+  #coverage() {
+    return this.#model?.getCoverageForUrl(this.uiSourceCode.url());
+  }
+
+  #coverageChanged(): void {
+    this.#updateButton();
+    if (this.#coverage()?.usedSize() !== this.#markedSize) {
+      this.#scheduleGutter();
+    }
+  }
+
   #updateButton(): void {
-    const coverage = this.#model?.getCoverageForUrl(this.uiSourceCode.url());
+    const coverage = this.#coverage();
     this.#button.setTitle(i18nString(coverage ? UIStrings.showDetails : UIStrings.clickToShowCoverage));
     this.#button.setText(
       coverage
@@ -105,17 +119,26 @@ export class CoveragePlugin extends Plugin {
   }
 
   override editorInitialized(editor: TextEditor): void {
-    void this.#updateGutter(editor);
+    this.#editor = editor;
+    this.#scheduleGutter();
   }
 
-  override decorationChanged(type: string, editor: TextEditor): void {
+  override decorationChanged(type: string): void {
     if (type === decoratorType) {
-      void this.#updateGutter(editor);
+      this.#scheduleGutter();
     }
   }
 
-  async #updateGutter(editor: TextEditor): Promise<void> {
-    const update = ++this.#lastUpdate;
+  #scheduleGutter(): void {
+    void this.#gutterThrottler.schedule(() => this.#updateGutter());
+  }
+
+  async #updateGutter(): Promise<void> {
+    const editor = this.#editor;
+    if (!editor) {
+      return;
+    }
+    this.#markedSize = this.#coverage()?.usedSize();
     const manager = this.uiSourceCode.getDecorationData(decoratorType) as CoverageDecorationManager | undefined;
     if (!manager) {
       this.#gutter.show(editor, RangeSet.empty);
@@ -128,7 +151,7 @@ export class CoveragePlugin extends Plugin {
       return new TextRange(start.lineNumber, start.columnNumber ?? 0, end.lineNumber, end.columnNumber ?? 0);
     });
     const usage = await manager.usageByLine(this.uiSourceCode, ranges);
-    if (update === this.#lastUpdate && doc === editor.state.doc) {
+    if (editor === this.#editor && doc === editor.state.doc) {
       const markers = usage.flatMap((isUsed, line) =>
         isUsed === undefined ? [] : (isUsed ? USED : UNUSED).range(doc.line(line + 1).from),
       );
@@ -137,7 +160,7 @@ export class CoveragePlugin extends Plugin {
   }
 
   override dispose(): void {
-    this.#lastUpdate++;
+    this.#editor = null;
     removeEventListeners(this.#listeners);
   }
 }
