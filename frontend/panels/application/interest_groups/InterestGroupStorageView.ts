@@ -7,6 +7,7 @@ import {html} from '#ui/lit/lit.ts';
 import type {InterestGroupAccess} from './InterestGroupStorageModel.ts';
 
 const UIStrings = {
+  interestGroups: 'Interest Groups',
   allInterestGroupStorageEvents: 'All interest group storage events.',
   eventTime: 'Event Time',
   accessType: 'Access Type',
@@ -26,9 +27,9 @@ export class InterestGroupAccessGrid extends DataElement<InterestGroupAccess[]> 
   protected override templateFor(events: InterestGroupAccess[]): unknown {
     const content = events.length
       ? [
-          tableHeading('Interest Groups', i18nString(UIStrings.allInterestGroupStorageEvents)),
+          tableHeading(i18nString(UIStrings.interestGroups), i18nString(UIStrings.allInterestGroupStorageEvents)),
           table({
-            name: 'Interest Groups',
+            name: i18nString(UIStrings.interestGroups),
             inline: true,
             items: events,
             onSelect: event => this.emitSelect(event),

@@ -24,7 +24,7 @@ export class HideIssuesMenu extends HTMLElement {
     render(
       html`<rorezuvu-button
         class="hide-issues-menu-btn"
-        title=${i18nString(UIStrings.tooltipTitle)}
+        .title=${i18nString(UIStrings.tooltipTitle)}
         .iconName=${'dots-vertical'}
         .variant=${'icon'}
         .jslogContext=${'hide-issues'}
