@@ -28,8 +28,8 @@ export class PlayerEventTable extends VBox {
       displayName: i18nString(UIStrings.eventDisplay),
       columns: [
         {id: 'display-timestamp', title: i18nString(UIStrings.timestamp), weight: 1, sortable: false},
-        {id: 'event', title: i18nString(UIStrings.eventName), weight: 2, sortable: false},
-        {id: 'value', title: i18nString(UIStrings.value), weight: 7, sortable: false},
+        {id: 'event', title: i18nString(UIStrings.eventName), weight: 3, sortable: false},
+        {id: 'value', title: i18nString(UIStrings.value), weight: 6, sortable: false},
       ],
     });
     this.#dataGrid.setStriped(true);

@@ -17,7 +17,7 @@ function nodesOf(branch: Branch): Array<TreeNode<string>> {
   return Object.entries(branch).map(([id, below]) => ({
     treeNodeData: id,
     id,
-    ...(below && {children: vi.fn(async () => nodesOf(below))}),
+    children: below ? vi.fn(async () => nodesOf(below)) : undefined,
   }));
 }
 

@@ -19,7 +19,7 @@ const loadedChildren = new WeakMap<object, unknown>();
 const loadingChildren = new WeakMap<object, Promise<unknown>>();
 
 export function isExpandableNode<T>(node: TreeNode<T>): node is TreeNodeWithChildren<T> {
-  return 'children' in node;
+  return node.children !== undefined;
 }
 
 /** What `getNodeChildren` has loaded before. */
