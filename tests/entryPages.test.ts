@@ -57,6 +57,15 @@ test('worker_app shows the messages and requests of a service worker', async () 
   expect(problems).toEqual([]);
 });
 
+test('worker_app shows the service workers of a browser', async () => {
+  const site = await workbench.openSite('basic');
+  await site.evaluate("navigator.serviceWorker.register('serviceWorker.js')");
+  const query = {browserConnection: 'true'};
+  const {page, problems} = await workbench.open('worker_app', site.browserAddress, {panel: 'console', query});
+  await message(page, 'service worker ready');
+  expect(problems).toEqual([]);
+});
+
 test('node_app finds a process at an address that the user adds, and again after a reload', async () => {
   const {browserAddress} = await workbench.openSite({'index.html': ''});
   const node = await workbench.startNode("console.log('serving'); setInterval(() => {}, 1000);", {waits: false});

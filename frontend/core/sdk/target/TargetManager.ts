@@ -178,8 +178,8 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
   }
 
   /**
-   * If the page is connected to the browser, attaches to the target that the host specifies first. Returns whether it
-   * is.
+   * If the page is connected to the browser, attaches to the target that the host specifies first, or to the browser's
+   * service workers if the host specifies none. Returns whether the page is connected to the browser.
    */
   async maybeAttachInitialTarget(): Promise<boolean> {
     if (!Runtime.queryParam('browserConnection')) {
@@ -189,10 +189,17 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
       this.#browserTarget = new Target(this, 'main', 'browser', Type.BROWSER, null, '', false, null, null);
       this.#browserTarget.createModels(this.#observedModels());
     }
+    const targetAgent = this.#browserTarget.targetAgent();
     const targetId = await InspectorFrontendHostInstance.initialTargetId();
-    void this.#browserTarget
-      .targetAgent()
-      .invoke_autoAttachRelated({targetId: targetId as Protocol.Target.TargetID, waitForDebuggerOnStart: true});
+    if (targetId === null) {
+      const filter = [{type: 'service_worker'}];
+      void targetAgent.invoke_setAutoAttach({autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter});
+    } else {
+      void targetAgent.invoke_autoAttachRelated({
+        targetId: targetId as Protocol.Target.TargetID,
+        waitForDebuggerOnStart: true,
+      });
+    }
     return true;
   }
 
