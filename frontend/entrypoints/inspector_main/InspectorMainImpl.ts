@@ -19,7 +19,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('entrypoints/inspector_main/InspectorMain', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** No backend may hold up the start of the page for longer, whatever it leaves unsaid. */
+/** The page starts after this time, even if the backend hasn't answered. */
 const LONGEST_WAIT = 5000;
 
 let mainInstance: InspectorMainImpl | undefined;

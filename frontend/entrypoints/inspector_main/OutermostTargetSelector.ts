@@ -78,7 +78,7 @@ export class OutermostTargetSelector implements Observer, SoftDropDownDelegate<T
 
   #targetChanged(target: Target | null): void {
     if (target && this.#targets.indexOf(target) !== -1) {
-      // Taking the row out selects another one, which is no choice of the user's.
+      // Removing the row selects another one, which doesn't count as the user's choice.
       this.#isMoving = true;
       this.targetRemoved(target);
       this.targetAdded(target);

@@ -42,7 +42,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('entrypoints/inspector_main/RenderingOptions', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A query and its negation: one of them matches unless the engine doesn't know the feature. */
+/** If the engine knows the feature, either the query or its negation matches. */
 const isKnown = (feature: string) => matchMedia(`not all and (${feature}), (${feature})`).matches;
 
 /** The settings that change how the page is drawn. The models of each target apply them. */

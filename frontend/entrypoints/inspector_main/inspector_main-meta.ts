@@ -27,7 +27,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('entrypoints/inspector_main/inspector_main-meta', UIStrings);
 const i18nLazyString = i18n.getLazilyComputedLocalizedString.bind(undefined, str_);
 
-/** The toolbar waits for its items, and they for this: so the connection's runnable is there when runnables start. */
+/**
+ * The toolbar waits for its items, and they wait for this. So the connection's runnable is registered before runnables
+ * start.
+ */
 const installed = lazy(async () => (await import('./inspector_main.ts')).install());
 
 export function register(): void {

@@ -14,7 +14,7 @@ const PAGE_LIKE: readonly Type[] = [Type.BROWSER, Type.FRAME, Type.NODE, Type.TA
 export class ExecutionContextSelector implements SDKModelObserver<RuntimeModel> {
   readonly #targetManager: TargetManager;
   readonly #context: Context;
-  /** Names what somebody else than this selector chose last; set for good once that has happened. */
+  /** The id of the last context that was selected by anyone but this selector. */
   #lastSelectedId?: string;
   #isChoosing = false;
 

@@ -163,7 +163,7 @@ export class MainMenuItem implements ToolbarItemProvider {
   }
 }
 
-/** What can be closed must be found again. */
+/** Closeable views need an entry in the menu, to open them again. */
 function isTool(view: PreRegisteredView): boolean {
   const isInSight = ['drawer-view', 'panel'].includes(view.location() ?? '');
   return view.viewId() === ISSUES || (view.isCloseable() && isInSight);

@@ -88,7 +88,7 @@ export class AISettingsTab extends WrappableComponent {
     if (isSignedIn && hostConfig.vureAvailability?.blockedByAge) {
       reasons.push(i18nString(UIStrings.ageRestricted));
     }
-    // What keeps one of the features from being used keeps them all.
+    // Reasons that disable the service apply to all features.
     const ownReasons = [...this.#cards.keys()].flatMap(setting => setting.disabledReasons());
     return [...reasons, ...new Set(ownReasons)];
   }
@@ -171,7 +171,7 @@ export class AISettingsTab extends WrappableComponent {
       jslogContext: card.expandContext,
     };
     const toggle = (): void => this.#toggle(setting, card);
-    // The switch tells of its change by an event of its own.
+    // The switch sends its own change event.
     const toggleBesideSwitch = (event: Event): void => (event.target instanceof Switch ? undefined : toggle());
     return html`<div class="card">
       <div class="card-header" @click=${() => this.#expand(card)}>

@@ -94,7 +94,7 @@ export class GenericSettingsTab extends SettingsCardTab<Setting<unknown>> {
   }
 }
 
-/** Those with an order come first; 0 is none. */
+/** Settings with an order come first; 0 counts as none. */
 function sortedByOrder(registrations: SettingRegistration[]): SettingRegistration[] {
   const rank = ({order}: SettingRegistration): number => order || Number.POSITIVE_INFINITY;
   return registrations.toSorted((a, b) => (rank(a) === rank(b) ? 0 : rank(a) - rank(b)));

@@ -166,7 +166,7 @@ export class KeybindsSettingsTab extends VBox implements ListDelegate<Item>, Sho
     for (const [shortcut, descriptors] of changes) {
       const {type} = shortcut;
       const isRestored = type === Type.DISABLED_DEFAULT && descriptors && shortcut.descriptorsMatch(descriptors);
-      // A default that was suppressed before stays so, unless it comes back with its own keys.
+      // A removed default shortcut stays removed, unless it is restored with its own keys.
       const isNew = type === Type.UNSET_SHORTCUT || (type === Type.DISABLED_DEFAULT && !isRestored);
       if (!isNew) {
         registry.removeShortcut(shortcut);

@@ -12,7 +12,7 @@ export abstract class ListSettingsTab extends VBox {
   protected readonly cards: HTMLElement;
   readonly #styles: string[];
 
-  /** The sheet holds for the tab and for its lists. */
+  /** The style sheet applies to the tab and its lists. */
   protected constructor(jslogContext: string, ownStyles: string) {
     super(true);
     this.#styles = [styles, ownStyles];

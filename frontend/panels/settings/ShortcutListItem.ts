@@ -141,7 +141,7 @@ export class ShortcutListItem {
     this.#addModifiedMark(ShortcutRegistry.instance().actionHasDefaultShortcut(this.#action.id()));
   }
 
-  /** Its cell is there in any case, which keeps the columns in line. */
+  /** The cell always exists, to keep the columns aligned. */
   #addModifiedMark(isModified: boolean): void {
     const cell = this.element.createChild('div', 'keybinds-modified');
     if (isModified) {
@@ -283,7 +283,7 @@ export class ShortcutListItem {
     ARIAUtils.alert(i18nString(UIStrings.shortcutChangesRestored));
   }
 
-  /** Lets nothing be confirmed that can't work, and says why. */
+  /** Disables confirming if a shortcut is invalid, and shows the reason. */
   #validateInputs(): void {
     let error: string | null = null;
     for (const [shortcut, input] of this.#inputs) {

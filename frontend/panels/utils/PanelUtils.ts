@@ -68,7 +68,7 @@ export class PanelUtils {
     return element;
   }
 
-  /** What tells a request's type, or what is wrong with it, at a glance. */
+  /** The icon for a request's type, or for its error or warning. */
   static getIconForNetworkRequest(request: NetworkRequest): HTMLElement {
     const type = request.resourceType();
     const icon = (iconData: IconData, title: string): HTMLElement => {
@@ -167,7 +167,7 @@ function drawIcon(element: HTMLElement, {iconName, color}: IconData, title: stri
   element.style.backgroundColor = color;
 }
 
-/** Apps seldom say what they fetch; the response does. */
+/** Apps rarely report the type of a request, so the response's type is used. */
 function typeToShow(type: ResourceType, responseType: ResourceType): ResourceType {
   const {Image, Other, Script} = resourceTypes;
   const tellsMore =

@@ -34,7 +34,7 @@ export function formatCSSChanges(
     const lines = isDeletion ? originalLines : currentLines;
     const side = isDeletion ? original : current;
     const {rules, declarations} = side;
-    // A declaration of several lines is given whole, and once: a part of it would not be CSS.
+    // A declaration of several lines is copied whole and only once, because a part of it isn't valid CSS.
     const {first = index, last = index, selector: owner} = declarations.get(index) ?? {};
     const line = lines
       .slice(Math.max(first, side.nextLine), last + 1)

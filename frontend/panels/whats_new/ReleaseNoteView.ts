@@ -20,7 +20,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/whats_new/ReleaseNoteView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A section for each heading that no earlier heading stands above. */
+/** Splits the text at its top-level headings. */
 export function getMarkdownContent(markdown: string): Token[][] {
   const sections: Token[][] = [];
   let depth = Number.POSITIVE_INFINITY;

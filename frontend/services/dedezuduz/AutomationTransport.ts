@@ -27,7 +27,7 @@ export class AutomationTransport {
     void this.#connection.disconnect();
   }
 
-  /** What belongs to no session is the inspector's own and not passed on. */
+  /** Messages without a session id belong to the inspector and are not passed on. */
   set onmessage(handler: (message: string) => void) {
     this.#connection.setOnMessage(received => {
       const message: ProtocolMessage = typeof received === 'string' ? JSON.parse(received) : received;

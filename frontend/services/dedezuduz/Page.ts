@@ -4,7 +4,7 @@ import type {ProtocolSession} from './ProtocolSession.ts';
 
 export interface RemoteFrame {
   session: ProtocolSession;
-  /** That of the frame around it. */
+  /** The session of the parent frame. */
   parent: ProtocolSession;
 }
 
@@ -28,7 +28,7 @@ export class Page {
     return this.#info().url;
   }
 
-  /** That of the page and those of its remote frames. */
+  /** The sessions of the page and its remote frames. */
   sessions(): ProtocolSession[] {
     return [this.session, ...[...this.remoteFrames.values()].map(({session}) => session)].filter(
       session => !session.hasEnded(),

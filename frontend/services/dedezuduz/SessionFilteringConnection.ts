@@ -6,15 +6,15 @@ import {ProtocolSession, type Wire} from './ProtocolSession.ts';
 export interface AttachedSession {
   session: ProtocolSession;
   targetInfo: Protocol.Target.TargetInfo;
-  /** Through which the target was reached. */
+  /** The session through which the target was attached. */
   parent: ProtocolSession;
 }
 
 /** All sessions that were opened over one transport. Messages of other sessions on the same wire are dropped. */
 export class SessionFilteringConnection implements Wire {
-  /** That of the transport itself. */
+  /** The session of the transport itself. */
   readonly rootSession: ProtocolSession;
-  /** Hears of each further session before its first message. */
+  /** Called for each further session before its first message. */
   onattached: (attached: AttachedSession) => void = () => {};
   readonly #transport: AutomationTransport;
   readonly #sessions = new Map<string, ProtocolSession>();

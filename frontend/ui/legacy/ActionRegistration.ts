@@ -34,7 +34,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export type ActionCategory = keyof typeof UIStrings | '';
 
 export interface ActionDelegate {
-  /** Tells whether it handled the action; another candidate for the same key is tried when it did not. */
+  /** Returns whether it handled the action. If not, the next action with the same key is tried. */
   handleAction(context: Context, actionId: string): boolean | Promise<boolean>;
 }
 
@@ -212,7 +212,7 @@ export function reset(): void {
   registeredActions.clear();
 }
 
-/** A setting that nobody registered counts as off; one that merely fails to read doesn't take its action away. */
+/** An unregistered setting counts as off. If a registered one can't be read, the action stays available. */
 function isSettingOn(name: string): boolean {
   try {
     return Boolean(moduleSetting(name).get());

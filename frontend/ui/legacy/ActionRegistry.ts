@@ -41,7 +41,7 @@ export class ActionRegistry {
     return [...this.#actions.values()];
   }
 
-  /** Of these ids, the enabled actions that apply while the context's flavors are as they are. */
+  /** Returns those of the actions that are enabled and apply to the context's current flavors. */
   applicableActions(actionIds: readonly string[], context: Context): Action[] {
     const flavors = context.flavors();
     return actionIds

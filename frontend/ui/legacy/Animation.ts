@@ -23,7 +23,7 @@ export function animateFunction(
   return () => window.cancelAnimationFrame(frame);
 }
 
-/** Plays the animation that the class brings, from its start, and takes the class off behind it. */
+/** Restarts the CSS animation of the class, and removes the class when it has ended. */
 export function runCSSAnimationOnce(element: Element, className: string): void {
   const end = (): void => {
     element.classList.remove(className);

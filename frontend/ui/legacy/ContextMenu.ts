@@ -83,7 +83,7 @@ export function maybeRemoveItem({location, actionId}: MenuItemRegistration): boo
 }
 
 export class ContextMenuItem {
-  /** A sub-menu of the root itself has no menu above it yet. */
+  /** Null while the root menu itself is constructed. */
   protected readonly rootMenu: ContextMenu | null;
   readonly #type: MenuItemType;
   readonly #id?: number;
@@ -215,7 +215,7 @@ export class ContextMenuSection {
     return this.#append(new ContextMenuItem(this.#rootMenu, 'item', label, options), handler);
   }
 
-  /** An item that shows nothing but the element, which answers the user itself. */
+  /** An item that only shows the element, which handles all input itself. */
   appendCustomItem(element: HTMLElement, jslogContext?: string): ContextMenuItem {
     return this.#append(
       new ContextMenuItem(this.#rootMenu, 'item', undefined, {additionalElement: element, jslogContext}),
@@ -278,7 +278,7 @@ export class ContextSubMenu extends ContextMenuItem {
     }
   }
 
-  /** A name of its own makes a section after all others. */
+  /** An unknown name creates a new section after all others. */
   section(name = 'default'): ContextMenuSection {
     let section = this.#sections.get(name);
     if (!section) {
@@ -412,7 +412,7 @@ export class ContextMenu extends ContextSubMenu {
     this.#eventPath = event.composedPath();
     this.#useSoftMenu = Boolean(options.useSoftMenu);
     this.#keepOpen = Boolean(options.keepOpen);
-    // A key press has no place.
+    // A key press has no position.
     this.#x = options.x ?? (event as MouseEvent).x ?? 0;
     this.#y = options.y ?? (event as MouseEvent).y ?? 0;
     this.#onClose = options.onSoftMenuClosed;
@@ -440,7 +440,9 @@ export class ContextMenu extends ContextSubMenu {
     });
   }
 
-  /** Whether the gesture was made inside this element. By the time that providers run, the event itself doesn't know. */
+  /**
+   * Whether the gesture was made inside this element. By the time that providers run, the event itself doesn't know.
+   */
   startedIn(element: Element): boolean {
     return this.#eventPath.includes(element);
   }
@@ -535,7 +537,7 @@ export class ContextMenu extends ContextSubMenu {
     InspectorFrontendHostInstance.showContextMenuAtPoint(this.#x, this.#y, items, document);
     registerLoggables(items, `${VisualLogging.menu()}`, this.#loggableParent);
     this.#openHostedMenu = items;
-    // Not at once: an event that the host raises during the call belongs to the menu before.
+    // Delayed, because an event that the host dispatches during the call belongs to the previous menu.
     queueMicrotask(() => {
       const {events} = InspectorFrontendHostInstance;
       events.addEventListener(Events.ContextMenuCleared, this.menuCleared, this);

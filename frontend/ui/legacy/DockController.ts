@@ -19,7 +19,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('ui/legacy/DockController', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** In the order in which toggling goes through them. */
+/** The order in which toggling goes through them. */
 const SIDES = ['right', 'bottom', 'left', 'undocked'] as const;
 export type DockState = (typeof SIDES)[number];
 

@@ -118,7 +118,7 @@ function startDrag(
     onEnd?.(event);
   };
   const move = (event: PointerEvent): void => {
-    // A release that no pointerup told of, or another button that joined.
+    // The button was released without a "pointerup", or another button was pressed.
     if (event.buttons !== PRIMARY_BUTTON_ONLY) {
       finish(event);
     } else if (onDrag?.(event)) {

@@ -14,7 +14,7 @@ export const Type = Object.freeze({
   ImageFile: {kind: 'file', type: /image\/.*/},
 }) satisfies Readonly<Record<string, TransferType>>;
 
-/** Takes what is dragged in from outside; while it hovers over the element, a mask with a message covers it. */
+/** Accepts what is dragged in from outside. During the drag, a message covers the element. */
 export class DropTarget {
   readonly #element: Element;
   readonly #transferTypes: readonly TransferType[];

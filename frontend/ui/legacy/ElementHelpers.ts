@@ -53,7 +53,7 @@ export function isBeingEdited(node: Node | null): boolean {
   return false;
 }
 
-/** Tells whether the mark changed: an editor doesn't start on an element that is being edited already. */
+/** Returns false if the element is already marked so. An editor doesn't start on an element that is being edited. */
 export function markBeingEdited(element: Element, value: boolean): boolean {
   if (elementsBeingEdited.has(element) === value) {
     return false;

@@ -98,7 +98,7 @@ export class Point {
     return Math.hypot(point.x - this.x, point.y - this.y);
   }
 
-  /** This point, seen from the origin, projected onto the line from the origin through `line`. */
+  /** Projects this point onto the line from the origin through `line`. */
   projectOn(line: Point): Point {
     return line.scale((this.x * line.x + this.y * line.y) / (line.x ** 2 + line.y ** 2));
   }
@@ -131,7 +131,7 @@ export class CubicBezier {
     const compact = text.toLowerCase().replace(/\s+/g, '');
     const value = CubicBezierKeywordValues.get(compact)?.replace(/\s+/g, '') ?? compact;
     const match = /^cubic-bezier\(([^,]+),([^,]+),([^,]+),([^,]+)\)$/.exec(value);
-    // A coordinate may be a calculation or a variable, which has no place on a curve.
+    // A coordinate may be a calculation or a variable, which can't be drawn.
     const [x1, y1, x2, y2] = match?.slice(1).map(Number) ?? [];
     return Number.isNaN(x1 + y1 + x2 + y2) ? null : new CubicBezier(new Point(x1, y1), new Point(x2, y2));
   }

@@ -143,7 +143,7 @@ export class Infobar {
     this.#closeCallback = callback;
   }
 
-  /** It is laid out anew whenever the bar changes its size, also while the bar unfolds. */
+  /** The view is laid out again whenever the bar's size changes, also while its details expand. */
   setParentView(parentView: Widget): void {
     this.#parentView = parentView;
     this.#sizeObserver.observe(this.element);

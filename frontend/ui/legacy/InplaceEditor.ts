@@ -38,7 +38,7 @@ export class Config<T = unknown> {
     this.blurHandler = blurHandler;
   }
 
-  /** Asked about every key that doesn't end the edit by itself. */
+  /** Called for every key that doesn't end the editing by itself. */
   setPostKeydownFinishHandler(handler: (event: Event) => FinishResult): void {
     this.postKeydownFinishHandler = handler;
   }

@@ -58,7 +58,9 @@ const HEADER_KEYS = 'ArrowUp|ArrowLeft|ArrowDown|ArrowRight|Enter|Space';
 
 let inspectorView: InspectorView | null = null;
 
-/** The content of the main window: the panels as tabs, below them the drawer with its tools, above both the info bars. */
+/**
+ * The content of the main window: the panels as tabs, below them the drawer with its tools, above both the info bars.
+ */
 export class InspectorView extends VBox implements ViewLocationResolver {
   readonly tabbedPane: TabbedPane;
   readonly drawerTabbedPane: TabbedPane;
@@ -84,7 +86,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     this.#drawerSplit.hideSidebar();
     this.#drawerSplit.enableShowModeSaving();
     this.#drawerSplit.show(this.element);
-    // Whatever opens over the panels, the settings among it, leaves the info bars above them free.
+    // Dialogs and menus, including the settings, don't cover the info bars.
     GlassPane.setContainer(this.#drawerSplit.element);
     new ResizeObserver(() => GlassPane.containerMoved(this.#drawerSplit.element)).observe(this.#drawerSplit.element);
 
@@ -283,7 +285,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     ARIAUtils.alert(i18nString(UIStrings.drawerShown));
   }
 
-  /** Not any more while it slides out, so that whoever wants it then gets it back. */
+  /** False while the drawer is closing, so that a caller can open it again. */
   drawerVisible(): boolean {
     return this.#drawerSplit.sidebarIsShowing() && this.drawerTabbedPane.isShowing();
   }
@@ -432,7 +434,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     this.#reloadRequiredInfobar?.dispose();
   }
 
-  /** The latest request takes the place of one that is still waiting. */
+  /** The latest request replaces one that is still waiting. */
   displaySelectOverrideFolderInfobar(callback: () => void): void {
     this.#selectOverrideFolderInfobar?.dispose();
     this.#selectOverrideFolderInfobar = this.#showInfobar(
@@ -453,7 +455,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     );
   }
 
-  /** Tells those who read the interface in English by default that it speaks their language. */
+  /** Offers the user's language if the interface is in English only by default. */
   #offerLanguage(): void {
     const disableSetting = Settings.instance().createSetting('disable-locale-info-bar', false);
     const languageSetting = Settings.instance().moduleSetting<string>('language');

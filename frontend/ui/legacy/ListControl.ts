@@ -403,7 +403,7 @@ export class ListControl<T> {
     }
     let last = -1;
     const startOffset = this.#offsetAtIndex(start);
-    // One pixel less than the view, so that the page keeps a line in common with the one before.
+    // One pixel less than the view, so that consecutive pages share a row.
     const page = this.element.clientHeight - 1;
     for (let index = start; index >= 0 && index < this.#model.length; index += direction) {
       if (this.#delegate.isItemSelectable(this.#model.at(index))) {
@@ -446,7 +446,7 @@ export class ListControl<T> {
     }
     const difference = totalHeight - this.#renderedHeight;
     if (to <= this.#firstIndex) {
-      // All above the rendered rows: what the user sees stays where it is.
+      // The change is above the rendered rows, so the visible rows must not move.
       const {scrollTop} = this.element;
       this.#topHeight += difference;
       this.#topElement.style.height = `${this.#topHeight}px`;
@@ -470,7 +470,7 @@ export class ListControl<T> {
   }
 
   #invalidateNonViewport(start: number, remove: number, add: number): void {
-    // The row before the changed ones; in its absence the top spacer, which is the first child.
+    // The row before the changed ones, or the top spacer, which is the first child.
     const anchor = this.element.children[start] as Element;
     for (let i = 0; i < remove; i++) {
       anchor.nextElementSibling?.remove();

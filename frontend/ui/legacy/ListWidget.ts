@@ -179,7 +179,7 @@ export class ListWidget<T> extends VBox {
   #focusItem(index: number): void {
     this.#items[index]?.element.focus();
     if (!this.element.hasFocus()) {
-      // Nothing here takes the focus by itself; it would be lost to the page.
+      // Focusable, because otherwise the focus would go to the page.
       this.#list.tabIndex = -1;
       this.#list.focus();
       this.#list.addEventListener('blur', () => this.#list.removeAttribute('tabindex'), {once: true});
@@ -223,7 +223,7 @@ export class ListWidget<T> extends VBox {
     }
     this.#edit = null;
     this.#toggleEditing(false);
-    // In this order, since what is hidden takes no focus, and what is removed has none to give back.
+    // This order matters: hidden elements can't take the focus, and removed ones have already lost it.
     edit.element?.classList.remove('hidden');
     edit.focusRestorer.restore();
     edit.editor.element.remove();
@@ -362,7 +362,7 @@ export class Editor<T> {
     this.#validate(false);
   }
 
-  /** A fresh form shows no errors, though it can't be committed while it has any. */
+  /** A new form shows no errors yet, but can't be committed if it has any. */
   #validate(showErrors: boolean): void {
     const {item = null, index = -1} = this.#edited ?? {};
     let isValid = true;

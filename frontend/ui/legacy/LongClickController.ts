@@ -7,7 +7,7 @@ export class LongClickController {
   readonly element: Element;
   readonly callback: (event: Event) => void;
   readonly editKey: (event: KeyboardEvent) => boolean;
-  /** Ends the listening while there is any. */
+  /** Aborts the current listeners. */
   longClickData?: AbortController;
   longClickInterval?: number;
 

@@ -159,7 +159,7 @@ export class NamedBitSetFilterUI extends ObjectWrapper<FilterUIEventTypes> imple
       this.#allowedTypes.add(all);
     }
     if (this.#setting) {
-      // Its notification brings the new value back.
+      // The setting's change event updates the buttons.
       this.#setting.set(Object.fromEntries([...this.#allowedTypes].map(type => [type, true])));
     } else {
       this.#update();
@@ -184,7 +184,7 @@ export class NamedBitSetFilterUIElement extends HTMLElement {
   readonly #shadow = createShadowRootWithCoreStyles(this, {cssFile: filterStyles});
   #filterUI?: NamedBitSetFilterUI;
 
-  /** Options that say the same keep the filter and its selection. */
+  /** Equal options keep the filter and its selection. */
   set options(options: NamedBitSetFilterUIOptions) {
     if (this.#options.setting === options.setting && haveSameItems(this.#options.items, options.items)) {
       return;

@@ -32,7 +32,7 @@ export class PopoverHelper {
   #disableOnClick = false;
   #showTimeout = 1000;
   #hideTimeout = 500;
-  /** What was asked for last: an answer for any other comes too late. */
+  /** The latest request. Results of any other are ignored. */
   #scheduledRequest: PopoverRequest | null = null;
   /** The request whose popover is being filled. */
   #requestInProgress: PopoverRequest | null = null;
@@ -66,7 +66,7 @@ export class PopoverHelper {
     this.#hideTimeout = typeof hideTimeout === 'number' ? hideTimeout : showTimeout / 2;
   }
 
-  /** A click then hides the popover, where otherwise it would ask for one. */
+  /** With this, a click hides the popover instead of requesting one. */
   setDisableOnClick(disableOnClick: boolean): void {
     this.#disableOnClick = disableOnClick;
   }
@@ -75,7 +75,7 @@ export class PopoverHelper {
     return Boolean(this.#hideCallback);
   }
 
-  /** At once, and nothing that is on its way is shown either. */
+  /** Hides the popover at once and cancels pending ones. */
   hidePopover(): void {
     this.#stopShowing();
     this.#requestInProgress = null;

@@ -6,7 +6,7 @@ import styles from './progressIndicator.css?inline';
 import {setTitle} from './UIUtils.ts';
 
 const UIStrings = {
-  /** What the button without text does that ends a long task early. */
+  /** The title of the icon button that stops a long task. */
   stop: 'Stop',
 } as const;
 const str_ = i18n.registerUIStrings('ui/legacy/ProgressIndicator', UIStrings);

@@ -82,7 +82,7 @@ export class ResizerWidget extends ObjectWrapper<ResizerEvents> {
   }
 
   readonly #onPointerDown = (event: PointerEvent): void => {
-    // What lies on a handle, as the tabs on a tab strip, isn't one itself.
+    // An element on a handle, such as a tab on the tab strip, doesn't start a drag.
     if (this.#elements.has(event.target as HTMLElement)) {
       elementDragStart(
         event.target as HTMLElement,

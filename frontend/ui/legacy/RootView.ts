@@ -22,7 +22,7 @@ export class RootView extends VBox {
     this.show(document.body);
   }
 
-  /** A move to another screen can leave the size as it is, and yet canvases need other pixels. */
+  /** Moving to another screen may keep the size but change the pixel density, so canvases must be redrawn. */
   #followScreenDensity(): void {
     const onChange = (): void => {
       this.#followScreenDensity();

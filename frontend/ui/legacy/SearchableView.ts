@@ -63,7 +63,7 @@ export class SearchConfig {
       try {
         return {regex: new RegExp(query.slice(1, -1), flags), fromQuery: true};
       } catch {
-        // Typed halfway, most patterns are invalid.
+        // Most patterns are invalid while they are being typed.
       }
     }
     return {regex: createPlainTextSearchRegex(query, flags), fromQuery: false};
@@ -388,7 +388,7 @@ export class SearchableView extends VBox {
 
   /** `force` searches for a query of any length. */
   #performSearch({force = false, jump = false, backwards = false}): void {
-    // What was typed is searched now; later, it would jump back to the first match.
+    // Searches the typed text now, because a delayed search would jump back to the first match.
     window.clearTimeout(this.#typingTimer);
     const query = this.#searchInput.value;
     if (!query || (!force && query.length < this.#minimalSearchQuerySize && !this.#currentQuery)) {
@@ -414,7 +414,7 @@ export class SearchableView extends VBox {
       delete this.#searchProvider.currentQuery;
       this.#searchProvider.onSearchCanceled();
     }
-    // Or the next search would seem to change nothing if it finds as many.
+    // Otherwise a search with the same number of matches would look unchanged.
     delete this.#searchProvider.currentSearchMatches;
     this.#showMatches(0, -1);
   }

@@ -183,7 +183,7 @@ export class ShortcutRegistry {
       window.clearTimeout(this.#activePrefixTimeout);
       const consumePrefix = this.#consumePrefix;
       const running = this.#runActions(key, event, handlers);
-      // Before waiting: keys pressed meanwhile may begin a chord of their own.
+      // Cleared before waiting, because keys pressed meanwhile may start another chord.
       this.#clearPrefix();
       if (await running) {
         return;
@@ -259,7 +259,7 @@ export class ShortcutRegistry {
     }
   }
 
-  /** Stored by an earlier run, so not to be trusted: what isn't a list of shortcuts counts as none. */
+  /** Stored data may be damaged. Anything but a list of shortcuts counts as empty. */
   #storedShortcuts(): StoredShortcut[] {
     const stored: unknown = this.#userShortcutsSetting.get();
     return Array.isArray(stored)

@@ -189,7 +189,7 @@ export class SoftContextMenu {
     if (item.element && !item.label) {
       element.createChild('div', 'soft-context-menu-custom-item').append(item.element);
       if (item.element.classList.contains('location-menu')) {
-        // The row speaks for the controls in it.
+        // Screen readers read the row's label instead of the controls in it.
         ARIAUtils.setLabel(element, item.element.ariaLabel || '');
         item.element.ariaLabel = '';
       }
@@ -236,7 +236,7 @@ export class SoftContextMenu {
   #followPointer(element: HTMLElement): void {
     element.addEventListener('mouseover', () => this.#highlight(element, true));
     element.addEventListener('mouseleave', ({relatedTarget}) => {
-      // On its way into the open sub-menu the pointer must not close it.
+      // Moving the pointer into the open sub-menu must not close it.
       if (!this.#openSubMenu || !relatedTarget || relatedTarget === this.#menuElement) {
         this.#highlight(null, false);
       }

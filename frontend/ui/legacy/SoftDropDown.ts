@@ -40,7 +40,7 @@ export class SoftDropDown<T> implements ListDelegate<T> {
   #placeholderText: string = i18nString(UIStrings.noItemSelected);
   #rowHeight = 36;
   #width = 315;
-  /** Tells the press that opens or closes the list from the next one. */
+  /** Distinguishes the press that opens or closes the list from the next one. */
   #listWasShowing200msAgo = false;
 
   constructor(model: ListModel<T>, delegate: SoftDropDownDelegate<T>, jslogContext?: string) {
@@ -239,7 +239,7 @@ export class SoftDropDown<T> implements ListDelegate<T> {
 
   #onListMouseUp(event: MouseEvent): void {
     const target = event.target as Element;
-    // The end of the press that opened the list chooses nothing, wherever it lands.
+    // Releasing the button after the press that opened the list selects nothing.
     const item = this.#listWasShowing200msAgo ? this.#list.itemForNode(target) : null;
     if (item !== null && this.#delegate.isItemSelectable(item)) {
       this.selectItem(item);
@@ -268,7 +268,7 @@ export class SoftDropDown<T> implements ListDelegate<T> {
     ARIAUtils.markAsMenuItem(row);
     row.append(this.#delegate.createElementForItem(item));
     row.addEventListener('mousemove', ({movementX, movementY}) => {
-      // Rows that scroll under a resting mouse send moves too.
+      // Rows that scroll under a resting mouse also cause "mousemove" events.
       if ((movementX || movementY) && this.#delegate.isItemSelectable(item)) {
         this.#list.selectItem(item, false, true);
       }

@@ -50,14 +50,14 @@ export class SplitWidget extends eventMixin<SplitWidgetEvents, typeof Widget>(Wi
   #totalSizeOtherDimensionCSS = 0;
   #mainWidget: Widget | null = null;
   #sidebarWidget: Widget | null = null;
-  /** A child leaves at the split's own wish and comes back. */
+  /** Set while the split itself detaches a child temporarily. */
   #detaching = false;
 
   #isVertical: boolean;
   #secondIsSidebar: boolean;
   #autoAdjustOrientation = false;
   #sidebarMinimized = false;
-  /** What is applied now; -1 when it has to be applied anew. */
+  /** The applied size; -1 if it must be applied again. */
   #sidebarSizeDIP = -1;
   /** What is wanted; 0 for the default. */
   #savedSidebarSizeDIP = 0;
@@ -183,7 +183,7 @@ export class SplitWidget extends eventMixin<SplitWidgetEvents, typeof Widget>(Wi
     if (secondIsSidebar === this.#secondIsSidebar) {
       return;
     }
-    // A pane with frames stays where it is, for moved frames load anew.
+    // A pane with frames is not moved, because moved frames reload.
     if (!this.#mainWidget?.shouldHideOnDetach()) {
       this.contentElement.insertBefore(this.#mainPane, secondIsSidebar ? this.#sidebarPane : this.#resizerElement);
     } else if (!this.#sidebarWidget?.shouldHideOnDetach()) {
@@ -439,7 +439,7 @@ export class SplitWidget extends eventMixin<SplitWidgetEvents, typeof Widget>(Wi
     if (animate) {
       this.#animate(false);
     } else {
-      // Nothing else measures in between, so the children get their sizes with the one layout that follows.
+      // Nothing measures in between, so the page is laid out only once.
       this.doResize();
       this.dispatchEventToListeners('SidebarSizeChanged', this.sidebarSize());
     }
@@ -498,7 +498,7 @@ export class SplitWidget extends eventMixin<SplitWidgetEvents, typeof Widget>(Wi
       return clamp(size, sidebar.preferred, total - main.preferred);
     }
     if (main.minimum + sidebar.minimum <= total) {
-      // Both give up the same part of what they would like.
+      // Both are reduced by the same proportion.
       const reduced = sidebar.preferred - ((preferred - total) * sidebar.preferred) / preferred;
       return clamp(reduced, sidebar.minimum, total - main.minimum);
     }
@@ -626,7 +626,7 @@ export class SplitWidget extends eventMixin<SplitWidgetEvents, typeof Widget>(Wi
     }
   }
 
-  /** Leaves dragging to the installed handles; with the flag the line goes too. */
+  /** Only installed handles can be dragged then. With the flag, the divider line is hidden too. */
   hideDefaultResizer(noSplitter = false): void {
     this.uninstallResizer(this.#resizerElement);
     this.#resizerElement.classList.toggle('hidden', noSplitter);

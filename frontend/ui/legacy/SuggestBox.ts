@@ -52,7 +52,7 @@ export class SuggestBox implements ListDelegate<Suggestion> {
   readonly #maxItemsHeight: number;
   #rowHeight = 17;
   #userEnteredText = '';
-  /** The one suggestion that goes on with the text; its owner shows it without a list. */
+  /** The only suggestion, if it continues the typed text. The owner shows it without a list. */
   #onlyCompletion: Suggestion | null = null;
   readonly #items = new ListModel<Suggestion>();
   readonly #list = new ListControl<Suggestion>(this.#items, this, ListMode.EqualHeightItems);
@@ -271,7 +271,7 @@ export class SuggestBox implements ListDelegate<Suggestion> {
     }
   }
 
-  /** Tells whether the key was the list's. */
+  /** Returns whether the list handled the key. */
   keyPressed(event: KeyboardEvent): boolean {
     switch (event.key) {
       case 'Enter':

@@ -59,7 +59,7 @@ export class TabbedPane extends eventMixin<TabbedPaneEvents, typeof VBox>(VBox) 
   /** The one selected last comes first. */
   #tabsHistory: TabbedPaneTab[] = [];
   #currentTab: TabbedPaneTab | null = null;
-  /** Picked from the menu; it stays in the strip as long as the number of tabs there stays the same. */
+  /** The tab last chosen from the menu. It stays in the strip while the number of tabs there doesn't change. */
   #lastSelectedOverflowTab: TabbedPaneTab | null = null;
   #tabDelegate: TabbedPaneTabDelegate | null = null;
   #pendingUpdate: Promise<void> | null = null;
@@ -565,7 +565,7 @@ export class TabbedPane extends eventMixin<TabbedPaneEvents, typeof VBox>(VBox) 
     if (!this.#rightToolbar.hasCompactLayout() && total - right - left < needed) {
       this.#rightToolbar.setCompactLayout(true);
     } else if (this.#rightToolbar.hasCompactLayout() && total - 2 * right - left > needed) {
-      // Full again only where the toolbar could grow to twice its width, or it would flip back and forth.
+      // Returns to the full layout only if the toolbar could grow to twice its width; otherwise it would flicker.
       this.#rightToolbar.setCompactLayout(false);
     }
   }
@@ -588,7 +588,7 @@ export class TabbedPane extends eventMixin<TabbedPaneEvents, typeof VBox>(VBox) 
     }
     const unmeasured = this.#tabs.filter(tab => tab.measuredWidth === null);
     if (unmeasured.length) {
-      // All copies go in before the first is measured, so that the page is laid out once.
+      // All copies are inserted before the first is measured, so that the page is laid out once.
       this.#strip.style.width = '2000px';
       const copies = unmeasured.map(tab => tab.createMeasuringCopy());
       this.#strip.append(...copies);

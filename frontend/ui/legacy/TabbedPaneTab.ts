@@ -188,7 +188,7 @@ export class TabbedPaneTab {
     });
     element.addEventListener('contextmenu', event => this.#onContextMenu(event));
     if (this.#tabbedPane.allowTabReorder) {
-      // The drag begins later, when the event knows no more where inside the pane it was.
+      // Computed now, because the event's position inside the pane is no longer known when the drag starts.
       element.addEventListener('pointerdown', event => {
         this.#wasPressedOnCloseButton = this.#isOnCloseButton(event);
       });

@@ -29,7 +29,7 @@ export class TextFilterUI extends ObjectWrapper<FilterUIEventTypes> implements F
       1,
       i18nString(UIStrings.egSmalldUrlacomb),
       async (textBefore, word, force) => (await this.#suggestionProvider?.(textBefore, word, force)) ?? [],
-      // An accepted key asks for its values.
+      // Accepting a key requests suggestions for its values.
       true,
     );
     toolbar.appendToolbarItem(this.#filter);

@@ -40,7 +40,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
   #completionRequestId = 0;
   #completionTimer?: number;
   readonly #ghostTextElement = document.createElement('span');
-  /** Where the last accepted suggestion left opening parentheses, whose ends it brought along. */
+  /** Positions of the opening parentheses whose closing ones the last accepted suggestion inserted. */
   #leftParenthesesIndices: number[] = [];
   #loadCompletions?: CompletionProvider;
   #completionStopCharacters = DEFAULT_STOP_CHARACTERS;
@@ -336,7 +336,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     if (data === ')' && caret >= 0 && text[caret] === ')') {
       const opening = this.#leftParenthesesIndices.findLastIndex(index => index < caret);
       if (opening !== -1) {
-        // Steps over the parenthesis that an accepted suggestion brought along.
+        // Moves the caret past the closing parenthesis that an accepted suggestion inserted.
         this.#leftParenthesesIndices.splice(opening, 1);
         this.setText(text.slice(0, caret) + text.slice(caret + 1));
         return;
@@ -536,7 +536,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     const text = this.textWithCurrentSuggestion();
     const end = suggestion.text.length;
     const {startColumn, endColumn} = suggestion.selectionRange ?? {startColumn: end, endColumn: end};
-    // From here on the text holds the suggestion itself; clearing must not count it as a withdrawn preview.
+    // The text now contains the suggestion, so clearing must not remove it as a preview.
     this.#queryRange = null;
     this.element().textContent = text;
     this.#previousText = text;

@@ -452,7 +452,7 @@ export class ToolbarButton extends ToolbarItem<ToolbarButtonEvents, Button> {
     const element = button ?? new Button();
     super(element);
     if (!button) {
-      // The icon comes first: a variant that needs one refuses to be without.
+      // The icon is set first, because some variants throw without one.
       element.iconName = glyph;
       element.variant = glyph && !text ? 'icon' : 'text';
       element.reducedFocusRing = !(glyph && !text);
@@ -727,13 +727,13 @@ export class ToolbarMenuButton extends ToolbarItem<ToolbarButtonEvents, HTMLButt
       keepOpen: this.#keepOpen,
       x: left,
       y: top + this.element.offsetHeight,
-      // Not at once, or the press that closes the menu would open it again.
+      // Delayed, because otherwise the press that closes the menu would open it again.
       onSoftMenuClosed: () => window.setTimeout(collapse, 50),
     });
     this.#fillMenu(menu);
     ARIAUtils.setExpanded(this.element, true);
     void menu.show().finally(() => {
-      // A menu without items, or one that another menu forestalled, never closes.
+      // A menu without items, or one replaced by another menu, sends no closing event.
       if (!menu.getItems().length && !menu.isHostedMenuOpen()) {
         collapse();
       }

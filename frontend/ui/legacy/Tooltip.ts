@@ -2,7 +2,7 @@ let keyTitles: (actionId: string) => readonly string[] = () => [];
 
 /** Native tooltips. */
 export class Tooltip {
-  /** The shortcut registry tells here how the keys of an action read. */
+  /** The shortcut registry provides the display text of an action's keys. */
   static setKeyTitlesProvider(provider: (actionId: string) => readonly string[]): void {
     keyTitles = provider;
   }

@@ -178,7 +178,7 @@ export class TreeElement {
       'Attempting to insert a child that is already in the tree, reparenting is not supported.',
     );
     if (oldParent) {
-      // No element may ever stand under two parents.
+      // An element can only have one parent.
       if (oldParent === this && this.indexOfChild(child) < index) {
         index--;
       }
@@ -326,7 +326,7 @@ export class TreeElement {
     this.detach();
   }
 
-  /** This element and all below it in document order; what a step adds below the current element is met too. */
+  /** This element and its descendants in document order, including those added during the iteration. */
   *#subtree(): Generator<TreeElement> {
     for (
       let element: TreeElement | null = this;

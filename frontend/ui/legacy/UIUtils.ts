@@ -217,7 +217,7 @@ export function setTitle(element: HTMLElement, title: string): void {
 }
 
 export function isScrolledToBottom(element: Element): boolean {
-  // Fractional scroll positions leave up to two pixels.
+  // Scroll positions may be fractional, so up to two pixels can remain.
   return Math.abs(element.scrollTop + element.clientHeight - element.scrollHeight) <= 2;
 }
 

@@ -71,7 +71,7 @@ export function modifiedFloatNumber(number: number, event: Event, modifierMultip
   if (direction === 'Down') {
     delta = -delta;
   }
-  // Six places keep the small errors of binary fractions out.
+  // Rounds to six places to remove floating-point errors.
   const result = Number((number + delta * (modifierMultiplier || 1)).toFixed(6));
   return plainNumberPattern.test(String(result)) ? result : null;
 }

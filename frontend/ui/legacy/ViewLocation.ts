@@ -43,7 +43,7 @@ export abstract class ViewLocation {
     holders.set(view, this);
   }
 
-  /** The location that held the view until now gives it up. */
+  /** Removes the view from its previous location. */
   protected takeOverView(view: View): void {
     const holder = holders.get(view);
     if (holder !== this) {

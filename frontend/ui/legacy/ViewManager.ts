@@ -61,7 +61,7 @@ export class ViewManager {
     return createToolbar(toolbarItems);
   }
 
-  /** Locations enter the views that they take over and take out those that they give up. */
+  /** Called by locations when they take over a view. */
   addView(view: View): void {
     this.#views.set(view.viewId(), view);
   }

@@ -222,7 +222,7 @@ describe('rorezuvu-widget', () => {
     await Promise.resolve();
     expect(happened()).toBe('-c -a');
     expect(root.children()).toEqual([]);
-    // What held them may come back as it was.
+    // The removed parent may be inserted again unchanged.
     root.element.append(...widgets.map(widget => widget.element));
     expect(happened()).toBe('+a ~a +c ~c');
   });

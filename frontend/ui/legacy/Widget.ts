@@ -71,10 +71,10 @@ export class Widget {
 
   childWasDetached(_widget: Widget): void {}
 
-  /** On the screen now; parents hear it before their children. */
+  /** Called when the widget is on the screen, for parents before their children. */
   wasShown(): void {}
 
-  /** Still on the screen; children hear it before their parents. */
+  /** Called while the widget is still on the screen, for children before their parents. */
   willHide(): void {}
 
   onResize(): void {}
@@ -187,7 +187,7 @@ export class Widget {
     }
     this.element.classList.remove('hidden');
     if (!isInPlace) {
-      // Template widgets inside connect while the element is inserted. They hear of it from this widget's own pass.
+      // Template widgets inside connect while the element is inserted. This widget's own pass notifies them.
       this.#notificationDepth += appears ? 1 : 0;
       try {
         placeWidgetElement(this.element, parentElement, insertBefore ?? null, this.#externallyManaged);
@@ -321,7 +321,7 @@ export class Widget {
 
   processWillShow(): void {
     for (const child of [...this.#children]) {
-      // No callback tells of an element that a template dropped while this widget was off the page.
+      // If a template removed the element while this widget was off the page, there was no callback.
       if (child.element instanceof WidgetElement && enclosingWidget(child.element.parentNode) !== this) {
         child.followElement();
       }
@@ -432,7 +432,9 @@ export class Widget {
     return Boolean(minimum.width || minimum.height || preferred.width || preferred.height);
   }
 
-  /** Between the two, the tree isn't laid out; a container that rearranges several children has one layout at the end. */
+  /**
+   * Between the two, the tree isn't laid out; a container that rearranges several children has one layout at the end.
+   */
   suspendInvalidations(): void {
     ++this.#invalidationsSuspended;
   }
@@ -656,7 +658,7 @@ export class WidgetElement<T extends Widget = Widget> extends HTMLElement {
     return Widget.get(this) as T | undefined;
   }
 
-  /** New values of parameters go to the widget; its class stays the one that it was made with. */
+  /** New parameter values are passed to the widget. Its class can't change. */
   set widgetConfig({widgetClass, widgetParams}: WidgetConfig<T>) {
     const widget = this.getWidget();
     const keys = Object.keys(widgetParams ?? {}) as (keyof T)[];
@@ -673,7 +675,7 @@ export class WidgetElement<T extends Widget = Widget> extends HTMLElement {
   }
 
   disconnectedCallback(): void {
-    // A move takes an element away and puts it back at once; what is still gone then, its template has dropped.
+    // A move removes and reinserts an element at once. If it is still gone afterwards, its template has removed it.
     queueMicrotask(() => {
       if (!this.isConnected) {
         this.getWidget()?.followElement();

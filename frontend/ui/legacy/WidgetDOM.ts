@@ -16,7 +16,7 @@ export function enclosingWidget(node: Node | null): Widget | null {
   return null;
 }
 
-/** Elements whose place the widget tree answers for. What a template or another component placed is not among them. */
+/** Elements placed by the widget tree, not by a template or another component. */
 const placedElements = new WeakSet<Node>();
 /** For each element the number of placed elements inside it, at any depth. */
 const placedInside = new WeakMap<Node, number>();
@@ -69,7 +69,8 @@ function containsWidget(element: Element): boolean {
   if (!placedInside.get(element)) {
     return false;
   }
-  // Templates drop whole subtrees without telling. So the count may be too high, and is checked before it refuses.
+  // Templates remove whole subtrees without notice, so the count may be too high. It is checked before anything is
+  // refused.
   const count = countPlaced(element);
   placedInside.set(element, count);
   return count > 0;

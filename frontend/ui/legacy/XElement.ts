@@ -23,7 +23,9 @@ export class XElement extends HTMLElement {
 
   #hasInitialStyle = false;
 
-  /** Not in the constructor: the page makes no element that has attributes from the start, and a style is one. */
+  /**
+   * Not in the constructor, because an element created by the page must not have attributes yet, and a style is one.
+   */
   #setInitialStyle(): void {
     if (!this.#hasInitialStyle) {
       this.#hasInitialStyle = true;

@@ -87,7 +87,7 @@ export function placeContent(placement: Placement): Box {
   let width = Math.min(container.width - 2 * margin, maxSize?.width ?? Infinity);
   let height = Math.min(container.height - 2 * margin, maxSize?.height ?? Infinity);
   if (natural) {
-    // What will scroll in one direction needs room for the scrollbar in the other.
+    // Content that scrolls in one direction needs room for the scrollbar in the other.
     const scrollsDown = height < natural.height;
     const scrollsAcross = width < natural.width;
     width = Math.min(width, natural.width + (scrollsDown ? scrollbar : 0));

@@ -90,7 +90,7 @@ export function endDrag({clientX, clientY}: MouseEvent): void {
 
 const pendingChanges = new Set<Element>();
 
-/** Keystrokes of one kind make one change, logged when the kind changes or the editing ends. */
+/** Consecutive keystrokes of one kind are logged as one change, when the kind changes or the editing ends. */
 export function noteChange(element: Element, context: string): void {
   const state = getLoggingState(element);
   if (state) {
@@ -117,7 +117,7 @@ export function logChange(element: Element): void {
   }
 }
 
-/** What a change brought about is logged after the change. */
+/** Logs the pending change first, so that its consequences come after it. */
 export function logPendingChanges(): void {
   for (const element of pendingChanges) {
     logChange(element);

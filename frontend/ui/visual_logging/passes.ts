@@ -155,7 +155,7 @@ function becomesVisible({element, parent}: ScannedElement, state: LoggingState):
   return element.localName === 'option' && Boolean(state.parent?.selectOpen);
 }
 
-/** Of nested elements that change together, only the outermost is logged. */
+/** If nested elements are resized together, only the outermost is logged. */
 function noteResizes(elements: Element[]): void {
   for (const element of elements) {
     const state = getLoggingState(element);

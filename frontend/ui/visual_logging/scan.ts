@@ -4,7 +4,7 @@ export interface ScannedElement {
   parent: Element | null;
 }
 
-/** A container that is drawn only near the view says so. Measuring what it holds would lay all of that out. */
+/** Containers that are drawn only near the view are skipped, because measuring their content would force its layout. */
 function isUndrawn(element: Element): boolean {
   return (
     element.hasAttribute('data-drawn-lazily') &&

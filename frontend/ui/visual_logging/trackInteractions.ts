@@ -83,7 +83,7 @@ function trackChanges(element: Element, on: On): void {
   });
 }
 
-/** The list of a select is drawn by the browser: its opening and its options are told from what opens it. */
+/** The browser draws the list of a select, so its opening and options are logged from the events that open it. */
 function trackSelect(select: HTMLSelectElement, state: LoggingState, on: On, requestPass: () => void): void {
   const open = (event: Event): void => {
     logClick(select, event);

@@ -12,7 +12,7 @@ beforeEach(() => {
 });
 afterEach(() => document.body.replaceChildren());
 
-/** Children count once the page has assigned them to the slot and said so. */
+/** Waits until the page has assigned the children to the slot. */
 async function slotted(text: string): Promise<void> {
   button.append(text);
   await new Promise(requestAnimationFrame);

@@ -67,7 +67,7 @@ export class Button extends HTMLElement {
   #longClickMark?: Icon;
   #spinner?: HTMLSpanElement;
   #hasChildren = false;
-  /** What stands in the shadow tree is what the state asks for. */
+  /** Whether the shadow tree shows the current state. */
   #isCurrent = false;
   #state: State = {variant: 'primary', size: 'REGULAR', type: 'button', toggleOnClick: true};
 
@@ -88,7 +88,7 @@ export class Button extends HTMLElement {
     this.addEventListener('click', event => this.#click(event), {capture: true});
   }
 
-  /** The inner button is what a screen reader sees, so it takes the name that this element is given. */
+  /** Screen readers see the inner button, so it takes over this element's label. */
   attributeChangedCallback(name: string, _oldValue: string | null, value: string | null): void {
     setAttribute(this.#button, name, value);
   }
@@ -286,7 +286,7 @@ export class Button extends HTMLElement {
     }
   }
 
-  /** Checks the state and draws what depends on the children as well. */
+  /** Validates the state and renders, including what depends on the children. */
   #renderButton(): void {
     checkState(this.#state, this.#hasChildren);
     const classes = classesOf(this.#state, this.#hasChildren);
@@ -332,7 +332,7 @@ export class Button extends HTMLElement {
   }
 }
 
-/** Containers that move by keys must not see the press that works the button. */
+/** Stops keys that activate the button, so that containers with keyboard navigation don't react to them. */
 function keepActivation(event: KeyboardEvent): void {
   if (event.key === 'Enter' || event.key === ' ') {
     event.stopPropagation();
@@ -378,7 +378,7 @@ function classesOf(state: State, hasChildren: boolean): string {
   return classes;
 }
 
-/** Turned from here: keyframes in the sheet would cost every button. */
+/** Animated by script, because keyframes in the style sheet would slow down every button. */
 function makeSpinner(): HTMLSpanElement {
   const spinner = document.createElement('span');
   spinner.animate({rotate: ['0turn', '1turn']}, {duration: 1000, iterations: Number.POSITIVE_INFINITY});

@@ -7,7 +7,7 @@ import './Dialog.ts';
 import type {DialogHorizontalAlignment, DialogVerticalPosition} from './placeDialog.ts';
 
 export interface ButtonDialogData {
-  /** Opens the dialog once it has rendered, and is set back to false then. */
+  /** Opens the dialog after the next render; that resets it to false. */
   openOnRender?: boolean;
   jslogContext?: string;
   variant: Variant;

@@ -43,7 +43,7 @@ async function show(properties: Partial<Dialog> = {}): Promise<Dialog> {
   inspector.append(dialog);
   await RenderCoordinator.done();
   await dialog.setDialogVisible(true);
-  // Until the observer of its content has seen it come.
+  // Waits until the dialog's content observer has run.
   await RenderCoordinator.done();
   return dialog;
 }

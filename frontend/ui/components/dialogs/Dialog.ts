@@ -54,7 +54,7 @@ export class ClickOutsideDialogEvent extends Event {
   }
 }
 
-/** Escape, a turn of the wheel outside, or a change of the window closed the dialog. */
+/** Escape, scrolling outside, or resizing the window closed the dialog. */
 export class ForcedDialogClose extends Event {
   static readonly eventName = 'forceddialogclose';
   constructor() {
@@ -172,7 +172,7 @@ export class Dialog extends HTMLElement {
     }
     this.#isShowPending = true;
     const isShown = await RenderCoordinator.write(() => {
-      // An owner's last render may ask for it when both have left the page.
+      // The owner's last render may request it after both were removed from the page.
       const isWanted = this.#isShowPending && this.isConnected;
       this.#isShowPending = false;
       if (!isWanted) {
@@ -206,7 +206,7 @@ export class Dialog extends HTMLElement {
   }
 
   #forceClose(): void {
-    // Once, however many keys and turns of the wheel arrive until it is closed.
+    // Dispatched once, even if more keys and wheel events arrive before the dialog closes.
     if (!this.#isClosing) {
       void this.#close();
       this.dispatchEvent(new ForcedDialogClose());
@@ -233,7 +233,7 @@ export class Dialog extends HTMLElement {
         style.setProperty(side, side in inset ? `${inset[side]}px` : 'auto');
       }
     };
-    // What limited the dialog the last time must not limit its natural size.
+    // Limits from the last time must not affect the natural size.
     dialog.removeAttribute('style');
     const {origin} = this;
     if (origin === null) {
@@ -286,8 +286,8 @@ export class Dialog extends HTMLElement {
     if (!isEscKey(event) || !this.#dialog?.open) {
       return;
     }
-    // Or the browser would close the dialog by itself, at the second press even against our will, and the shortcuts of
-    // the window behind it would apply.
+    // Otherwise the browser closes the dialog itself (at the second press this can't be prevented), and shortcuts of
+    // the window behind it run.
     event.preventDefault();
     event.stopPropagation();
     if (this.closeOnESC) {
@@ -295,7 +295,7 @@ export class Dialog extends HTMLElement {
     }
   };
 
-  /** The browser's own wish to close: the owner fulfils it. */
+  /** The browser asks to close the dialog; the owner does it. */
   readonly #onCancel = (event: Event): void => {
     event.stopPropagation();
     event.preventDefault();
@@ -318,7 +318,7 @@ export class Dialog extends HTMLElement {
 
   readonly #onPointer = (event: PointerEvent): void => {
     event.stopPropagation();
-    // A click made by the keyboard has no pointer type, and no place either.
+    // A click made with the keyboard has neither a pointer type nor a position.
     if (!event.pointerType || contains(this.#dialogBounds, event)) {
       return;
     }

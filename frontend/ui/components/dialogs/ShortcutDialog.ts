@@ -40,7 +40,7 @@ export class ShortcutDialog extends HTMLElement {
     void scheduleRender(this, this.render);
   }
 
-  /** Stands above the shortcuts from the next render on. */
+  /** Shows the element above the shortcuts, from the next render on. */
   prependElement(element: Element): void {
     this.#prependedElement = element;
   }
@@ -63,7 +63,7 @@ export class ShortcutDialog extends HTMLElement {
       iconName: 'help',
       iconTitle: i18nString(UIStrings.showShortcutTitle),
     };
-    // Once: what the user has closed doesn't open again by itself.
+    // Only once, so that a list that the user has closed doesn't open again.
     this.#openOnRender = false;
     render(
       html`<rorezuvu-button-dialog .data=${data}>

@@ -1,6 +1,6 @@
 /** The depth of the zone between anchor and dialog in which the pointer may travel. */
 export const CONNECTOR_HEIGHT = 10;
-/** What every greatest size leaves free of the window. */
+/** The distance that a dialog of maximum size keeps from the window's edges. */
 export const DIALOG_PADDING_FROM_WINDOW = 30;
 
 export type DialogVerticalPosition = 'top' | 'bottom' | 'auto';

@@ -1,4 +1,4 @@
-/** Knows them by kind, not by class: the documents of other windows have classes of their own. */
+/** Checks the node type instead of the class, because documents of other windows have different classes. */
 export function getRootNode(node: Node): Document | ShadowRoot {
   const root = node.getRootNode();
   if (root.nodeType === Node.DOCUMENT_NODE || 'host' in root) {

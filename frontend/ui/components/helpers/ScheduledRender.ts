@@ -7,7 +7,7 @@ const rendering = new WeakSet<HTMLElement>();
 const requestedWhileRendering = new WeakMap<HTMLElement, RenderCallback>();
 
 /**
- * Runs the element's render callback in the write phase of a coming frame, once however often it is asked for. Asked
+ * Runs the element's render callback once in the write phase of a coming frame, however often this is called. Asked
  * for while the element renders, one more render follows in a later frame.
  */
 export async function scheduleRender(element: HTMLElement, callback: RenderCallback): Promise<void> {

@@ -59,7 +59,7 @@ export class IssueLinkIcon extends HTMLElement {
     void this.#resolve(data);
   }
 
-  /** What comes late for older data is not taken for the newer one's. */
+  /** Ignores an answer that arrives after the data was replaced. */
   async #resolve(data: IssueLinkIconData): Promise<void> {
     if (!data.issue) {
       try {

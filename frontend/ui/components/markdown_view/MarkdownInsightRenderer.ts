@@ -31,7 +31,7 @@ export class MarkdownInsightRenderer extends MarkdownLitRenderer {
     if (lang) {
       return lang;
     }
-    // Asked first, as a script may hold lines such as "try {".
+    // Checked first, because a script may contain lines such as "try {".
     if (/^(?:var|const|let|function|async|import)\s/.test(text)) {
       return 'js';
     }

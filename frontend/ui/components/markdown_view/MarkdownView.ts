@@ -61,7 +61,7 @@ export class MarkdownView extends HTMLElement {
       }
     };
     block.classList.replace('pending', 'animating');
-    // Whoever wants less motion sees it at once.
+    // Without animation, as with reduced motion, the block shows at once.
     if (getComputedStyle(block).animationName === 'none') {
       proceed();
     } else {

@@ -45,7 +45,7 @@ export class Menu extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   #open = false;
   #dialog: Dialog | null = null;
-  /** The first arrow key of an opening goes to an end of the menu, wherever the focus is. */
+  /** The first arrow key after opening moves to the first or last item, wherever the focus is. */
   #hasNavigated = false;
 
   get open(): boolean {
@@ -199,7 +199,7 @@ addRenderedProperties(Menu, {
 const ITEM_NAME = 'rorezuvu-menu-item';
 
 export class MenuItem extends HTMLElement {
-  /** Told when the item is chosen; an item with the empty text can't be. */
+  /** Passed on when the item is chosen. An item with an empty value can't be chosen. */
   declare value: unknown;
   declare selected: boolean;
   declare disabled: boolean;

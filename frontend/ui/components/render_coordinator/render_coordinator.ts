@@ -71,7 +71,7 @@ export function write<T>(labelOrCallback: string | Callback<T>, callback?: Callb
   return request('write', 'Write', labelOrCallback, callback);
 }
 
-/** A scroll forces layout as a read does, so it runs in the read phase. */
+/** Scrolling forces layout, so it runs in the read phase. */
 export function scroll<T>(callback: Callback<T>): Promise<T>;
 export function scroll<T>(label: string, callback: Callback<T>): Promise<T>;
 export function scroll<T>(labelOrCallback: string | Callback<T>, callback?: Callback<T>): Promise<T> {
@@ -158,7 +158,7 @@ async function runFrame(): Promise<void> {
   requestFrame();
 }
 
-/** A slow or failing task holds up its phase only so far; its own caller still gets its outcome. */
+/** A slow task delays its phase only up to a limit. Its caller still gets the result or error. */
 async function runPhase(tasks: Task[], name: string): Promise<void> {
   if (!tasks.length) {
     return;

@@ -75,7 +75,7 @@ export class RequestLinkIcon extends HTMLElement {
     adoptStyles(this.#shadow, linkStyles, styles);
   }
 
-  /** The request goes into the data that asked for it: newer data has asked for another one. */
+  /** Stores the request in the data it was resolved for, as newer data may need another request. */
   async #resolve(data: RequestLinkIconData, resolver: RequestResolver, requestId: string): Promise<void> {
     try {
       data.request = await resolver.waitFor(requestId);

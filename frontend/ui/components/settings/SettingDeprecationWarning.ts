@@ -5,7 +5,7 @@ import '../icon_button/Icon.ts';
 import {adoptStyles} from '../helpers/adoptStyles.ts';
 import styles from './settingDeprecationWarning.css?inline';
 
-/** Tells that a setting will go; a click leads to the experiment that brings it back, if there is one. */
+/** Warns that a setting is deprecated. A click shows the experiment that re-enables it, if there is one. */
 export class SettingDeprecationWarning extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
 

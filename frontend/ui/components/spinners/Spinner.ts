@@ -4,7 +4,7 @@ import styles from './spinner.css?inline';
 
 const graphic = html`<svg viewBox="0 0 100 100"><circle cx="50" cy="50" r="44"></circle></svg>`;
 
-/** Turns while it is shown: something is under way. */
+/** An animated sign that something is loading. */
 export class Spinner extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
 

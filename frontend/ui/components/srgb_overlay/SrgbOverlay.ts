@@ -30,7 +30,7 @@ export class SrgbOverlay extends HTMLElement {
     adoptStyles(this.#shadow, styles);
   }
 
-  /** Calls within one frame draw once, what the last of them asked for. */
+  /** Several calls within one frame draw once, with the last arguments. */
   render({hue, width, height}: SrgbOverlayProps): Promise<void> {
     return RenderCoordinator.write('Srgb Overlay render', () => {
       const points = linePoints({hue, width, height});

@@ -10,7 +10,7 @@ export class EditableContent extends HTMLElement {
     this.contentEditable = 'plaintext-only';
     this.tabIndex = 0;
     this.addEventListener('focus', () => {
-      // The caret moves through one text, not through the pieces of the highlighting.
+      // Plain text, so that the caret doesn't stop at the highlighting's elements.
       this.textContent = this.value;
     });
     this.addEventListener('blur', () => this.#highlight());

@@ -23,7 +23,7 @@ export class SuggestEvent extends Event {
   }
 }
 
-/** Hands what the box must hear to the element that has the focus. */
+/** Gives the focused element the listener for the box's keys. */
 export class SuggestionInitEvent extends Event {
   static readonly eventName = 'suggestioninit';
   readonly listeners: Array<[eventName: string, handler: (event: Event) => void]>;

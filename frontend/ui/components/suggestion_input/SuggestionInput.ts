@@ -100,7 +100,7 @@ export class SuggestionInput extends LitElement {
 
   #onSuggest({suggestion}: SuggestEvent): void {
     this.#content.value = suggestion;
-    // The key or click that chose it must be over before the focus goes.
+    // Waits until the key press or click that chose it has ended.
     setTimeout(() => this.blur(), 0);
   }
 

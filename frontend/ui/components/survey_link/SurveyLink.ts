@@ -40,7 +40,7 @@ export class SurveyLink extends HTMLElement {
     adoptStyles(this.#shadow, linkStyles, styles);
   }
 
-  /** An answer for data that was replaced meanwhile says nothing. */
+  /** Ignores an answer for data that was replaced meanwhile. */
   #enter(data: SurveyLinkData, state: State): void {
     if (data === this.#data) {
       this.#state = state;

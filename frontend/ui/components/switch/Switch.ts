@@ -59,7 +59,7 @@ export class Switch extends HTMLElement {
 
   #render(): void {
     const jslog = this.#jslogContext && VisualLogging.toggle(this.#jslogContext).track({change: true});
-    // The label passes a click on to the checkbox, and that second click is the one that others see.
+    // The label forwards a click to the checkbox; only that second click is visible to others.
     render(
       html`<label role="button" jslog=${jslog || nothing}>
         <input

@@ -78,7 +78,7 @@ export class TextPrompt extends HTMLElement {
     }
   }
 
-  /** The end is brought into the text and not before the start. */
+  /** The end is limited to the text's length and is never before the start. */
   setSelectedRange(start: number, end: number): void {
     if (start < 0) {
       throw new RangeError('Selected range start must be a nonnegative integer');
@@ -92,7 +92,7 @@ export class TextPrompt extends HTMLElement {
     this.#render();
   }
 
-  /** Goes on where the shown text ends; the next input withdraws it. */
+  /** Shown after the typed text until the next input. */
   setSuggestion(suggestion: string): void {
     this.#suggestionText = suggestion;
     this.#suggestion().value += suggestion;

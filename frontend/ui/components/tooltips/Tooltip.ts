@@ -22,12 +22,12 @@ export interface TooltipOptions {
  */
 export class Tooltip extends HTMLElement {
   static readonly observedAttributes = ['id', 'variant', 'jslogcontext'];
-  /** Made anew while it was open, a tooltip is open again. */
+  /** A tooltip that is recreated while open opens again. */
   static lastOpenedTooltipId: string | null = null;
 
   readonly #shadow = this.attachShadow({mode: 'open'});
   #anchor: HTMLElement | null = null;
-  /** Of showing or of hiding, whichever was asked for last. */
+  /** The timer for showing or hiding, whichever was requested last. */
   #timer?: number;
   #isClosing = false;
   #listeners = new AbortController();
@@ -83,7 +83,7 @@ export class Tooltip extends HTMLElement {
     this.#updateJslog();
   }
 
-  /** Whether clicks on the anchor open and close the tooltip, and nothing else does. */
+  /** Whether only clicks on the anchor open and close the tooltip. */
   get useClick(): boolean {
     return this.hasAttribute('use-click');
   }
@@ -170,7 +170,7 @@ export class Tooltip extends HTMLElement {
   };
 
   readonly toggle = (): void => {
-    // The press of this very click is closing it.
+    // The pointer press of this click is already closing it.
     if (!this.#isClosing) {
       this.togglePopover();
     }
@@ -219,7 +219,7 @@ export class Tooltip extends HTMLElement {
     this.addEventListener(
       'mouseenter',
       () => {
-        // The way from the anchor led over something else.
+        // The pointer crossed another element on its way from the anchor.
         if (this.variant === 'rich' && this.open) {
           this.showTooltip();
         }

@@ -74,7 +74,7 @@ export class TreeOutline<T> extends HTMLElement {
   static readonly observedAttributes = ['toplevelbordercolor'];
 
   readonly #shadow = this.attachShadow({mode: 'open'});
-  /** Of its own, or the render of one tree would take the place of another's. */
+  /** Unique for each tree, because a render replaces a pending one with the same label. */
   readonly #renderLabel = `TreeOutline render ${++lastTreeNumber}`;
   #data: TreeOutlineData<T> = {tree: [], defaultRenderer};
   readonly #expanded = new Map<string, boolean>();
@@ -248,7 +248,7 @@ export class TreeOutline<T> extends HTMLElement {
       </div>`,
       this.#shadow,
     );
-    // Tab leads to the selected node, or into the tree at all when that one is gone.
+    // Tab goes to the selected node, or to the first one if the selected node is gone.
     const items = this.#items();
     const tabStop = items.find(item => this.#itemToNode.get(item)!.id === this.#selectedId) ?? items[0];
     for (const item of items) {

@@ -98,7 +98,10 @@ function itemBelow(item: HTMLLIElement): HTMLLIElement | null {
   return next as HTMLLIElement | null;
 }
 
-/** Where the arrow key leads from the item: itself when it expands or collapses, and at the ends of the tree. */
+/**
+ * The item that the arrow key selects. It is the same item if the key expands or collapses it, and at the ends of the
+ * tree.
+ */
 export function findNextNodeForTreeOutlineKeyboardNavigation<T>({
   currentDOMNode: item,
   currentTreeNode: node,

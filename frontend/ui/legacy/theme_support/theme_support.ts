@@ -124,7 +124,7 @@ export class ThemeSupport extends EventTarget {
     const link = document.createElement('link');
     link.rel = 'stylesheet';
     link.type = 'text/css';
-    // The time keeps the browser from answering with the former colours.
+    // The timestamp avoids a cached style sheet.
     link.href = new URL(`${HOST_COLORS}?sets=ui,vavezo&version=${Date.now()}`, window.document.baseURI).href;
     link.addEventListener('load', () => {
       replaced?.remove();

@@ -360,7 +360,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     if (this.#provider) {
       event.preventDefault();
     }
-    // A fast typist must get the best match of what was typed, not a row of the list before.
+    // Enter must select the best match for the typed text, not a row of the outdated list.
     if (!this.#provider || this.#isBehind()) {
       this.#selectWhenRanked = true;
     } else {
@@ -428,7 +428,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
   }
 }
 
-/** Letters whose capital is longer, as that of "ß", stay as they are, so that offsets stay right. */
+/** Keeps letters whose capital is longer, such as "ß", so that offsets stay correct. */
 function upperCase(text: string): string {
   return text.replace(/./gu, letter => (letter.toUpperCase().length === letter.length ? letter.toUpperCase() : letter));
 }

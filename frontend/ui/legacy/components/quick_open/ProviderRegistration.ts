@@ -1,7 +1,7 @@
 import type {Provider} from './Provider.ts';
 
 export interface ProviderRegistration {
-  /** What a query must begin with. The empty prefix takes every query that no other does. */
+  /** The start of the queries for this provider. The empty prefix matches queries that no other prefix matches. */
   prefix?: string;
   iconName: string;
   provider: () => Promise<Provider>;

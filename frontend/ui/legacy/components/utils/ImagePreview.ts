@@ -146,7 +146,7 @@ async function load(image: HTMLImageElement, resource: Resource): Promise<boolea
     image.addEventListener('error', () => resolve(false));
   });
   await resource.populateImageSource(image);
-  // A resource without content gives no source, so nothing would ever load or fail.
+  // A resource without content provides no source, so neither "load" nor "error" would be sent.
   return image.hasAttribute('src') && loaded;
 }
 

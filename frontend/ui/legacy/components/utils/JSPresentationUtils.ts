@@ -58,7 +58,7 @@ export function buildStackTraceRows(
   showColumnNumber?: boolean,
 ): StackTraceRow[] {
   const rows: StackTraceRow[] = [];
-  // Not the linkifier's event: the Console has one linkifier for thousands of stacks.
+  // Doesn't use the linkifier's event, because the Console has one linkifier for thousands of stacks.
   const throttler = new Throttler(REDRAW_INTERVAL);
   const onUpdated = updateCallback && (() => void throttler.schedule(() => updateCallback(rows)));
 
@@ -75,7 +75,7 @@ export function buildStackTraceRows(
         showColumnNumber,
         onUpdated,
         tabStop: Boolean(tabStops),
-        // What a breakpoint logs leads back to it.
+        // Messages logged by a breakpoint link to that breakpoint.
         revealBreakpoint: callerURL === COND_BREAKPOINT_SOURCE_URL || callerURL === LOGPOINT_SOURCE_URL,
       });
       if (link) {
@@ -104,7 +104,7 @@ export function renderStackTraceTable(
       body = table.createChild('tbody');
     }
     const row = body.createChild('tr');
-    // Copied text has a line for each row.
+    // Adds a line break for copied text.
     row.createChild('td').textContent = '\n';
     if (isAsync) {
       row.className = 'stack-preview-async-row';

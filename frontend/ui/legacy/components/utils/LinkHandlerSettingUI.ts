@@ -57,7 +57,7 @@ export class LinkHandlerSettingUI {
     );
     this.#select.value = linkHandlerSetting().get();
     if (this.#select.selectedIndex === -1) {
-      // The chosen handler is gone for now; its choice is kept for when it comes back.
+      // The chosen handler is not registered now. The setting is kept in case it returns.
       this.#select.selectedIndex = 0;
     }
     this.#select.disabled = !linkHandlers.size;

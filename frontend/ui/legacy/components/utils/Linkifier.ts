@@ -225,7 +225,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     if (!pool) {
       return fallback;
     }
-    // It keeps the fallback's text for as long as no file has its place.
+    // The link keeps the fallback's text until the location is mapped to a file.
     const {link, linkInfo} = Linkifier.createLink(untruncatedText(fallback), undefined, {
       maxLength: this.#maxLength,
       jslogContext: 'script-location',
@@ -255,8 +255,8 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
   }
 
   /**
-   * None where a script link could lead nowhere, and so stays plain: for a target that has gone, and for an app which
-   * only reports.
+   * None if a script link could lead nowhere and so stays plain: for a closed target, and for an app which only
+   * reports.
    */
   #poolOf(target: Target): LiveLocationPool | undefined {
     const hasFiles = DebuggerWorkspaceBinding.hasInstance() && !target.model(DebuggerModel)?.runsNoScripts();
@@ -289,7 +289,7 @@ export class Linkifier extends ObjectWrapper<EventTypes> implements Observer {
     const uiLocation = await liveLocation.uiLocation();
     const info = linkInfo(link);
     if (info && liveLocation instanceof CSSLiveLocation) {
-      // A sheet without a file leads to the element that holds it.
+      // For a sheet without a file, the link reveals the element that contains it.
       info.revealable = (!uiLocation && liveLocation.header()?.ownerNode) || null;
       if (info.revealable) {
         setTrimmedText(link, '<style>');

@@ -79,7 +79,7 @@ export function linkActions(info: Partial<LinkInfo> | null): LinkAction[] {
   const revealable = info.revealable ?? uiLocation ?? resource;
 
   const actions: LinkAction[] = [];
-  // A page without the panel that shows such objects can't reveal them.
+  // On pages without the matching panel, the object can't be revealed.
   if (revealable && RevealerRegistry.instance().getApplicableRegisteredRevealers(revealable).length) {
     const destination = revealDestination(revealable);
     actions.push({
