@@ -98,7 +98,7 @@ export class TimelineGrid {
     formatter: (time: number) => string,
     paddingTop: number,
     headerHeight: number,
-    freeZoneAtLeft?: number,
+    freeZoneAtLeft = 0,
   ): void {
     const ratio = window.devicePixelRatio;
     const width = Math.ceil(context.canvas.width / ratio);
@@ -113,7 +113,7 @@ export class TimelineGrid {
     for (const {position, time} of offsets) {
       const text = formatter(time);
       const x = position - context.measureText(text).width - LABEL_PADDING;
-      if (position <= width && (!freeZoneAtLeft || x > freeZoneAtLeft)) {
+      if (position <= width && x >= freeZoneAtLeft) {
         context.fillText(text, x, paddingTop);
       }
     }
