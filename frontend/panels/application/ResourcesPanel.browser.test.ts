@@ -212,6 +212,11 @@ test('bounce tracking lists the sites that were cleared, and tells of a refusal'
   peer.on('Storage.runBounceTrackingMitigations', refuse);
   await press('Force run');
   await sees('The browser did not run the mitigations: Not today');
+  peer.on('Storage.runBounceTrackingMitigations', () => {
+    throw new Error("'Storage.runBounceTrackingMitigations' wasn't found");
+  });
+  await press('Force run');
+  await sees('This browser cannot run the mitigations on request.');
 });
 
 test('reports are updated in place, endpoints replaced by origin, and both follow the primary page', async () => {
