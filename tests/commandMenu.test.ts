@@ -31,9 +31,12 @@ test.each([
 
 test('for an app there are no commands that only a web page can follow, nor a link from a request to itself', async () => {
   const app = await connectApp(workbench.program);
+  const {page, problems, showView} = await workbench.open('rn_keldra', `/cdp/${app.runtimeId}`, {panel: 'network'});
+  await page.getByText('Currently recording network activity').waitFor();
+  expect(await page.getByRole('button', {name: 'Reload page'}).count()).toBe(0);
+
   app.report('http.request.started', {requestId: 'r1', url: 'https://a.test/orders', method: 'GET'});
   app.log({total: 5});
-  const {page, problems, showView} = await workbench.open('rn_keldra', `/cdp/${app.runtimeId}`, {panel: 'network'});
   await page.locator('td.name-column', {hasText: 'orders'}).click({button: 'right'});
   await page.getByRole('menuitem', {name: 'Copy'}).waitFor();
   expect(await page.getByRole('menuitem', {name: 'Open in Network panel'}).count()).toBe(0);
