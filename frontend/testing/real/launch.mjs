@@ -175,9 +175,9 @@ export async function openSite(browser, site, {path = '/', defaultProfile = fals
     async stop() {
       probe.close();
       server.stop();
-      await browser.probe
+      // Not awaited: the browser may take minutes to close a page with an "unload" listener. The test may have closed it.
+      browser.probe
         .send(defaultProfile ? 'Target.closeTarget' : 'Target.disposeBrowserContext', {targetId, ...profile})
-        // The test may have closed it.
         .catch(() => {});
     },
   };
