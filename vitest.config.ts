@@ -2,10 +2,10 @@ import {playwright} from '@vitest/browser-playwright';
 import {defineConfig} from 'vitest/config';
 import {launcherCommand} from './frontend/testing/real/Launcher.ts';
 import packageFile from './package.json' with {type: 'json'};
-import {findBrowser} from './scripts/browser.mjs';
+import {findWindowlessBrowser} from './scripts/browser.mjs';
 import {plugins} from './scripts/plugins.ts';
 
-const executablePath = findBrowser() ?? undefined;
+const executablePath = findWindowlessBrowser() ?? undefined;
 // Named ahead, so that no test page is reloaded when a package is met for the first time.
 const browserPackages = Object.keys(packageFile.devDependencies).filter(name =>
   /^(lit|json5|intl-messageformat|marked|acorn|culori|@codemirror\/(?!legacy-modes)|@lezer\/|@replit\/|@sanity\/)/.test(

@@ -21,6 +21,25 @@ function runs(file) {
 }
 
 /**
+ * Where a program with one of the names may lie.
+ * @param {string[]} names
+ */
+const inPath = names =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .filter(Boolean)
+    .flatMap(folder => names.map(name => join(folder, name)));
+
+/**
+ * The browser in which tests show our own pages: Chromium's build without windows, which opens a page four times as
+ * fast, or the users' browser where that build is not installed.
+ * @returns {string | null}
+ */
+export function findWindowlessBrowser() {
+  return (!process.env.WORKBENCH_BROWSER && inPath(['chromium-headless-shell']).find(runs)) || findBrowser();
+}
+
+/**
  * The Chromium-family browser to use: the one named by WORKBENCH_BROWSER, else the first installed one, else null.
  * @returns {string | null}
  */
@@ -45,10 +64,6 @@ export function findBrowser() {
       candidates.push(`/Applications/${name}.app/Contents/MacOS/${name}`);
     }
   }
-  for (const folder of (env.PATH ?? '').split(delimiter)) {
-    if (folder) {
-      candidates.push(...NAMES.map(name => join(folder, name)));
-    }
-  }
+  candidates.push(...inPath(NAMES));
   return candidates.find(runs) ?? null;
 }

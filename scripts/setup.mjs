@@ -71,7 +71,7 @@ function provideBrowser(needed) {
   if (findBrowser() || (!needed && process.env.WORKBENCH_BROWSER === 'none')) {
     return;
   }
-  installForSystem(['chromium', 'fonts-noto-cjk']);
+  installForSystem(['chromium', 'fonts-noto-cjk', ...(needed ? ['chromium-headless-shell'] : [])]);
   if (!findBrowser()) {
     console.error(
       'No Chromium-family browser found. Install Chromium, Google Chrome or Microsoft Edge, or name one in WORKBENCH_BROWSER.',

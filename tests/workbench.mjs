@@ -1,6 +1,6 @@
 import {chromium} from 'playwright';
 import {openSite, startBrowser, startNode} from '../frontend/testing/real/launch.mjs';
-import {findBrowser} from '../scripts/browser.mjs';
+import {findWindowlessBrowser} from '../scripts/browser.mjs';
 import {startProgram} from './program.mjs';
 
 /** Which commands there are differs from runtime to runtime and from version to version. */
@@ -23,7 +23,7 @@ const UNKNOWN_COMMAND = /^Request \S+ failed\. \{"code":-32601,/;
  */
 export async function startWorkbench({env, browserArgs} = {}) {
   const program = await startProgram(env);
-  const browser = await chromium.launch({executablePath: findBrowser() ?? undefined}).catch(async error => {
+  const browser = await chromium.launch({executablePath: findWindowlessBrowser() ?? undefined}).catch(async error => {
     await program.stop();
     throw error;
   });
@@ -76,6 +76,7 @@ export async function startWorkbench({env, browserArgs} = {}) {
       const context = await browser.newContext({
         viewport: {width: 1280, height: 800},
         colorScheme: theme,
+        permissions: ['clipboard-read', 'clipboard-write'],
         storageState: {cookies: [], origins: [{origin, localStorage: stored}]},
         ...options.context,
       });

@@ -114,6 +114,8 @@ export async function startBrowser({allowedOrigin, args = []} = {}) {
       '--disable-background-networking',
       '--disable-component-update',
       '--disable-extensions',
+      // Each window would have two more pages, for the suggestions below its address field.
+      '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup',
       '--enable-unsafe-swiftshader',
       '--password-store=basic',
       '--use-mock-keychain',
