@@ -146,6 +146,16 @@ describe('of a page with frames', () => {
     expect(model.mainFrame?.resources()[0].isGenerated).toBe(true);
   });
 
+  test('the storage key of a new document counts, even if the browser first names the old one', async () => {
+    peer.emit('Page.frameNavigated', {frame: frame('root'), type: 'Navigation'});
+    await peer.settled();
+    peer.on('Storage.getStorageKeyForFrame', {storageKey: 'key-new'});
+    peer.emit('Page.frameStoppedLoading', {frameId: 'root'});
+    await peer.settled();
+    const keys = target.model(StorageKeyManager);
+    expect([keys?.mainStorageKey(), keys?.storageKeys()]).toEqual(['key-new', ['key-new']]);
+  });
+
   test('a page that is restored from the cache gets its frames back', async () => {
     const frames = FrameManager.instance();
     const report = {frameId: 'root', loaderId: 'root-2', notRestoredExplanations: []};

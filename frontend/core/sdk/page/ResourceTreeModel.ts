@@ -511,6 +511,15 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     void this.updateStorageKeys();
   }
 
+  /** Right after a navigation the browser may still answer with the storage key of the old document. */
+  frameStoppedLoading(frameId: string): void {
+    const frame = this.frameForId(frameId);
+    if (frame) {
+      void frame.getStorageKey(true);
+      void this.updateStorageKeys();
+    }
+  }
+
   /** Also called when a prerendered page becomes visible. */
   primaryPageChanged(frame: ResourceTreeFrame, type: PrimaryPageChangeType): void {
     this.processPendingEvents(frame);
@@ -600,6 +609,10 @@ export class PageDispatcher implements Dispatcher {
 
   frameDetached({frameId, reason}: Protocol.Page.FrameDetachedEvent): void {
     this.#model.frameDetached(frameId, reason === 'swap');
+  }
+
+  frameStoppedLoading({frameId}: Protocol.Page.FrameStoppedLoadingEvent): void {
+    this.#model.frameStoppedLoading(frameId);
   }
 
   frameResized(): void {
