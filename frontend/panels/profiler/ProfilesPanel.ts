@@ -279,6 +279,7 @@ export class ProfilesPanel extends PanelWithSidebar implements DataDisplayDelega
     if (view === this.#visibleView) {
       return;
     }
+    const hadFocus = this.#visibleView?.hasFocus();
     this.#visibleView?.detach();
     this.#visibleView = view;
     this.#shownProfile = profile;
@@ -287,6 +288,9 @@ export class ProfilesPanel extends PanelWithSidebar implements DataDisplayDelega
     this.#viewToolbar.removeToolbarItems();
     this.#viewToolbar.parentElement?.classList.add('hidden');
     view.show(this.#viewContainer);
+    if (hadFocus) {
+      view.focus();
+    }
   }
 
   showObject(_snapshotObjectId: string, _perspectiveName: string): void {}

@@ -261,6 +261,10 @@ it('shows its placeholder while there is no tab', async () => {
   addTabs('a');
   await strip();
   expect(placeholder.isConnected).toBe(false);
+  pane.selectTab('a');
+  pane.focusSelectedTabHeader();
+  pane.closeTab('a');
+  await expect.poll(() => deepActiveElement(document)).toBe(button);
 });
 
 it('shrinks tabs, or stacks them, when told so', async () => {

@@ -372,6 +372,8 @@ export class TabbedPane extends eventMixin<TabbedPaneEvents, typeof VBox>(VBox) 
     this.updateTabElements();
     if (hadSelection && !this.#currentTab && this.#tabsHistory.length) {
       this.selectTab(this.#tabsHistory[0].id, false, hadFocus);
+    } else if (hadFocus && !this.#tabs.length) {
+      void this.waitForTabElementUpdate().then(() => this.focus());
     }
   }
 

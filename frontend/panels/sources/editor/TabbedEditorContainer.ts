@@ -78,7 +78,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
     this.#history = ViewedFilesHistory.fromObject(setting.get());
 
     const pane = this.#tabbedPane;
-    pane.setPlaceholderElement(placeholder);
+    pane.setPlaceholderElement(placeholder, placeholder.shadowRoot?.querySelector('button') ?? undefined);
     pane.setTabDelegate({
       closeTabs: (_pane, ids) => this.#closeTabs(ids),
       onContextMenu: (id, menu) => menu.appendApplicableItems(this.#files.get(id)),
