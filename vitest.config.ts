@@ -80,7 +80,7 @@ export default defineConfig({
           sequence: {groupOrder: 0},
           // What a real browser records differs from run to run. Further tries are named in the report.
           retry: 2,
-          maxWorkers: '50%',
+          maxWorkers: '75%',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           expect: {poll: {timeout: 15_000}},

@@ -182,7 +182,7 @@ const sections: Section[] = [
       ></icon-button>
       ${fileIcon('file-script', {contentType: 'script', hasDotBadge: true, isDotPurple: true})}
       ${fileIcon('file-image', {contentType: 'image'})} ${fileIcon('file-document', {contentType: 'document', hasDotBadge: true})}
-      <rorezuvu-issue-counter .data=${{issuesManager: issues, throttlerTimeout: 0}}></rorezuvu-issue-counter>
+      <rorezuvu-issue-counter .data=${{issuesManager: issues, throttlerTimeout: 0, clickHandler: () => {}}}></rorezuvu-issue-counter>
       <rorezuvu-spinner></rorezuvu-spinner>
     `,
   ],

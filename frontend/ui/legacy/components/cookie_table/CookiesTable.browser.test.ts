@@ -90,3 +90,17 @@ it('saves what is edited and created, and nothing that is invalid', async () => 
   const [created, old] = save.mock.lastCall!;
   expect([created.domain(), created.path(), created.session(), old]).toEqual(['new.example', '/', true, null]);
 });
+
+it('shows the stored cookie again after the browser has refused an edit', async () => {
+  const save = vi.fn(async () => false);
+  show(new CookiesTable(false, save, () => table.setCookies([cookieNamed('a')]), vi.fn(), vi.fn()));
+  table.setCookies([cookieNamed('a')]);
+  await vi.waitFor(() => expect(names()).toEqual(['a', '']));
+  await userEvent.click(rows()[0].children[5]);
+  table.setCookies([cookieNamed('a')]);
+  await table.updateComplete;
+  await userEvent.dblClick(rows()[0].firstElementChild!);
+  await userEvent.keyboard('b{Enter}');
+  await vi.waitFor(() => expect(save).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(names()).toEqual(['a', '']));
+});

@@ -312,6 +312,8 @@ export class CookiesTable extends VBox {
     }
     if (!(await this.#saveCallback(createCookieFromData(row), oldCookie))) {
       this.#markDirty(row);
+      // The grid keeps what was typed until its markup changes: it must get the refused text before the old one returns.
+      await this.updateComplete;
     }
     this.refresh();
   }
