@@ -15,10 +15,19 @@ export async function runInPage(work, options) {
   const browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
   try {
     await server.listen();
-    const page = await browser.newPage();
     const root = server.resolvedUrls?.local[0] ?? '';
-    await page.goto(`${root}design_system_tokens.css`);
-    return /** @type {Result} */ (await page.evaluate(/** @type {any} */ (work), {root, ...options}));
+    const run = async () => {
+      const page = await browser.newPage();
+      await page.goto(`${root}design_system_tokens.css`);
+      return /** @type {Result} */ (await page.evaluate(/** @type {any} */ (work), {root, ...options}));
+    };
+    return await run().catch(error => {
+      if (String(error).includes('dynamically imported module')) {
+        // The server had to bundle packages that it met for the first time; what it had sent before is out of date.
+        return run();
+      }
+      throw error;
+    });
   } finally {
     await browser.close();
     await server.close();
