@@ -200,3 +200,14 @@ test('the website is asked for once at a time, and its address is named when tha
   expect(text('.nvra-feedback')).toContain(link.href);
   expect(link.hasAttribute('aria-busy')).toBe(false);
 });
+
+test('a failure to open the environment variables is shown until the next try', async () => {
+  const openEnvironment = vi.fn(async () => {}).mockRejectedValueOnce(new Error('no window'));
+  await open({getState: async () => listening, openEnvironment});
+  button('环境变量').click();
+  await settled();
+  expect(text('.nvra-feedback')).toBe('无法打开环境变量设置，请重试。');
+  button('环境变量').click();
+  await settled();
+  expect(text('.nvra-feedback')).toBe('');
+});

@@ -169,7 +169,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
 
   async #openEnvironment(): Promise<void> {
     this.#isOpeningEnvironment = true;
-    this.#render();
+    this.#say('');
     try {
       await desktopBridge().openEnvironment?.();
     } catch {
