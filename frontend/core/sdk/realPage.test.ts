@@ -1,4 +1,5 @@
 import {expect, test, vi} from 'vitest';
+import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {attachToPage, childTarget} from '#testing/realTargets.ts';
@@ -21,4 +22,17 @@ test('a real page, its frame from another site and its worker each have a target
     ]),
   );
   expect(frame.inspectedURL()).toBe(`${page.otherOrigin}/frame.html`);
+});
+
+test('the headers of an empty response are not counted as its body', async () => {
+  createSettings();
+  registerModels();
+  const {target, page} = await attachToPage('basic');
+  await page.evaluate("fetch('missing').then(() => {})");
+  const request = await vi.waitUntil(() => {
+    const found = target.model(NetworkManager)?.requestForURL(`${page.origin}/missing`);
+    return found?.finished && found;
+  });
+  expect(request.transferSize).toBeGreaterThan(0);
+  expect(request.resourceSize).toBe(0);
 });

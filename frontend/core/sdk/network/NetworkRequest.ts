@@ -462,9 +462,12 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     this.#transferSize = transferSize;
   }
 
-  /** The size of the decoded body in bytes. */
+  /**
+   * The size of the decoded body in bytes. Apps report only the transferred size, which is that of the body. Browsers
+   * also report timings, and their transferred size includes the headers.
+   */
   get resourceSize(): number {
-    return this.#resourceSize || this.#transferSize;
+    return this.#resourceSize || (this.#timing ? 0 : this.#transferSize);
   }
 
   set resourceSize(resourceSize: number) {
