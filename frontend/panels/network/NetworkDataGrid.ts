@@ -212,12 +212,13 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     };
   }
 
-  /** Whether a new or changed row is in the right order with its neighbours. */
+  /** Whether a new or changed row, and the group that it belongs to, are in the right order with their neighbours. */
   isInOrder(node: NetworkNode): boolean {
-    const {previousSibling, nextSibling} = node;
+    const {parent, previousSibling, nextSibling} = node;
     return !(
       (previousSibling && this.sortingFunction(previousSibling, node) > 0) ||
-      (nextSibling && this.sortingFunction(node, nextSibling) > 0)
+      (nextSibling && this.sortingFunction(node, nextSibling) > 0) ||
+      (parent && !parent.isRoot && !this.isInOrder(parent))
     );
   }
 }

@@ -407,10 +407,10 @@ export class NetworkGroupNode extends NetworkNode {
     this.parentView().listingChanged();
   }
 
-  /** Selects the group's first request. */
+  /** Selects the group's first listed request. */
   override select(suppressSelectedEvent?: boolean): void {
     super.select(suppressSelectedEvent);
-    const request = this.children[0]?.request();
+    const request = this.children.find(({isFilteredOut}) => !isFilteredOut)?.request();
     if (request) {
       this.parentView().dispatchEventToListeners('RequestSelected', request);
     }

@@ -43,7 +43,6 @@ test('switches, types, text and its inversion filter together, and are kept', as
   expect(listed()).toEqual([]);
   expect(shown.filterBar.hasActiveFilter()).toBe(true);
 
-  setting('network-invert-filter').set(false);
   shown.view.setTextFilterValue('cart ');
   expect(listed()).toEqual(['cart']);
   expect([setting('network-hide-data-url').get(), setting('network-text-filter').get()]).toEqual([false, 'cart ']);

@@ -42,6 +42,7 @@ export class NetworkFilters {
   readonly #onChange: () => void;
   readonly #textFilterSetting: Setting<string> = Settings.instance().createSetting('network-text-filter', '');
   readonly #textFilterUI = new TextFilterUI();
+  readonly #invertSetting: Setting<boolean> = Settings.instance().createSetting('network-invert-filter', false);
   readonly #invertFilterUI: CheckboxFilterUI;
   readonly #resourceCategoryFilterUI: NamedBitSetFilterUI;
   readonly #switches: readonly ActiveSwitch[];
@@ -61,7 +62,7 @@ export class NetworkFilters {
     this.#invertFilterUI = createCheckbox(
       i18nString(UIStrings.invertFilter),
       i18nString(UIStrings.invertsFilter),
-      Settings.instance().createSetting('network-invert-filter', false),
+      this.#invertSetting,
       'invert-filter',
     );
     add(this.#invertFilterUI);
@@ -130,6 +131,7 @@ export class NetworkFilters {
 
   /** Replaces all filters by this text. */
   setTextFilterValue(text: string): void {
+    this.#invertSetting.set(false);
     this.#textFilterUI.setValue(text);
     for (const {turnOff} of this.#switches) {
       turnOff();

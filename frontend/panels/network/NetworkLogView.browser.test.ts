@@ -138,16 +138,21 @@ test('requests of frames stand below the row of their frame, as long as one is l
   vi.spyOn(ResourceTreeModel, 'frameForRequest').mockImplementation(request =>
     request.requestId().startsWith('ad') ? (frame as never) : null,
   );
-  Settings.instance().moduleSetting('network.group-by-frame').set(true);
-  for (const id of ['page', 'ad1', 'ad2']) {
+  for (const id of ['ad1', 'page', 'ad2']) {
     request(id);
   }
   await nextRefresh();
-  expect(cells('name')).toEqual(['page', 'ads.example']);
+  Settings.instance().moduleSetting('network.group-by-frame').set(true);
+  await nextRefresh();
+  expect(cells('name')).toEqual(['ads.example', 'page']);
   const selected = vi.fn();
   shown.view.addEventListener('RequestSelected', ({data}) => selected(data.requestId()));
-  shown.view.flatNodesList()[1].revealAndSelect();
+  shown.view.flatNodesList()[0].revealAndSelect();
   expect(selected).toHaveBeenLastCalledWith('ad1');
+  shown.view.setTextFilterValue('ad2');
+  await nextRefresh();
+  shown.view.flatNodesList()[0].revealAndSelect();
+  expect(selected, 'the first one is hidden').toHaveBeenLastCalledWith('ad2');
 
   shown.view.setTextFilterValue('page');
   await nextRefresh();
@@ -155,7 +160,7 @@ test('requests of frames stand below the row of their frame, as long as one is l
   shown.view.resetFilter();
   Settings.instance().moduleSetting('network.group-by-frame').set(false);
   await nextRefresh();
-  expect(cells('name').sort()).toEqual(['ad1', 'ad2', 'page']);
+  expect(cells('name')).toEqual(['ad1', 'page', 'ad2']);
 });
 
 test('a revealed request is listed, selected or highlighted, whatever hid it', async () => {

@@ -435,6 +435,8 @@ export class NetworkLogView
     this.#allRowsAreStale = false;
 
     const isAccepted = this.#filters.current();
+    /** Known rows that were moved into a group or out of it. */
+    const movedNodes: NetworkRequestNode[] = [];
     let hasNewRows = false;
     let filteringChanged = false;
     for (const node of nodes) {
@@ -447,6 +449,9 @@ export class NetworkLogView
       node.isFilteredOut = !isAccepted(request);
       const hasChanged = node.isFilteredOut !== wasFilteredOut;
       const isNew = this.#placeNode(node);
+      if (isNew && node.counted) {
+        movedNodes.push(node);
+      }
       filteringChanged ||= hasChanged && !isNew;
       this.#totals.update(node);
       if (!node.isFilteredOut) {
@@ -466,7 +471,8 @@ export class NetworkLogView
     if (filteringChanged) {
       this.#dataGrid.listingChanged();
     }
-    this.#orderIsStale ||= changedNodes.some(node => !this.#dataGrid.isInOrder(node));
+    const isMisplaced = (node: NetworkRequestNode) => !this.#dataGrid.isInOrder(node);
+    this.#orderIsStale ||= changedNodes.some(isMisplaced) || movedNodes.some(isMisplaced);
     this.#hasNewRows ||= hasNewRows;
     this.#needsDrawing = true;
     this.#drawIfSeen();

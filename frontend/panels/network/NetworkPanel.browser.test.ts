@@ -141,6 +141,10 @@ it('lists what the window of the overview spans', async () => {
   pane.setWindowTimes(0, Infinity);
   expect(setWindow).toHaveBeenLastCalledWith(0, 0);
 
+  pane.setWindowTimes(109_000, 115_000);
+  await reveal(UIRequestLocation.tab(shown.log.requestsForId('a')[0], 'timing'));
+  expect(rows(), 'a revealed request may be outside of the window').toEqual(['a', 'b', 'c']);
+
   Settings.instance().createSetting('network-log-show-overview', true).set(false);
   expect(panel.element.querySelector('#network-overview-panel')).toBeNull();
 });
@@ -180,6 +184,12 @@ it('shows what other views hand over', async () => {
   await reveal(new NetworkRequestId('login', login.networkManager!));
   expect(panel.networkItemView).toBeNull();
   expect(row('login').closest('.highlighted-row')).not.toBeNull();
+
+  const cookie = 'sid=; Path=/; Max-Age=0';
+  startRequest(shown.peer, 'logout');
+  receiveResponse(shown.peer, 'logout', {headers: {'Set-Cookie': cookie}});
+  await reveal(new UIRequestFilter([{filterType: 'response-header-set-cookie', filterValue: cookie}]));
+  await vi.waitFor(() => expect(rows()).toEqual(['logout']));
 });
 
 it('finds a text in all requests and leads there', async () => {

@@ -172,8 +172,12 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
 
   /** Shows the log with only these filters. */
   static async revealAndFilter(filters: readonly Filter[]): Promise<void> {
-    const terms = filters.map(({filterType, filterValue}) => `${filterType ? `${filterType}:` : ''}${filterValue} `);
+    const terms = filters.flatMap(({filterType, filterValue = ''}) =>
+      // A term can't contain blanks, but a cookie line does: each of its parts becomes a term.
+      filterType ? (filterValue.match(/\S+/g) ?? []).map(part => `${filterType}:${part} `) : `${filterValue} `,
+    );
     const panel = NetworkPanel.instance();
+    panel.#removeTimeWindow();
     panel.networkLogView.setTextFilterValue(terms.join(''));
     await panel.bringToFront();
   }
@@ -337,7 +341,13 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     }
   }
 
+  /** Overview and log show all times again, so that they agree and no revealed request is hidden. */
+  #removeTimeWindow(): void {
+    this.#overviewPane.setWindowTimes(0, Infinity);
+  }
+
   #onNetworkLogReset({clearIfPreserved}: ResetEvent): void {
+    this.#removeTimeWindow();
     if (clearIfPreserved || !moduleSetting<boolean>('network-log.preserve-log').get()) {
       this.#staleRequests.clear();
       this.#calculator.reset();
@@ -425,6 +435,9 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     filterOptions?: FilterOptions,
   ): Promise<NetworkItemView | null> {
     await this.bringToFront();
+    if (filterOptions?.clearFilter !== false) {
+      this.#removeTimeWindow();
+    }
     this.networkLogView.selectRequest(request, filterOptions);
     this.currentRequest = request;
     const details = await this.showRequestPanel(tab);
@@ -456,6 +469,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
       }
       const open = async () => {
         await this.bringToFront();
+        this.#removeTimeWindow();
         this.networkLogView.resetFilter();
         this.revealAndHighlightRequest(request);
       };
