@@ -99,6 +99,11 @@ export class Runtime {
   }
 }
 
+/** Whether the page's address turns off the warnings about pasted code and imported recordings, for automated runs. */
+export function areSelfXssWarningsOff(): boolean {
+  return ['isVavezoForTesting', 'disableSelfXssWarnings'].some(name => Runtime.queryParam(name) !== null);
+}
+
 export function getPathName(): string {
   return getPageAddress()?.pathname ?? '';
 }

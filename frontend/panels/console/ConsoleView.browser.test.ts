@@ -2,6 +2,7 @@ import {afterEach, describe, expect, it, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {Runtime} from '#core/root/Runtime.ts';
 import {ConsoleMessage, type ConsoleMessageDetails, type MessageLevel} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {showConsole} from '#testing/consoleView.ts';
@@ -480,7 +481,7 @@ it('the log is saved and copied as it is shown', async () => {
   expect(copy.mock.calls[0][0]).toBe(written.join('').trimEnd());
 });
 
-it('pasted code is held back until the developer has typed commands enough', async () => {
+it('pasted code is held back until the developer has typed commands enough, but not in automated runs', async () => {
   const shown = await showConsole();
   const prompt = await shown.view.prompt.load();
   const warn = vi.spyOn(prompt, 'showSelfXssWarning').mockImplementation(() => {});
@@ -489,6 +490,10 @@ it('pasted code is held back until the developer has typed commands enough', asy
     prompt.element.dispatchEvent(event);
     return event.defaultPrevented;
   };
+  const queryParam = vi.spyOn(Runtime, 'queryParam');
+  queryParam.mockImplementation(name => (name === 'disableSelfXssWarnings' ? '' : null));
+  expect(paste()).toBe(false);
+  queryParam.mockRestore();
   expect(paste()).toBe(true);
   await expect.poll(() => warn).toHaveBeenCalledOnce();
   for (const command of ['1', '2', '2', '3', '4']) {

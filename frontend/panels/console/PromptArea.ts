@@ -1,4 +1,5 @@
 import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {areSelfXssWarningsOff} from '#core/root/Runtime.ts';
 import type {ConsolePrompt} from './ConsolePrompt.ts';
 
 /** With this many commands in the history, the developer gets no warning about pasting code. */
@@ -103,7 +104,7 @@ export class PromptArea {
   }
 
   async #pasted(event: ClipboardEvent): Promise<void> {
-    if (!this.#selfXssWarningDisabledSetting.get()) {
+    if (!areSelfXssWarningsOff() && !this.#selfXssWarningDisabledSetting.get()) {
       event.consume(true);
       (await this.load()).showSelfXssWarning();
     }

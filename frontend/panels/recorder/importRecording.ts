@@ -1,7 +1,7 @@
 import {Settings} from '#core/common/Settings.ts';
 import {StringOutputStream} from '#core/common/StringOutputStream.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {Runtime} from '#core/root/Runtime.ts';
+import {areSelfXssWarningsOff} from '#core/root/Runtime.ts';
 import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
 import {selfXssWarningDisabledSetting} from '#ui/legacy/components/source_frame/pasteWarning.ts';
 import {TypeToAllowDialog} from '#ui/legacy/components/source_frame/TypeToAllowDialog.ts';
@@ -25,12 +25,7 @@ const CHUNK_SIZE = 10_000_000;
 /** A replayed recording acts with the user's logins, so the first import needs a confirmation. */
 export async function isImportAllowed(): Promise<boolean> {
   const warningDisabled = Settings.instance().createSetting('disable-recorder-import-warning', false, 'Synced');
-  if (
-    warningDisabled.get() ||
-    Runtime.queryParam('isVavezoForTesting') !== null ||
-    Runtime.queryParam('disableSelfXssWarnings') !== null ||
-    selfXssWarningDisabledSetting().get()
-  ) {
+  if (warningDisabled.get() || areSelfXssWarningsOff() || selfXssWarningDisabledSetting().get()) {
     return true;
   }
   const phrase = i18nString(UIStrings.allowImporting);
