@@ -17,6 +17,7 @@ import {RemoteDebuggingTerminatedScreen} from './RemoteDebuggingTerminatedScreen
 import {RootView} from './RootView.ts';
 import {ShortcutRegistry} from './ShortcutRegistry.ts';
 import {registerToolbarItem, ToolbarButton} from './Toolbar.ts';
+import {SimpleView} from './View.ts';
 import {ViewManager} from './ViewManager.ts';
 import {registerLocationResolver, registerViewExtension, resetViewRegistration} from './ViewRegistration.ts';
 import {VBox} from './Widget.ts';
@@ -213,6 +214,12 @@ describe('InspectorView', () => {
     const moved = view.drawerTabbedPane.headerElement().querySelector('#tab-network')!;
     await userEvent.click(await itemOf(moved, 'Move to top'));
     await vi.waitFor(() => expect(view.tabbedPane.selectedTabId).toBe('network'));
+
+    // As panels of extensions, it belongs to no area.
+    view.addPanel(new SimpleView('Added'));
+    await view.tabbedPane.waitForTabElementUpdate();
+    const added = view.tabbedPane.headerElement().querySelector('#tab-added')!;
+    expect((await itemOf(added, 'Move left')).parentElement!.textContent).not.toContain('Move to');
   });
 
   it('switches panels by number', async () => {

@@ -568,11 +568,16 @@ export class InspectorViewTabDelegate implements TabbedPaneTabDelegate {
     if (tabId === 'console' || tabId === 'console-view') {
       return;
     }
-    if (ViewManager.instance().locationNameForViewId(tabId) === 'drawer-view') {
+    const belongsTo = (location: string): boolean =>
+      ViewManager.instance()
+        .viewsForLocation(location)
+        .some(view => view.viewId() === tabId);
+    if (belongsTo('drawer-view')) {
       contextMenu
         .defaultSection()
         .appendItem(i18nString(UIStrings.moveToTop), () => this.moveToMainPanel(tabId), {jslogContext: 'move-to-top'});
-    } else {
+    } else if (belongsTo('panel')) {
+      // Panels of extensions belong to no location. A move would reload their pages.
       contextMenu.defaultSection().appendItem(i18nString(UIStrings.moveToBottom), () => this.moveToDrawer(tabId), {
         jslogContext: 'move-to-bottom',
       });

@@ -96,6 +96,7 @@ export class SuggestBox implements ListDelegate<Suggestion> {
     canShowForSingleItem: boolean,
     userEnteredText: string,
   ): void {
+    const isPreviewed = Boolean(this.#onlyCompletion);
     this.#onlyCompletion = null;
     const highest = selectHighestPriority
       ? suggestions.reduce<Suggestion | undefined>(
@@ -111,6 +112,10 @@ export class SuggestBox implements ListDelegate<Suggestion> {
       this.#list.invalidateItemHeight();
       this.#items.replaceAll(suggestions);
       this.#list.selectItem(highest && !highest.isSecondary ? highest : null, true);
+      if (isPreviewed && !this.#list.selectedItem()) {
+        // The list had no selection either, so it doesn't withdraw the preview by itself.
+        this.#applySuggestion(true);
+      }
       return;
     }
     if (suggestions.length === 1) {

@@ -135,6 +135,15 @@ it('changes nothing when there is nothing to accept', async () => {
   expect([prompt.acceptAutoComplete(), prompt.text(), box()]).toEqual([false, '', undefined]);
 });
 
+it('previews nothing in an emptied field while nothing is selected', async () => {
+  answer = starting('method', 'url');
+  prompt.disableDefaultSuggestionForEmptyInput();
+  await type('m');
+  expect(ghost()).toBe('ethod');
+  await type('{Backspace}');
+  expect([box()?.childElementCount, ghost(), prompt.textWithCurrentSuggestion()]).toEqual([4, '', '']);
+});
+
 it('takes a suggestion by the stop character that it goes on with', async () => {
   answer = starting('foo.bar');
   await type('foo');
