@@ -29,10 +29,9 @@ test('the headers of an empty response are not counted as its body', async () =>
   registerModels();
   const {target, page} = await attachToPage('basic');
   await page.evaluate("fetch('missing').then(() => {})");
-  const request = await vi.waitUntil(() => {
-    const found = target.model(NetworkManager)?.requestForURL(`${page.origin}/missing`);
-    return found?.finished && found;
+  await vi.waitFor(() => {
+    const request = target.model(NetworkManager)?.requestForURL(`${page.origin}/missing`);
+    expect([request?.finished, request?.transferSize, request?.resourceSize]).toEqual([true, expect.any(Number), 0]);
+    expect(request?.transferSize).toBeGreaterThan(0);
   });
-  expect(request.transferSize).toBeGreaterThan(0);
-  expect(request.resourceSize).toBe(0);
 });

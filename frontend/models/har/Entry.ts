@@ -114,7 +114,7 @@ function toURI(url: string): string {
 function buildResponse(request: NetworkRequest) {
   const {statusCode, transferSize, resourceSize, responseHeadersText, serviceWorkerRouterInfo} = request;
   const isCached = request.cached() || statusCode === 304;
-  const bodySize = isCached ? 0 : responseHeadersText ? transferSize - responseHeadersText.length : -1;
+  const bodySize = isCached ? 0 : responseHeadersText ? Math.max(0, transferSize - responseHeadersText.length) : -1;
   const isWhole = !isCached && statusCode !== 206 && responseHeadersText;
   const content: Content = {
     size: resourceSize,

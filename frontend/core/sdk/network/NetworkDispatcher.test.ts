@@ -1,5 +1,6 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {resourceTypes} from '#core/common/ResourceType.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {createNetworkManager, finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
@@ -222,6 +223,22 @@ test.each<[string, object, string | null]>([
   peer.emit('Network.webSocketClosed', {requestId: 's', timestamp: 2});
   const [{failed, localizedFailDescription, finished}] = started;
   expect([finished, failed ? localizedFailDescription : null]).toEqual([true, failure]);
+});
+
+test('a WebSocket that could not connect has the time of its error', () => {
+  peer.emit('Network.webSocketCreated', {requestId: 's', url: 'wss://h/live'});
+  peer.emit('Network.webSocketFrameError', {requestId: 's', timestamp: 7, errorMessage: 'Refused'});
+  peer.emit('Network.webSocketClosed', {requestId: 's', timestamp: 8});
+  const [request] = started;
+  expect([request.issueTime(), request.duration]).toEqual([7, 1]);
+  expect(Math.abs(request.frames()[0].time - Date.now() / 1000)).toBeLessThan(60);
+});
+
+test('a response that is reported after its end has the time at which its headers arrived', () => {
+  startRequest(peer, 'r', {timestamp: 100});
+  const timing = {requestTime: 100, receiveHeadersEnd: 500} as Protocol.Network.ResourceTiming;
+  receiveResponse(peer, 'r', {timestamp: 103, timing});
+  expect(started[0].latency).toBe(0.5);
 });
 
 test('a WebSocket collects its frames, empty ones and those of a forgotten socket too', () => {

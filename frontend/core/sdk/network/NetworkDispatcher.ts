@@ -626,6 +626,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
   webSocketFrameError(event: Protocol.Network.WebSocketFrameErrorEvent): void {
     const request = this.#requestOf(event);
     if (request) {
+      setMissingIssueTime(request, event.timestamp);
       request.addProtocolFrameError(event.errorMessage, event.timestamp);
       request.responseReceivedTime = event.timestamp;
       this.#update(request);
@@ -643,7 +644,9 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       request.failed = true;
       request.localizedFailDescription = frames.at(-1)?.text || i18nString(UIStrings.closedBeforeOpening);
     }
-    this.#finish(request, timeOf(event.timestamp), -1);
+    const time = timeOf(event.timestamp);
+    setMissingIssueTime(request, time);
+    this.#finish(request, time, -1);
   }
 
   // ---- Other connections
@@ -750,6 +753,13 @@ function typeNamed(name: string | undefined): ResourceType {
   return name && Object.hasOwn(resourceTypes, name)
     ? resourceTypes[name as keyof typeof resourceTypes]
     : resourceTypes.Other;
+}
+
+/** Browsers report when a socket starts its handshake, which never happens if the server can't be reached. */
+function setMissingIssueTime(socket: NetworkRequest, time: number): void {
+  if (socket.issueTime() === -1) {
+    socket.setIssueTime(time, Date.now() / 1000);
+  }
 }
 
 /** Reuses a text that is already in memory, because there are many requests. */

@@ -434,8 +434,11 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     this.#timing = timing;
     if (timing) {
       this.#startTime = timing.requestTime;
-      if (this.responseReceivedTime === -1 && timing.receiveHeadersEnd >= 0) {
-        this.responseReceivedTime = timing.requestTime + timing.receiveHeadersEnd / 1000;
+      const headersReceived = timing.requestTime + timing.receiveHeadersEnd / 1000;
+      const isReportedLate = this.responseReceivedTime === -1 || this.responseReceivedTime > headersReceived;
+      if (timing.receiveHeadersEnd >= 0 && isReportedLate) {
+        // A busy page reports its responses late, sometimes after their end.
+        this.responseReceivedTime = headersReceived;
       }
     }
     this.dispatchEventToListeners('TimingChanged');
@@ -463,11 +466,11 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   }
 
   /**
-   * The size of the decoded body in bytes. Apps report only the transferred size, which is that of the body. Browsers
-   * also report timings, and their transferred size includes the headers.
+   * The size of the decoded body in bytes. If no data events were reported, it is derived from the transferred size, in
+   * which browsers include the headers.
    */
   get resourceSize(): number {
-    return this.#resourceSize || (this.#timing ? 0 : this.#transferSize);
+    return this.#resourceSize || Math.max(0, this.#transferSize - this.responseHeadersText.length);
   }
 
   set resourceSize(resourceSize: number) {
