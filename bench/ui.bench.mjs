@@ -1,6 +1,4 @@
-import {chromium} from 'playwright';
-import {createServer} from 'vite';
-import {findBrowser} from '../scripts/browser.mjs';
+import {runInPage} from './page.mjs';
 
 const ROWS = 100_000;
 const FRAMES = 60;
@@ -8,9 +6,9 @@ const ROUNDS = 5;
 
 /**
  * The best time that so many frames took while each scrolled by more than half a view.
- * @param {[root: string, rows: number, frames: number, rounds: number]} options
+ * @param {{root: string, rows: number, frames: number, rounds: number}} options
  */
-async function measureInPage([root, rows, frames, rounds]) {
+async function measureInPage({root, rows, frames, rounds}) {
   const load = (/** @type {string} */ path) => import(`${root}${path}`);
   const [{setUpPage}, {ListControl}, {ListModel}, {TreeElement}, {TreeOutlineInShadow}] = await Promise.all(
     [
@@ -82,26 +80,12 @@ async function measureInPage([root, rows, frames, rounds]) {
 
 /** @type {import('./run.mjs').Measurement} */
 export default async function measure() {
-  const server = await createServer({logLevel: 'error', server: {port: 0}});
-  const browser = await chromium.launch({executablePath: findBrowser() ?? undefined});
-  try {
-    await server.listen();
-    const page = await browser.newPage();
-    const address = server.resolvedUrls?.local[0] ?? '';
-    await page.goto(`${address}design_system_tokens.css`);
-    const {empty, list, tree} = await page.evaluate(
-      measureInPage,
-      /** @type {[string, number, number, number]} */ ([address, ROWS, FRAMES, ROUNDS]),
-    );
-    const figure = (/** @type {string} */ name, /** @type {number} */ time) => ({
-      name: `a scrolled frame of a ${name} of ${ROWS} rows to an empty one`,
-      ratio: time / empty,
-      atMost: 1.1,
-      detail: `${(time / FRAMES).toFixed(1)} ms against ${(empty / FRAMES).toFixed(1)} ms`,
-    });
-    return [figure('list', list), figure('tree', tree)];
-  } finally {
-    await browser.close();
-    await server.close();
-  }
+  const {empty, list, tree} = await runInPage(measureInPage, {rows: ROWS, frames: FRAMES, rounds: ROUNDS});
+  const figure = (/** @type {string} */ name, /** @type {number} */ time) => ({
+    name: `a scrolled frame of a ${name} of ${ROWS} rows to an empty one`,
+    ratio: time / empty,
+    atMost: 1.1,
+    detail: `${(time / FRAMES).toFixed(1)} ms against ${(empty / FRAMES).toFixed(1)} ms`,
+  });
+  return [figure('list', list), figure('tree', tree)];
 }
