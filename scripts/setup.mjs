@@ -4,7 +4,7 @@ import {createHash} from 'node:crypto';
 import {existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync} from 'node:fs';
 import {join} from 'node:path';
 import {fileURLToPath} from 'node:url';
-import {findBrowser} from './browser.mjs';
+import {findBrowser, findWindowlessBrowser} from './browser.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const windows = process.platform === 'win32';
@@ -66,17 +66,23 @@ function installForSystem(packages) {
   }
 }
 
-/** @param {boolean} needed */
-function provideBrowser(needed) {
-  if (findBrowser() || (!needed && process.env.WORKBENCH_BROWSER === 'none')) {
+/** @param {boolean} forTests Then there must be one, and a second one that is faster. */
+function provideBrowser(forTests) {
+  const {WORKBENCH_BROWSER} = process.env;
+  const browser = findBrowser();
+  if (
+    forTests
+      ? browser && (WORKBENCH_BROWSER || findWindowlessBrowser() !== browser)
+      : browser || WORKBENCH_BROWSER === 'none'
+  ) {
     return;
   }
-  installForSystem(['chromium', 'fonts-noto-cjk', ...(needed ? ['chromium-headless-shell'] : [])]);
+  installForSystem(['chromium', 'fonts-noto-cjk', ...(forTests ? ['chromium-headless-shell'] : [])]);
   if (!findBrowser()) {
     console.error(
       'No Chromium-family browser found. Install Chromium, Google Chrome or Microsoft Edge, or name one in WORKBENCH_BROWSER.',
     );
-    if (needed) {
+    if (forTests) {
       process.exit(1);
     }
   }
