@@ -58,9 +58,11 @@ test('groups animations that start together, and plays, seeks and records the gr
 
 test('an animation that has ended can be played again after the page has collected its garbage', async () => {
   const {page, groupOf} = await attach();
-  await page.evaluate('box.style.width = "200px"');
+  await page.evaluate('box.style.cssText = "transition-duration: 1.5s; width: 200px"');
   const transition = await groupOf('width');
   await expect.poll(() => page.evaluate('box.offsetWidth')).toBe(200);
+  // The page answers in order, so it has heard by then what the model keeps.
+  await transition.currentTimePromise();
   await page.send('HeapProfiler.collectGarbage');
   transition.togglePause(true);
   await vi.waitFor(async () => {

@@ -109,6 +109,8 @@ export class AnimationModel extends SDKModel<EventTypes> {
     } else {
       this.#animations.set(animation.id(), animation);
       this.#pending.add(animation.id());
+      // At once: a short animation may have ended before its group is complete.
+      animation.hold();
     }
     this.#flushPendingAnimations();
   }
@@ -125,7 +127,9 @@ export class AnimationModel extends SDKModel<EventTypes> {
   }
 
   animationCanceled(id: string): void {
-    this.#pending.delete(id);
+    if (this.#pending.delete(id)) {
+      this.#animations.get(id)?.letGo();
+    }
   }
 
   #groupPending(): void {
@@ -157,9 +161,6 @@ export class AnimationModel extends SDKModel<EventTypes> {
   }
 
   #addGroup(group: AnimationGroup): void {
-    for (const animation of group.animations()) {
-      animation.hold();
-    }
     for (const known of this.animationGroups.values()) {
       const isSame = known.matches(group);
       if (isSame || known.shouldInclude(group)) {

@@ -92,7 +92,10 @@ it('saves what is edited and created, and nothing that is invalid', async () => 
 });
 
 it('shows the stored cookie again after the browser has refused an edit', async () => {
-  const save = vi.fn(async () => false);
+  const save = vi.fn(async () => {
+    table.setCookies([cookieNamed('a')]);
+    return false;
+  });
   show(new CookiesTable(false, save, () => table.setCookies([cookieNamed('a')]), vi.fn(), vi.fn()));
   table.setCookies([cookieNamed('a')]);
   await vi.waitFor(() => expect(names()).toEqual(['a', '']));

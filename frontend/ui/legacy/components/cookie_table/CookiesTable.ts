@@ -311,9 +311,14 @@ export class CookiesTable extends VBox {
       return;
     }
     if (!(await this.#saveCallback(createCookieFromData(row), oldCookie))) {
+      // Other news may have replaced the row meanwhile.
+      const index = this.#rows.findIndex(({key}) => key !== undefined && key === row.key);
+      if (index >= 0) {
+        this.#rows = this.#rows.with(index, row);
+      }
       this.#markDirty(row);
       // The grid keeps what was typed until its markup changes: it must get the refused text before the old one returns.
-      await this.updateComplete;
+      this.performUpdate();
     }
     this.refresh();
   }
