@@ -14,8 +14,8 @@ const SEARCH_TIME = 10_000;
 async function measureConsole({root, replay, entries, frames, rounds, searchTime}) {
   /** @type {typeof import('../frontend/testing/consoleView.ts')} */
   const {connectApp, showConsole} = await import(`${root}testing/consoleView.ts`);
-  /** @type {typeof import('../frontend/ui/legacy/SearchableView.ts')} */
-  const {SearchConfig} = await import(`${root}ui/legacy/SearchableView.ts`);
+  /** @type {typeof import('../frontend/ui/legacy/views/SearchableView.ts')} */
+  const {SearchConfig} = await import(`${root}ui/legacy/views/SearchableView.ts`);
   /** @type {typeof import('../frontend/testing/bindWorkspace.ts')} */
   const {bindWithStack} = await import(`${root}testing/bindWorkspace.ts`);
   const {view, model, peer, target} = await showConsole();

@@ -61,7 +61,7 @@ async function selectButtons({root, address}) {
   const ask = agent.invoke_getMatchedStylesForNode.bind(agent);
   agent.invoke_getMatchedStylesForNode = (/** @type {object} */ request) =>
     ask(request).finally(() => answers.push(performance.now()));
-  const {Context} = await load('ui/legacy/Context');
+  const {Context} = await load('ui/legacy/actions/Context');
   const {DOMNode} = await load('core/sdk/dom/DOMNode');
   const select = (/** @type {number} */ id) => Context.instance().setFlavor(DOMNode, domModel.nodeForId(id));
   const drawn = async () => {

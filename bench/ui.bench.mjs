@@ -13,10 +13,10 @@ async function measureInPage({root, rows, frames, rounds}) {
   const [{setUpPage}, {ListControl}, {ListModel}, {TreeElement}, {TreeOutlineInShadow}] = await Promise.all(
     [
       'testing/page.ts',
-      'ui/legacy/ListControl.ts',
-      'ui/legacy/ListModel.ts',
-      'ui/legacy/TreeElement.ts',
-      'ui/legacy/TreeOutline.ts',
+      'ui/legacy/lists/ListControl.ts',
+      'ui/legacy/lists/ListModel.ts',
+      'ui/legacy/tree/TreeElement.ts',
+      'ui/legacy/tree/TreeOutline.ts',
     ].map(load),
   );
   setUpPage();

@@ -1,16 +1,31 @@
 import {existsSync, readdirSync, readFileSync, writeFileSync} from 'node:fs';
-import {join} from 'node:path';
+import {join, posix} from 'node:path';
 import type {Plugin} from 'vite';
 
 const frontend = join(import.meta.dirname, '../frontend');
 const FOLDERS = ['core', 'entrypoints', 'legacy_test_runner', 'models', 'panels', 'services', 'ui'];
 const PAGE = 'integration_test_runner.html';
+/** Their subfolders only sort the files. Test scripts may leave them out, as in `ui/legacy/XLink.js`. */
+const SORTED_FOLDERS = ['core/common', 'panels/console', 'panels/network', 'ui/legacy'];
 
 /** The modules that scripts of the test harness can import. */
 export function frontendModules(): string[] {
   return FOLDERS.flatMap(folder =>
     readdirSync(join(frontend, folder), {recursive: true, encoding: 'utf8'}).map(name => join(folder, name)),
   ).filter(file => /(?<!\.d|\.test)\.ts$/.test(file));
+}
+
+/** The modules of sorted folders by their paths without the subfolder, both without ending. */
+function shortPaths(): Map<string, string> {
+  const paths = new Map<string, string>();
+  for (const file of frontendModules().map(file => file.replaceAll('\\', '/').slice(0, -'.ts'.length))) {
+    const folder = posix.dirname(posix.dirname(file));
+    const path = `${folder}/${posix.basename(file)}`;
+    if (SORTED_FOLDERS.includes(folder) && !existsSync(join(frontend, `${path}.ts`))) {
+      paths.set(path, file);
+    }
+  }
+  return paths;
 }
 
 /** Puts the harness page beside the other pages, while its modules lie in a folder of their own. */
@@ -26,6 +41,12 @@ export function besideOtherPages(): Plugin {
     closeBundle() {
       const page = readFileSync(join(folder, PAGE), 'utf8');
       writeFileSync(join(folder, '..', PAGE), page.replaceAll('"./', '"./harness/'));
+      for (const [path, file] of shortPaths()) {
+        writeFileSync(
+          join(folder, `${path}.js`),
+          `export * from './${posix.relative(posix.dirname(path), file)}.js';\n`,
+        );
+      }
     },
   };
 }
@@ -36,13 +57,14 @@ export function builtNames(): Plugin {
     name: 'built-names',
     configureServer(server) {
       server.middlewares.use((request, response, next) => {
-        const [, path] = /^(\/[^?]+)\.js(?=\?|$)/.exec(request.url ?? '') ?? [];
+        const [, name] = /^\/([^?]+)\.js(?=\?|$)/.exec(request.url ?? '') ?? [];
+        const path = name && (shortPaths().get(name) ?? name);
         if (!path || !existsSync(join(frontend, `${path}.ts`))) {
           next();
           return;
         }
         response.setHeader('Content-Type', 'text/javascript');
-        response.end(`export * from '${path}.ts';`);
+        response.end(`export * from '/${path}.ts';`);
       });
     },
   };

@@ -31,15 +31,20 @@ export function collectTexts(root = frontend) {
   for (const file of files.filter(file => posix.basename(file) === 'strings.zh.json')) {
     translations.set(posix.dirname(file), JSON.parse(readFileSync(join(root, file), 'utf8')));
   }
+  /** @type {Set<string>} */
+  const used = new Set();
   for (const file of files.filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts')).sort()) {
     const source = readFileSync(join(root, file), 'utf8');
     if (!source.includes('registerUIStrings(')) {
       continue;
     }
     for (const [path, texts] of readTables(file, source)) {
-      const translated = translations.get(posix.dirname(path))?.[posix.basename(path)] ?? {};
+      const folder = posix.dirname(file);
+      const table = posix.basename(path);
+      const translated = translations.get(folder)?.[table] ?? {};
       for (const [key, text] of Object.entries(texts)) {
         const name = `${path} | ${key}`;
+        used.add(`${folder}/${table} | ${key}`);
         english[name] = {message: withoutMarks(text)};
         if (Object.hasOwn(translated, key)) {
           chinese[name] = {message: withoutMarks(translated[key])};
@@ -53,7 +58,7 @@ export function collectTexts(root = frontend) {
     Object.entries(files).flatMap(([file, texts]) =>
       Object.keys(texts)
         .map(key => `${posix.join(path, file)} | ${key}`)
-        .filter(name => !Object.hasOwn(english, name)),
+        .filter(name => !used.has(name)),
     ),
   );
   return {locales: {'en-US': english, zh: chinese}, missing, unused};

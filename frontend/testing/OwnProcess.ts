@@ -5,7 +5,7 @@ import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import './targets.ts';
 
 /** A real engine to talk to: the one that runs the test. What the test puts on `globalThis` is there. */

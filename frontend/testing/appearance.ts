@@ -1,5 +1,5 @@
-import {parse} from '#core/common/Color.ts';
-import {blendColors, contrastRatio, type RGBA} from '#core/common/ColorUtils.ts';
+import {parse} from '#core/common/color/Color.ts';
+import {blendColors, contrastRatio, type RGBA} from '#core/common/color/ColorUtils.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 
 const CONTROLS = 'button, input:not([readonly]), a[href], x-link, [role="button"]:not(label)';

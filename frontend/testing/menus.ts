@@ -1,5 +1,5 @@
 import {vi} from 'vitest';
-import {ContextMenu, type MenuItemDescriptor} from '#ui/legacy/ContextMenu.ts';
+import {ContextMenu, type MenuItemDescriptor} from '#ui/legacy/menus/ContextMenu.ts';
 
 /** The menu that a right click on the element opens; no labels where it opens none. */
 export function rightClick(element: Element): {labels: string[]; choose: (label: string) => void} {

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
@@ -6,10 +6,10 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
-import {NetworkLogView} from '#panels/network/NetworkLogView.ts';
-import {FilterBar} from '#ui/legacy/FilterBar.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {NetworkLogView} from '#panels/network/log/NetworkLogView.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
+import {FilterBar} from '#ui/legacy/toolbar/FilterBar.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {ProtocolPeer} from './ProtocolPeer.ts';
 import {setUpPage} from './page.ts';
 

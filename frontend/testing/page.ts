@@ -1,6 +1,6 @@
-import {installComponentRootStyles} from '#ui/legacy/CoreStyles.ts';
-import {initializeUIUtils} from '#ui/legacy/documentSetup.ts';
+import {installComponentRootStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
+import {initializeUIUtils} from '#ui/legacy/views/documentSetup.ts';
 import applicationTokens from '../application_tokens.css?inline';
 import designTokens from '../design_system_tokens.css?inline';
 import './locale.ts';

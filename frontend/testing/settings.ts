@@ -1,6 +1,6 @@
-import {registerSettingExtension, resetSettingExtensionsForTest} from '#core/common/SettingRegistration.ts';
-import {Settings} from '#core/common/Settings.ts';
-import {SettingsStorage} from '#core/common/SettingsStorage.ts';
+import {registerSettingExtension, resetSettingExtensionsForTest} from '#core/common/settings/SettingRegistration.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
+import {SettingsStorage} from '#core/common/settings/SettingsStorage.ts';
 import {experiments} from '#core/root/Runtime.ts';
 
 /** The settings that models read, with their defaults. */

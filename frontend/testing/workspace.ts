@@ -1,5 +1,5 @@
-import type {ResourceType} from '#core/common/ResourceType.ts';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import type {ResourceType} from '#core/common/resources/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';
 import {ProjectStore} from '#models/workspace/Project.ts';

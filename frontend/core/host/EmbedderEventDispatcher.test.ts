@@ -1,5 +1,5 @@
 import {expect, test, vi} from 'vitest';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {EmbedderEventDispatcher} from './EmbedderEventDispatcher.ts';
 import {Events, type EventTypes} from './InspectorFrontendHostAPI.ts';
 

@@ -1,4 +1,4 @@
-import type {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {Events, type EventTypes} from './InspectorFrontendHostAPI.ts';
 import {streamWrite} from './Streams.ts';
 

@@ -1,5 +1,5 @@
-import type {EventDescriptor, EventListener} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type {EventDescriptor, EventListener} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {InspectorFrontendHostInstance} from './InspectorFrontendHost.ts';

@@ -1,6 +1,6 @@
-import {decode} from '#core/common/Base64.ts';
-import {Console} from '#core/common/Console.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {decode} from '#core/common/resources/Base64.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {removeURLFragment, trimURL} from '#core/platform/StringUtilities.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';

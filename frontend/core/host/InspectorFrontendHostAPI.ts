@@ -1,4 +1,4 @@
-import type {EventTarget} from '#core/common/EventTarget.ts';
+import type {EventTarget} from '#core/common/events/EventTarget.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
 
 /** The events that a host sends to the page through its `events`. */

@@ -1,4 +1,4 @@
-import {type OutputStream, StringOutputStream} from '#core/common/StringOutputStream.ts';
+import {type OutputStream, StringOutputStream} from '#core/common/collections/StringOutputStream.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {InspectorFrontendHostInstance} from './InspectorFrontendHost.ts';
 import type {LoadNetworkResourceResult} from './InspectorFrontendHostAPI.ts';

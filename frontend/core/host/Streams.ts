@@ -1,4 +1,4 @@
-import type {OutputStream} from '#core/common/StringOutputStream.ts';
+import type {OutputStream} from '#core/common/collections/StringOutputStream.ts';
 
 const boundStreams = new Map<number, OutputStream>();
 let lastStreamId = 0;

@@ -16,7 +16,10 @@ const LOCALE_DATA_TIMEOUT = 5000;
 const hasRemoteLocales = 'location' in globalThis && getRemoteBase() !== null;
 const i18nInstance = new I18n([...(hasRemoteLocales ? REMOTE_LOCALES : []), ...BUILT_IN_LOCALES], DEFAULT_LOCALE);
 
-/** Registers a source file's text table under its path below the frontend's root, without ending. */
+/**
+ * Registers a source file's text table under its path below the frontend's root, without ending. In `core/common`,
+ * `panels/console`, `panels/network` and `ui/legacy` the path leaves out the subfolder that only sorts the file.
+ */
 export function registerUIStrings(path: string, strings: UIStrings): RegisteredFileStrings {
   return i18nInstance.registerFileStrings(path, strings);
 }

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {isWin} from '#core/host/Platform.ts';
 
 /**

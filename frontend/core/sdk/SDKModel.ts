@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 
 /** Identifies a model when a target is asked for it: its class, or its id from `ids.ts`. */

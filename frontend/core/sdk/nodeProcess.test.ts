@@ -1,5 +1,5 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';

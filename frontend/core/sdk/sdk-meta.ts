@@ -2,7 +2,7 @@ import {
   registerSettingExtension,
   type SettingOption,
   type SettingRegistration,
-} from '#core/common/SettingRegistration.ts';
+} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 
 const UIStrings = {

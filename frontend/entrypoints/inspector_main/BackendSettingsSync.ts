@@ -1,4 +1,4 @@
-import {moduleSetting, type Setting} from '#core/common/Settings.ts';
+import {moduleSetting, type Setting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';

@@ -1,5 +1,5 @@
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
+import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
 
 export class FocusDebuggeeActionDelegate implements ActionDelegate {
   handleAction(): boolean {

@@ -1,4 +1,4 @@
-import type {Runnable} from '#core/common/Runnable.ts';
+import type {Runnable} from '#core/common/registration/Runnable.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig, Runtime} from '#core/root/Runtime.ts';

@@ -1,10 +1,10 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/Toolbar.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
 import styles from './nodeIcon.css?inline';
 
 const UIStrings = {

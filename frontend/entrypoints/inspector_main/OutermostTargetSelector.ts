@@ -4,11 +4,11 @@ import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
 import {Target} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {ListModel} from '#ui/legacy/ListModel.ts';
-import {SoftDropDown, type SoftDropDownDelegate} from '#ui/legacy/SoftDropDown.ts';
-import {ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/Toolbar.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {ListModel} from '#ui/legacy/lists/ListModel.ts';
+import {SoftDropDown, type SoftDropDownDelegate} from '#ui/legacy/menus/SoftDropDown.ts';
+import {ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
 import styles from './outermostTargetSelector.css?inline';
 
 const UIStrings = {

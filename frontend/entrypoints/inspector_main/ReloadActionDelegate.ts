@@ -2,8 +2,8 @@ import type {ProtocolResponseWithError} from '#core/protocol_client/protocol.ts'
 import {experiments, RNExperimentName} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import {reload} from '#ui/legacy/components/utils/Reload.ts';
 
 /** Reloads the inspected page. A mobile runtime has no cache to keep. */

@@ -1,12 +1,12 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {Action} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
-import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
-import type {Context} from '#ui/legacy/Context.ts';
-import {createControlForSetting} from '#ui/legacy/createControlForSetting.ts';
-import {bindCheckbox} from '#ui/legacy/SettingsUI.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
+import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
+import {createControlForSetting} from '#ui/legacy/controls/createControlForSetting.ts';
+import {bindCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './renderingOptions.css?inline';
 

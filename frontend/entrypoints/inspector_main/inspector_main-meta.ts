@@ -1,9 +1,9 @@
-import {lazy} from '#core/common/Lazy.ts';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {lazy} from '#core/common/async/Lazy.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {type ActionRegistration, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   reloadPage: 'Reload page',

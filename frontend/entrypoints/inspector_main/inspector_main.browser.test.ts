@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import {experiments, Runtime} from '#core/root/Runtime.ts';
@@ -9,8 +9,8 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ProtocolFailure, ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import '#testing/targets.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {InspectorMainImpl} from './InspectorMainImpl.ts';
 import {ReloadActionDelegate} from './ReloadActionDelegate.ts';
 

@@ -1,4 +1,4 @@
-import {registerEarlyInitializationRunnable} from '#core/common/Runnable.ts';
+import {registerEarlyInitializationRunnable} from '#core/common/registration/Runnable.ts';
 import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
 import {InspectorMainImpl} from './InspectorMainImpl.ts';
 

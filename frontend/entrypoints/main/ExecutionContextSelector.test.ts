@@ -6,7 +6,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {ExecutionContextSelector} from './ExecutionContextSelector.ts';
 
 let context: Context;

@@ -1,9 +1,9 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {Target, Type} from '#core/sdk/target/Target.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 
 const PAGE_LIKE: readonly Type[] = [Type.BROWSER, Type.FRAME, Type.NODE, Type.TAB];
 

@@ -5,16 +5,16 @@ import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {DockController, type DockState} from '#ui/legacy/DockController.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
-import {type ToolbarItem, type ToolbarItemProvider, ToolbarMenuButton} from '#ui/legacy/Toolbar.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {getRegisteredViewExtensions, type PreRegisteredView} from '#ui/legacy/ViewRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {type ToolbarItem, type ToolbarItemProvider, ToolbarMenuButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {DockController, type DockState} from '#ui/legacy/views/DockController.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {getRegisteredViewExtensions, type PreRegisteredView} from '#ui/legacy/views/ViewRegistration.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

@@ -1,9 +1,9 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 
 /** Shows where the debugger paused first. */
 export class PauseListener {

@@ -1,5 +1,5 @@
-import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import {reload} from '#ui/legacy/components/utils/Reload.ts';
 
 export class ReloadActionDelegate implements ActionDelegate {

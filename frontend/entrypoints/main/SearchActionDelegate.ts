@@ -1,9 +1,9 @@
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
-import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {Panel} from '#ui/legacy/Panel.ts';
-import {SearchableView} from '#ui/legacy/SearchableView.ts';
+import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {Panel} from '#ui/legacy/views/Panel.ts';
+import {SearchableView} from '#ui/legacy/views/SearchableView.ts';
 
 /** Works the search bar around the focus, else that of the current panel. */
 export class SearchActionDelegate implements ActionDelegate {

@@ -1,5 +1,5 @@
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {Toolbar, type ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/Toolbar.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {Toolbar, type ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
 
 const SHOW_SETTINGS = 'settings.show';
 

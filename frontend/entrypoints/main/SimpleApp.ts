@@ -1,7 +1,7 @@
-import type {App} from '#core/common/App.ts';
-import type {AppProvider} from '#core/common/AppProvider.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {RootView} from '#ui/legacy/RootView.ts';
+import type {App} from '#core/common/registration/App.ts';
+import type {AppProvider} from '#core/common/registration/AppProvider.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {RootView} from '#ui/legacy/widget/RootView.ts';
 
 /** The main view alone, filling the page. */
 export class SimpleApp implements App {

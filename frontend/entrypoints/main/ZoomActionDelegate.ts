@@ -1,6 +1,6 @@
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 
 export class ZoomActionDelegate implements ActionDelegate {
   handleAction(_context: Context, actionId: string): boolean {

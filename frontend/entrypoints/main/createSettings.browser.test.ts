@@ -1,6 +1,6 @@
 import {afterEach, expect, test} from 'vitest';
-import {registerSettingExtension, resetSettingExtensionsForTest} from '#core/common/SettingRegistration.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {registerSettingExtension, resetSettingExtensionsForTest} from '#core/common/settings/SettingRegistration.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Runtime} from '#core/root/Runtime.ts';
 import {createSettings} from './createSettings.ts';

@@ -1,6 +1,6 @@
-import {Settings} from '#core/common/Settings.ts';
-import {NOOP_STORAGE, type SettingsBackingStore, SettingsStorage} from '#core/common/SettingsStorage.ts';
-import {VersionController} from '#core/common/VersionController.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
+import {NOOP_STORAGE, type SettingsBackingStore, SettingsStorage} from '#core/common/settings/SettingsStorage.ts';
+import {VersionController} from '#core/common/settings/VersionController.ts';
 import {InspectorFrontendHostInstance, isUnderTest} from '#core/host/InspectorFrontendHost.ts';
 import {isCustomRorezuvuFrontend} from '#core/host/Platform.ts';
 import {pageStorage} from '#core/root/pageStorage.ts';

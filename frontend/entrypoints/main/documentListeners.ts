@@ -1,7 +1,7 @@
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import type {LinkifierClick} from '#ui/components/linkifier/Linkifier.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {invokeFirstAction} from '#ui/legacy/components/utils/linkActions.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 
 /** A view that deals with an event by itself says so by this flag. */
 type HandledEvent = Event & {handled?: boolean};

@@ -1,5 +1,5 @@
-import {registerAppProvider} from '#core/common/AppProvider.ts';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {registerAppProvider} from '#core/common/registration/AppProvider.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -13,15 +13,15 @@ import {
   type ActionRegistration,
   type KeyBinding,
   registerActionExtension,
-} from '#ui/legacy/ActionRegistration.ts';
-import {registerProvider} from '#ui/legacy/ContextMenu.ts';
+} from '#ui/legacy/actions/ActionRegistration.ts';
 import {ContentProviderContextMenuProvider} from '#ui/legacy/components/utils/ContentProviderContextMenuProvider.ts';
 import {LinkContextMenuProvider} from '#ui/legacy/components/utils/LinkContextMenuProvider.ts';
-import {CloseButtonProvider, ToggleDockActionDelegate} from '#ui/legacy/DockController.ts';
-import {InspectorView, ActionDelegate as InspectorViewActionDelegate} from '#ui/legacy/InspectorView.ts';
-import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {registerLocationResolver, type ViewLocationCategory} from '#ui/legacy/ViewRegistration.ts';
-import {ContextMenuProvider as LinkMenuProvider} from '#ui/legacy/XLink.ts';
+import {ContextMenuProvider as LinkMenuProvider} from '#ui/legacy/controls/XLink.ts';
+import {registerProvider} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {CloseButtonProvider, ToggleDockActionDelegate} from '#ui/legacy/views/DockController.ts';
+import {InspectorView, ActionDelegate as InspectorViewActionDelegate} from '#ui/legacy/views/InspectorView.ts';
+import {registerLocationResolver, type ViewLocationCategory} from '#ui/legacy/views/ViewRegistration.ts';
 import {MainMenuItem} from './MainMenuItem.ts';
 import {ReloadActionDelegate} from './ReloadActionDelegate.ts';
 import {SearchActionDelegate} from './SearchActionDelegate.ts';

@@ -1,5 +1,5 @@
 import {expect, test} from 'vitest';
-import {registerRevealer} from '#core/common/Revealer.ts';
+import {registerRevealer} from '#core/common/registration/Revealer.ts';
 import {UILocation} from '#models/workspace/UILocation.ts';
 import {MemoryProject} from '#testing/workspace.ts';
 import {revealSourceLine} from './revealSourceLine.ts';

@@ -1,5 +1,5 @@
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {Panel} from '#ui/legacy/Panel.ts';
+import {Panel} from '#ui/legacy/views/Panel.ts';
 import {addressesOf, type DiscoveryConfig, ownAddressesSetting, requestDiscoveryConfig} from './discovery.ts';
 import {NodeConnectionsView} from './NodeConnectionsView.ts';
 import styles from './nodeConnectionsPanel.css?inline';

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {Editor, ListWidget, type ListWidgetDelegate} from '#ui/legacy/ListWidget.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {Editor, ListWidget, type ListWidgetDelegate} from '#ui/legacy/lists/ListWidget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './nodeConnectionsPanel.css?inline';
 
 const UIStrings = {

@@ -1,4 +1,4 @@
-import type {Runnable} from '#core/common/Runnable.ts';
+import type {Runnable} from '#core/common/registration/Runnable.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {initMainConnection} from '#core/sdk/target/Connections.ts';

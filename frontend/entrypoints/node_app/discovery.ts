@@ -1,4 +1,4 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {registerNetworkNavigator} from '#panels/sources/navigator/registerNetworkNavigator.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   connection: 'Connection',

@@ -11,12 +11,12 @@ import {register as registerDeviceSettings} from '#panels/settings/emulation/emu
 import {register as registerSettings} from '#panels/settings/settings-meta.ts';
 import {register as registerSources} from '#panels/sources/sources-meta.ts';
 import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
-import {maybeRemoveActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {maybeRemoveActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
 import {register as registerObjectRenderer} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
 import {register as registerPerfUI} from '#ui/legacy/components/perf_ui/perf_ui-meta.ts';
 import {register as registerQuickOpen} from '#ui/legacy/components/quick_open/quick_open-meta.ts';
 import {register as registerSourceFrame} from '#ui/legacy/components/source_frame/source_frame-meta.ts';
-import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {maybeRemoveViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
 import {register as registerMain} from '../main/main-meta.ts';
 

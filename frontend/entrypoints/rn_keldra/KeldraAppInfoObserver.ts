@@ -1,4 +1,4 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/ids.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';

@@ -1,12 +1,12 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {conditions, experiments, RNExperimentName} from '#core/root/Runtime.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/ids.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {getRegisteredViewExtensions} from '#ui/legacy/views/ViewRegistration.ts';
 import {KeldraWindowTitleKeeper} from './KeldraWindowTitleKeeper.ts';
 import {MultiHostAlerts} from './MultiHostAlerts.ts';
 

@@ -1,10 +1,10 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {ToolbarButton, type ToolbarItemProvider} from '#ui/legacy/Toolbar.ts';
+import {ToolbarButton, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
 
 const UIStrings = {
   connectionStatusDisconnectedTooltip: 'Debugging connection was closed',

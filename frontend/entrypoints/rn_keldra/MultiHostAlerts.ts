@@ -1,8 +1,8 @@
-import {websiteAddress} from '#core/common/website.ts';
+import {websiteAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import styles from './multiHostAlert.css?inline';
 
 const UIStrings = {

@@ -10,11 +10,15 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {registerLocationResolver, registerViewExtension, resetViewRegistration} from '#ui/legacy/ViewRegistration.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {
+  registerLocationResolver,
+  registerViewExtension,
+  resetViewRegistration,
+} from '#ui/legacy/views/ViewRegistration.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {SimpleApp} from '../main/SimpleApp.ts';
 import {KeldraAppInfoObserver} from './KeldraAppInfoObserver.ts';
 import {KeldraFeatureObserver} from './KeldraFeatureObserver.ts';

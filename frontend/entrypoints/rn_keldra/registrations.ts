@@ -1,4 +1,4 @@
-import {hideSettingExtensions, type SettingCategory} from '#core/common/SettingRegistration.ts';
+import {hideSettingExtensions, type SettingCategory} from '#core/common/settings/SettingRegistration.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {register as registerDeveloperResources} from '#panels/developer_resources/developer_resources-meta.ts';
@@ -8,8 +8,8 @@ import {register as registerNetwork} from '#panels/network/network-meta.ts';
 import {register as registerReactRorezuvu} from '#panels/react_rorezuvu/react_rorezuvu-meta.ts';
 import {register as registerWelcome} from '#panels/rn_welcome/rn_welcome-meta.ts';
 import {register as registerTimeline} from '#panels/timeline/timeline-meta.ts';
-import {maybeRemoveActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {maybeRemoveViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {maybeRemoveActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {maybeRemoveViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import {register as registerInspectorMain} from '../inspector_main/inspector_main-meta.ts';
 import {register as registerShell} from '../shell/shell.ts';
 import {register as registerNavigator} from './rn_keldra-meta.ts';

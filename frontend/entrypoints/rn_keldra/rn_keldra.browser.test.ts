@@ -1,5 +1,5 @@
 import {beforeAll, expect, test} from 'vitest';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import designTokens from '../../design_system_tokens.css?inline';
 import {MainImpl} from '../main/MainImpl.ts';
 

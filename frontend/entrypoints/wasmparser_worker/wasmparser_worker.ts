@@ -5,7 +5,7 @@ import {
   WasmDisassembler,
 } from 'wasmparser/dist/esm/WasmDis.js';
 import {BinaryReader, bytesToString, type IExportEntry} from 'wasmparser/dist/esm/WasmParser.js';
-import {decode} from '#core/common/Base64.ts';
+import {decode} from '#core/common/resources/Base64.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 
 const CHUNK_SIZE = 128 * 1024;

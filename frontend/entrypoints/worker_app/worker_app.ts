@@ -1,6 +1,6 @@
 import '#core/dom_extension/dom_extension.ts';
 import '../../Images/Images.ts';
-import {registerEarlyInitializationRunnable} from '#core/common/Runnable.ts';
+import {registerEarlyInitializationRunnable} from '#core/common/registration/Runnable.ts';
 import {Runtime} from '#core/root/Runtime.ts';
 import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
 import {MainImpl} from '../main/MainImpl.ts';

@@ -1,7 +1,7 @@
 import {ConsoleModel} from '#core/sdk/ids.ts';
 import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {TestRunner} from '../test_runner/test_runner.ts';
 
 const model = (): ConsoleModel => TestRunner.mainTarget.model(ConsoleModel)!;

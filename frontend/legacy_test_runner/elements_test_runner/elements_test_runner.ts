@@ -1,6 +1,6 @@
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {ElementsPanel} from '#panels/elements/ElementsPanel.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {TestRunner} from '../test_runner/test_runner.ts';
 
 export const ElementsTestRunner = {

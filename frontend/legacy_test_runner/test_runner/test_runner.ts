@@ -15,7 +15,7 @@ import {ServiceWorkerManager} from '#core/sdk/service_worker/ServiceWorkerManage
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {TracingManager} from '#models/trace/TracingManager.ts';
-import {isScrolledToBottom} from '#ui/legacy/UIUtils.ts';
+import {isScrolledToBottom} from '#ui/legacy/controls/UIUtils.ts';
 import {InspectedPage, testPath, url} from './inspectedPage.ts';
 import {
   dumpDeepInnerHTML,

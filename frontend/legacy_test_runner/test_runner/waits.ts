@@ -1,4 +1,4 @@
-import type {EventTarget, EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTarget, EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {lineDiff, Operation} from '#models/text_utils/TextDiff.ts';
 import {performSearchInContentData} from '#models/text_utils/TextUtils.ts';

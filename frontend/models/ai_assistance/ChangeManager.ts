@@ -1,5 +1,5 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {Mutex} from '#core/common/Mutex.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import {aiWorldOf} from './aiWorld.ts';

@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {Mutex} from '#core/common/Mutex.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import type {CSSMatchedStyles} from '#core/sdk/css/CSSMatchedStyles.ts';

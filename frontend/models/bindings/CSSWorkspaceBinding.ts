@@ -1,4 +1,4 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';

@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
 import type {Location as RawLocation, LocationRange as RawLocationRange} from '#core/sdk/debugger/Location.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';

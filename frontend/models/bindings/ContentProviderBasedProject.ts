@@ -1,4 +1,4 @@
-import type {Progress} from '#core/common/Progress.ts';
+import type {Progress} from '#core/common/async/Progress.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {mergeOrdered} from '#core/platform/ArrayUtilities.ts';
 import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';

@@ -1,6 +1,6 @@
-import {Console, type MessageLevel} from '#core/common/Console.ts';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {Console, type MessageLevel} from '#core/common/events/Console.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {removeElement} from '#core/platform/ArrayUtilities.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {removeElement} from '#core/platform/ArrayUtilities.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import type {StepMode} from '#core/sdk/debugger/DebuggerModel.ts';

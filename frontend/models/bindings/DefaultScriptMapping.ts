@@ -1,6 +1,6 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {Location as RawLocation, LocationRange as RawLocationRange} from '#core/sdk/debugger/Location.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';

@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import type {OutputStream} from '#core/common/StringOutputStream.ts';
+import type {OutputStream} from '#core/common/collections/StringOutputStream.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
 
 interface Piece {

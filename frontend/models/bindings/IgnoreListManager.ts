@@ -1,6 +1,6 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {moduleSetting, type RegExpSetting, type RegExpSettingItem} from '#core/common/Settings.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {moduleSetting, type RegExpSetting, type RegExpSettingItem} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
 import type {Position, Script} from '#core/sdk/debugger/Script.ts';

@@ -1,4 +1,4 @@
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import type {Target} from '#core/sdk/target/Target.ts';

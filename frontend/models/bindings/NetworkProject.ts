@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import type {Target} from '#core/sdk/target/Target.ts';

@@ -1,7 +1,7 @@
-import {Console} from '#core/common/Console.ts';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {Mutex} from '#core/common/Mutex.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Script} from '#core/sdk/debugger/Script.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';

@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
 import type {Location as RawLocation, LocationRange as RawLocationRange} from '#core/sdk/debugger/Location.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';

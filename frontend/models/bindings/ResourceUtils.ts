@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {trimURL} from '#core/platform/StringUtilities.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';

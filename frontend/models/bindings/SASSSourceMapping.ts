@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';

@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {type Scheduling, Throttler} from '#core/common/Throttler.ts';
+import {type Scheduling, Throttler} from '#core/common/async/Throttler.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
 import type {CSSModel} from '#core/sdk/ids.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';

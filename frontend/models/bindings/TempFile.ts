@@ -1,5 +1,5 @@
-import {Console} from '#core/common/Console.ts';
-import type {OutputStream} from '#core/common/StringOutputStream.ts';
+import type {OutputStream} from '#core/common/collections/StringOutputStream.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {ChunkedFileReader} from './FileUtils.ts';
 
 const COPY_CHUNK_SIZE = 10_000_000;

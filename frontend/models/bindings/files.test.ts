@@ -1,7 +1,7 @@
 import {gzipSync} from 'node:zlib';
 import {describe, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
-import {StringOutputStream} from '#core/common/StringOutputStream.ts';
+import {StringOutputStream} from '#core/common/collections/StringOutputStream.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
 import {ChunkedFileReader, FileOutputStream} from './FileUtils.ts';

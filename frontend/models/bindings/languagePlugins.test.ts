@@ -1,5 +1,5 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';

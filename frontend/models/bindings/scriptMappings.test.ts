@@ -1,7 +1,7 @@
 import {beforeEach, describe, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
-import {resourceTypes} from '#core/common/ResourceType.ts';
-import {moduleSetting, type RegExpSetting} from '#core/common/Settings.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
+import {moduleSetting, type RegExpSetting} from '#core/common/settings/Settings.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';

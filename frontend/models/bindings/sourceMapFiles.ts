@@ -1,4 +1,4 @@
-import {ResourceType} from '#core/common/ResourceType.ts';
+import {ResourceType} from '#core/common/resources/ResourceType.ts';
 import {countWtf8Bytes} from '#core/platform/StringUtilities.ts';
 import type {PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';
 import {CompilerSourceMappingContentProvider} from '#core/sdk/source_maps/CompilerSourceMappingContentProvider.ts';

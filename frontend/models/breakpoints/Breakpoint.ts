@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {COND_BREAKPOINT_SOURCE_URL, LOGPOINT_SOURCE_URL} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';

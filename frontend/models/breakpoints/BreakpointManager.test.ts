@@ -1,5 +1,5 @@
 import {beforeEach, describe, expect, test, vi} from 'vitest';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';

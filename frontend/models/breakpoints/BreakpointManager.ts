@@ -1,5 +1,5 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';

@@ -1,4 +1,4 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 
 /** The position of a breakpoint in the backend, with its condition there. */
 export interface ResolvedPosition {

@@ -1,4 +1,4 @@
-import {Mutex} from '#core/common/Mutex.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {SetBreakpointResult} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Location as RawLocation} from '#core/sdk/debugger/Location.ts';

@@ -1,6 +1,6 @@
 import {afterEach, beforeAll, beforeEach, describe, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {ConsoleModel, DebuggerModel, ResourceTreeModel} from '#core/sdk/ids.ts';

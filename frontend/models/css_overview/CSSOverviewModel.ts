@@ -1,4 +1,4 @@
-import * as Color from '#core/common/Color.ts';
+import * as Color from '#core/common/color/Color.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';

@@ -1,4 +1,4 @@
-import type {ColorValue} from '#core/common/ColorFormat.ts';
+import type {ColorValue} from '#core/common/color/ColorFormat.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 
 /** Backend node ids by colour key. */

@@ -1,7 +1,7 @@
-import * as Color from '#core/common/Color.ts';
-import type {ColorValue} from '#core/common/ColorFormat.ts';
-import {Legacy} from '#core/common/ColorValues.ts';
-import {ContrastInfo} from '#core/common/ContrastInfo.ts';
+import * as Color from '#core/common/color/Color.ts';
+import type {ColorValue} from '#core/common/color/ColorFormat.ts';
+import {Legacy} from '#core/common/color/ColorValues.ts';
+import {ContrastInfo} from '#core/common/color/ContrastInfo.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {CSSOverviewUnusedDeclarations, type StyleOf} from './CSSOverviewUnusedDeclarations.ts';

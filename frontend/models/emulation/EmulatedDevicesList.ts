@@ -1,6 +1,6 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {reveal} from '#core/common/Revealer.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {EmulatedDevice, Horizontal, plainMode, Vertical} from './EmulatedDevice.ts';
 import {standardDevices} from './standardDevices.ts';
 

@@ -1,5 +1,5 @@
 import {expect, test} from 'vitest';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {createSettings} from '#testing/settings.ts';
 import {DeviceModeModel} from './DeviceModeModel.ts';
 import {EmulatedDevice} from './EmulatedDevice.ts';

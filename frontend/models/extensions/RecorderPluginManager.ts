@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {RecorderExtensionEndpoint} from './RecorderExtensionEndpoint.ts';
 
 /** A page of an extension that the Recorder shows beside a recording. */

@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
-import type {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
+import type {WorkerWrapper} from '#core/common/async/WorkerWrapper.ts';
 import type {FormatterWorkerPool} from './FormatterWorkerPool.ts';
 
 interface FakeWorker extends WorkerWrapper {

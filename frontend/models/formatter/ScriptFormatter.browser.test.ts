@@ -1,5 +1,5 @@
 import {expect, it, vi} from 'vitest';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {formatterWorkerPool} from './FormatterWorkerPool.ts';
 import {FormattedPositionMapping, format, formatScriptContent} from './ScriptFormatter.ts';
 

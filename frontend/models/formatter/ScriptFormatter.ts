@@ -1,5 +1,5 @@
-import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {DEFAULT_COMPARATOR, upperBound} from '#core/platform/ArrayUtilities.ts';
 import {findLineEndingIndexes} from '#core/platform/StringUtilities.ts';
 import type {FormatMapping} from './FormatterActions.ts';

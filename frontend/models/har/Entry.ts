@@ -1,4 +1,4 @@
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {countWtf8Bytes} from '#core/platform/StringUtilities.ts';
 import type {Cookie} from '#core/sdk/network/Cookie.ts';
 import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';

@@ -1,5 +1,5 @@
-import {decode} from '#core/common/Base64.ts';
-import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {decode} from '#core/common/resources/Base64.ts';
+import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {parseContentType} from '#core/platform/MimeType.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';

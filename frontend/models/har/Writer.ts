@@ -1,5 +1,5 @@
-import {CompositeProgress, type Progress} from '#core/common/Progress.ts';
-import type {OutputStream} from '#core/common/StringOutputStream.ts';
+import {CompositeProgress, type Progress} from '#core/common/async/Progress.ts';
+import type {OutputStream} from '#core/common/collections/StringOutputStream.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toBase64} from '#core/platform/StringUtilities.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';

@@ -1,6 +1,6 @@
 import {beforeEach, describe, expect, test, vi} from 'vitest';
-import type {Progress} from '#core/common/Progress.ts';
-import {StringOutputStream} from '#core/common/StringOutputStream.ts';
+import type {Progress} from '#core/common/async/Progress.ts';
+import {StringOutputStream} from '#core/common/collections/StringOutputStream.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';

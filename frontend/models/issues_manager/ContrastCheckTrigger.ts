@@ -1,4 +1,4 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';

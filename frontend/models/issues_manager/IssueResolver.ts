@@ -1,5 +1,5 @@
-import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ResolverBase} from '#core/common/ResolverBase.ts';
+import {ResolverBase} from '#core/common/async/ResolverBase.ts';
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import type {Issue} from './Issue.ts';
 import {type IssueAddedEvent, IssuesManager} from './IssuesManager.ts';
 

@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, describe, expect, test, vi} from 'vitest';
-import {registerRevealer} from '#core/common/Revealer.ts';
+import {registerRevealer} from '#core/common/registration/Revealer.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {Cookie} from '#core/sdk/network/Cookie.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';

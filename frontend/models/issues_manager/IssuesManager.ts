@@ -1,6 +1,6 @@
-import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {hostConfig} from '#core/root/Runtime.ts';

@@ -1,4 +1,4 @@
-import {reveal as revealObject} from '#core/common/Revealer.ts';
+import {reveal as revealObject} from '#core/common/registration/Revealer.ts';
 import {Cookie} from '#core/sdk/network/Cookie.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {getSubCategory} from './CookieIssueSubCategory.ts';

@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {PresentationSourceFrameMessageManager} from '#models/bindings/PresentationConsoleMessageHelper.ts';
 import {Message} from '#models/workspace/UISourceCode.ts';
 import {type Issue, type IssueKind, toZeroBasedLocation} from './Issue.ts';

@@ -1,6 +1,6 @@
-import {Linkifier} from '#core/common/Linkifier.ts';
-import {Mutex} from '#core/common/Mutex.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {Linkifier} from '#core/common/registration/Linkifier.ts';
 import {isUnderTest} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';

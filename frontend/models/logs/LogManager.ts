@@ -1,4 +1,4 @@
-import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {type EntryAddedEvent, LogModel} from '#core/sdk/runtime/LogModel.ts';

@@ -1,5 +1,5 @@
 import {beforeEach, describe, expect, test} from 'vitest';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';

@@ -1,5 +1,5 @@
-import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ResolverBase} from '#core/common/ResolverBase.ts';
+import {ResolverBase} from '#core/common/async/ResolverBase.ts';
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {NetworkLog, type RequestAddedEvent} from './NetworkLog.ts';

@@ -1,4 +1,4 @@
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 
 const UIStrings = {

@@ -1,5 +1,5 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode, UISourceCodeMetadata} from '#models/workspace/UISourceCode.ts';

@@ -1,6 +1,6 @@
-import type {EventDescriptor} from '#core/common/EventTarget.ts';
-import {removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type {EventDescriptor} from '#core/common/events/EventTarget.ts';
+import {removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {InspectorFrontendHostAPI} from '#core/host/InspectorFrontendHostAPI.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
 import type {ProjectSettings, ProjectSettingsModel} from '#models/project_settings/ProjectSettingsModel.ts';

@@ -1,6 +1,6 @@
-import {Console} from '#core/common/Console.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import type {Progress} from '#core/common/Progress.ts';
+import type {Progress} from '#core/common/async/Progress.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';

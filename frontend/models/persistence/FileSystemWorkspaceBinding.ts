@@ -1,4 +1,4 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';

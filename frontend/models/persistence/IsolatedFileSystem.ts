@@ -1,9 +1,9 @@
-import {decode, encode} from '#core/common/Base64.ts';
-import {Mutex} from '#core/common/Mutex.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import type {Progress} from '#core/common/Progress.ts';
-import {ResourceType} from '#core/common/ResourceType.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
+import type {Progress} from '#core/common/async/Progress.ts';
+import {decode, encode} from '#core/common/resources/Base64.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {ResourceType} from '#core/common/resources/ResourceType.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {isWin} from '#core/host/Platform.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';

@@ -1,9 +1,9 @@
-import {Console} from '#core/common/Console.ts';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import type {Progress} from '#core/common/Progress.ts';
-import {type RegExpSetting, Settings} from '#core/common/Settings.ts';
+import type {Progress} from '#core/common/async/Progress.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {type RegExpSetting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type {RorEzuvuFileSystem} from '#core/host/InspectorFrontendHostAPI.ts';
 import {isMac, isWin} from '#core/host/Platform.ts';

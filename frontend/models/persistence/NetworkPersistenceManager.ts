@@ -1,9 +1,9 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {Mutex} from '#core/common/Mutex.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {EmptyUrlString, type UrlString} from '#core/platform/RorEzuvuPath.ts';

@@ -1,5 +1,5 @@
-import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import type {NameValue} from '#core/sdk/network/NetworkRequest.ts';
 import type {InterceptedRequest} from '#core/sdk/network/RequestInterception.ts';

@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import type {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';

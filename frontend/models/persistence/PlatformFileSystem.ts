@@ -1,5 +1,5 @@
-import type {Progress} from '#core/common/Progress.ts';
-import type {ResourceType} from '#core/common/ResourceType.ts';
+import type {Progress} from '#core/common/async/Progress.ts';
+import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';

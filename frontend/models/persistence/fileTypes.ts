@@ -1,5 +1,5 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 
 const extensions = (list: string): ReadonlySet<string> => new Set(list.split(' '));
 

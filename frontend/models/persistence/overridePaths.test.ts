@@ -1,5 +1,5 @@
 import {afterEach, expect, test, vi} from 'vitest';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as Platform from '#core/host/Platform.ts';
 import {compileHeaderOverrides, mergeHeaders, parseHeaderOverrides} from './headerOverrides.ts';
 import {localPathOfURL, patternOfStoredFile} from './overridePaths.ts';

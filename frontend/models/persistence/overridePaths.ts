@@ -1,6 +1,6 @@
 // The layout of the overrides folder. A path has three forms: as in the URL, on disk (encoded once more), and in the
 // URL of the stored file (encoded a third time).
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {isWin} from '#core/host/Platform.ts';
 import {hashCode} from '#core/platform/StringUtilities.ts';
 

@@ -1,7 +1,7 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
-import {ProgressProxy} from '#core/common/Progress.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {ProgressProxy} from '#core/common/async/Progress.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {SearchConfig} from '#models/workspace/SearchConfig.ts';

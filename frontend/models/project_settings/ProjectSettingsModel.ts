@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';

@@ -1,4 +1,4 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import {RuntimeModel} from '#core/sdk/ids.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';

@@ -1,6 +1,6 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import type {ScopeChainEntry} from '#core/sdk/debugger/Scope.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';

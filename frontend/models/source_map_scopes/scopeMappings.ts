@@ -1,4 +1,4 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type {Location} from '#core/sdk/debugger/Location.ts';
 import type {ScopeChainEntry} from '#core/sdk/debugger/Scope.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';

@@ -1,5 +1,5 @@
 import {describe, expect, it, vi} from 'vitest';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {toBase64} from '#core/platform/StringUtilities.ts';
 import {ContentData} from './ContentData.ts';
 import {StaticContentProvider} from './StaticContentProvider.ts';

@@ -1,4 +1,4 @@
-import {decode} from '#core/common/Base64.ts';
+import {decode} from '#core/common/resources/Base64.ts';
 import {isTextType} from '#core/platform/MimeType.ts';
 import {contentAsDataURL, type DeferredContent} from './ContentProvider.ts';
 import {Text} from './Text.ts';

@@ -1,4 +1,4 @@
-import type {ResourceType} from '#core/common/ResourceType.ts';
+import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {ContentDataOrError} from './ContentData.ts';
 import type {StreamingContentDataOrError} from './StreamingContentData.ts';

@@ -1,4 +1,4 @@
-import type {ResourceType} from '#core/common/ResourceType.ts';
+import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {ContentData, type ContentDataOrError} from './ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from './ContentProvider.ts';

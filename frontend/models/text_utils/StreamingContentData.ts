@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {isTextType} from '#core/platform/MimeType.ts';
 import {concatBase64} from '#core/platform/StringUtilities.ts';
 import {ContentData, type ContentDataOrError} from './ContentData.ts';

@@ -1,6 +1,6 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import type {Progress} from '#core/common/Progress.ts';
-import type {ResourceType} from '#core/common/ResourceType.ts';
+import type {Progress} from '#core/common/async/Progress.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';

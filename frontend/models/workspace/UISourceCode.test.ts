@@ -1,6 +1,6 @@
 import {beforeEach, describe, expect, test, vi} from 'vitest';
-import {resourceTypes} from '#core/common/ResourceType.ts';
-import {RevealerRegistry, registerRevealer} from '#core/common/Revealer.ts';
+import {RevealerRegistry, registerRevealer} from '#core/common/registration/Revealer.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import {MemoryProject} from '#testing/workspace.ts';
 import {UISourceCode} from './UISourceCode.ts';

@@ -1,7 +1,7 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {EmptyUrlString, type UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';

@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {Project} from './Project.ts';
 import type {CommittedContent, UISourceCode} from './UISourceCode.ts';

@@ -1,5 +1,5 @@
 import {beforeEach, describe, expect, test, vi} from 'vitest';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {MemoryProject} from '#testing/workspace.ts';
 import {FileManager} from './FileManager.ts';

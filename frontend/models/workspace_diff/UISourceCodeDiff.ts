@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {type FormatterSourceMapping, format} from '#models/formatter/ScriptFormatter.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';

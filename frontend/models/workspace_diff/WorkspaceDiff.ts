@@ -1,5 +1,5 @@
-import type {EventListener} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type {EventListener} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';

@@ -1,10 +1,10 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
 import type {Attribute, DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import {isBeingEdited, markBeingEdited} from '#ui/legacy/ElementHelpers.ts';
-import type {Suggestions} from '#ui/legacy/SuggestBox.ts';
-import {TextPrompt} from '#ui/legacy/TextPrompt.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {isBeingEdited, markBeingEdited} from '#ui/legacy/dom/ElementHelpers.ts';
+import type {Suggestions} from '#ui/legacy/editing/SuggestBox.ts';
+import {TextPrompt} from '#ui/legacy/editing/TextPrompt.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AccessibilitySubPane} from './AccessibilitySubPane.ts';
 import {ariaMetadata} from './ARIAMetadata.ts';

@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
 import type {AccessibilityNode} from '#core/sdk/accessibility/AccessibilityNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {ignored: 'Ignored'} as const;

@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {documentationAddress} from '#core/common/website.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
@@ -7,9 +7,9 @@ import type {AccessibilityNode} from '#core/sdk/accessibility/AccessibilityNode.
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {PreviewToggle} from '#ui/components/panel_feedback/PreviewToggle.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AccessibilitySubPane} from './AccessibilitySubPane.ts';
 import {AXBreadcrumb} from './AXBreadcrumb.ts';

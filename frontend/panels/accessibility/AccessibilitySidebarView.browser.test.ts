@@ -1,7 +1,7 @@
 import {beforeEach, expect, onTestFinished, test, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import {registerLinkifier} from '#core/common/Linkifier.ts';
-import {RevealerRegistry, registerRevealer} from '#core/common/Revealer.ts';
+import {registerLinkifier} from '#core/common/registration/Linkifier.ts';
+import {RevealerRegistry, registerRevealer} from '#core/common/registration/Revealer.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
@@ -10,8 +10,8 @@ import {deepElements} from '#testing/appearance.ts';
 import {nodeOf} from '#testing/domNodes.ts';
 import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {AccessibilitySidebarView} from './AccessibilitySidebarView.ts';
 
 experiments.register('full-accessibility-tree', '');

@@ -1,13 +1,13 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {AccessibilityModel} from '#core/sdk/accessibility/AccessibilityModel.ts';
 import type {AccessibilityNode} from '#core/sdk/accessibility/AccessibilityNode.ts';
 import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import {AXNodeSubPane} from './AccessibilityNodeView.ts';
 import {ARIAAttributesPane} from './ARIAAttributesView.ts';
 import {AXBreadcrumbsPane} from './AXBreadcrumbsPane.ts';

@@ -1,8 +1,8 @@
 import type {AccessibilityNode} from '#core/sdk/accessibility/AccessibilityNode.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import objectValueStyles from '#ui/legacy/components/object_ui/objectValue.css?inline';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
 import nodeStyles from './accessibilityNode.css?inline';
 import propertyStyles from './accessibilityProperties.css?inline';
 

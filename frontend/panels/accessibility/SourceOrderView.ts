@@ -3,7 +3,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {NodeType} from '#core/sdk/dom/NodeType.ts';
 import type {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
-import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
+import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AccessibilitySubPane} from './AccessibilitySubPane.ts';
 

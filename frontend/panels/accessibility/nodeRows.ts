@@ -1,12 +1,12 @@
-import {Linkifier} from '#core/common/Linkifier.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import {Linkifier} from '#core/common/registration/Linkifier.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {AccessibilityNode} from '#core/sdk/accessibility/AccessibilityNode.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {AXAttributes, AXNativeSourceTypes, AXSourceTypes} from './AccessibilityStrings.ts';
 
 const UIStrings = {

@@ -1,6 +1,6 @@
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {AiAssistancePanel} from './AiAssistancePanel.ts';
 import {ASSISTANCE_ACTIONS} from './assistanceActions.ts';
 

@@ -1,6 +1,6 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
@@ -16,11 +16,11 @@ import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createPersistence} from '#testing/persistence.ts';
 import {attachToPage, childTarget} from '#testing/realTargets.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {Panel, panelFlavor} from '#ui/legacy/Panel.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {Panel, panelFlavor} from '#ui/legacy/views/Panel.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {AiAssistancePanel} from './AiAssistancePanel.ts';
 
 const SITE = {

@@ -1,4 +1,4 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
@@ -8,7 +8,7 @@ import {ConversationType} from '#models/ai_assistance/AgentResponse.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {ActiveInsight} from '#panels/timeline/forward/ActiveInsight.ts';
 import {AICallTree} from '#panels/timeline/forward/AICallTree.ts';
-import {Context, type ContextType} from '#ui/legacy/Context.ts';
+import {Context, type ContextType} from '#ui/legacy/actions/Context.ts';
 import {CallTreeContext} from './contexts/CallTreeContext.ts';
 import {FileContext} from './contexts/FileContext.ts';
 import {InsightContext} from './contexts/InsightContext.ts';

@@ -1,8 +1,8 @@
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {aiDisabledCondition, isAnyAgentOffered, isBlockedByPolicy} from '#panels/common/aiService.ts';
-import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import {ASSISTANCE_ACTIONS, TYPE_CONDITIONS} from './assistanceActions.ts';
 
 const UIStrings = {

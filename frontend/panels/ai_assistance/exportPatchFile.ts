@@ -1,5 +1,5 @@
 import {createTwoFilesPatch, FILE_HEADERS_ONLY} from 'diff';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {FileSystemWorkspaceBinding} from '#models/persistence/FileSystemWorkspaceBinding.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';

@@ -1,11 +1,11 @@
 import {afterEach, beforeEach, expect, it} from 'vitest';
-import {getRegisteredSettings, resetSettingExtensionsForTest} from '#core/common/SettingRegistration.ts';
+import {getRegisteredSettings, resetSettingExtensionsForTest} from '#core/common/settings/SettingRegistration.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {register as registerExplanations} from '#panels/explain/explain-meta.ts';
 import '#testing/locale.ts';
-import {getRegisteredActionExtensions, reset} from '#ui/legacy/ActionRegistration.ts';
-import {getRegisteredViewExtensions, resetViewRegistration} from '#ui/legacy/ViewRegistration.ts';
+import {getRegisteredActionExtensions, reset} from '#ui/legacy/actions/ActionRegistration.ts';
+import {getRegisteredViewExtensions, resetViewRegistration} from '#ui/legacy/views/ViewRegistration.ts';
 import {register} from './ai_assistance-meta.ts';
 
 beforeEach(() => {

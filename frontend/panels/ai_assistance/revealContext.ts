@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {RevealableEvent} from '#core/sdk/profiling/TraceObject.ts';
 import type {AgentContext} from '#models/ai_assistance/AgentContext.ts';
 import {UIRequestLocation} from '#panels/network/forward/UIRequestLocation.ts';

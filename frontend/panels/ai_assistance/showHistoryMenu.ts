@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Conversation} from '#models/ai_assistance/Conversation.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 
 const UIStrings = {
   clearChatHistory: 'Clear local chats',

@@ -1,7 +1,7 @@
 import type {AnimationGroup} from '#core/sdk/animation/AnimationGroup.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {addShape} from '#ui/legacy/components/inline_editor/BezierUI.ts';
-import {createSVGChild} from '#ui/legacy/UIUtils.ts';
+import {createSVGChild} from '#ui/legacy/controls/UIUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AnimationUI} from './AnimationUI.ts';
 

@@ -1,4 +1,4 @@
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './animationScreenshotPopover.css?inline';
 
 /** In animation frames. */

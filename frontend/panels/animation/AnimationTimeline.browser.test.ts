@@ -1,5 +1,5 @@
 import {beforeEach, expect, onTestFinished, test, vi} from 'vitest';
-import {registerLinkifier} from '#core/common/Linkifier.ts';
+import {registerLinkifier} from '#core/common/registration/Linkifier.ts';
 import type {AnimationGroup} from '#core/sdk/animation/AnimationGroup.ts';
 import {AnimationModel} from '#core/sdk/animation/AnimationModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
@@ -7,9 +7,9 @@ import {linkifyNodeReference} from '#panels/elements/DOMLinkifier.ts';
 import {drag} from '#testing/drag.ts';
 import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {AnimationTimeline} from './AnimationTimeline.ts';
 import {register} from './animation-meta.ts';
 

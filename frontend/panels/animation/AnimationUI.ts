@@ -1,17 +1,17 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hashCode} from '#core/platform/StringUtilities.ts';
 import type {Animation} from '#core/sdk/animation/Animation.ts';
 import type {KeyframeStyle} from '#core/sdk/animation/KeyframesRule.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {addShape, BezierUI} from '#ui/legacy/components/inline_editor/BezierUI.ts';
-import {installDragHandle} from '#ui/legacy/Dragging.ts';
-import {CubicBezier} from '#ui/legacy/Geometry.ts';
-import {createSVGChild} from '#ui/legacy/UIUtils.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {createSVGChild} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {CubicBezier} from '#ui/legacy/dom/Geometry.ts';
+import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {StepTimingFunction} from './StepTimingFunction.ts';
 

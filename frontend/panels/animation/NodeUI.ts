@@ -1,8 +1,8 @@
-import {Linkifier} from '#core/common/Linkifier.ts';
+import {Linkifier} from '#core/common/registration/Linkifier.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 /** The rows of one animated node: its links on the left, a row for each of its animations on the right. */

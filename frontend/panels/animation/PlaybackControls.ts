@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ToolbarButton, ToolbarToggle} from '#ui/legacy/Toolbar.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ToolbarButton, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {moveFocusByArrows, setTabStop} from './tabStops.ts';
 

@@ -1,7 +1,7 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {AnimationGroup} from '#core/sdk/animation/AnimationGroup.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AnimationGroupPreviewUI} from './AnimationGroupPreviewUI.ts';
 import {AnimationScreenshotPopover} from './AnimationScreenshotPopover.ts';

@@ -1,10 +1,10 @@
-import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
+import {RevealerDestination, registerRevealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {AnimationGroup} from '#core/sdk/animation/AnimationGroup.ts';
 import {AnimationModel} from '#core/sdk/animation/AnimationModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Capability} from '#core/sdk/target/Target.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   animations: 'Animations',

@@ -1,5 +1,5 @@
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
-import {createSVGChild} from '#ui/legacy/UIUtils.ts';
+import {createSVGChild} from '#ui/legacy/controls/UIUtils.ts';
 
 /** The position of time 0, which leaves room for the head of the scrubber. */
 export const GRID_MARGIN = 10;

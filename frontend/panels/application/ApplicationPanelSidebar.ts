@@ -1,4 +1,4 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
@@ -33,10 +33,10 @@ import {DOMStorageNodes} from '#panels/application/storage/DOMStorageNodes.ts';
 import {ExtensionStorageModel} from '#panels/application/storage/ExtensionStorageModel.ts';
 import {ExtensionStorageNodes} from '#panels/application/storage/ExtensionStorageNodes.ts';
 import {StorageBucketsTreeParentElement} from '#panels/application/storage/StorageBucketsTreeElement.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './ApplicationPanelSidebar.css?inline';
 
 const UIStrings = {

@@ -1,6 +1,6 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
@@ -10,9 +10,9 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createTarget} from '#testing/targets.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {ResourcesPanel} from './ResourcesPanel.ts';
 
 // What a real browser can't be made to do: features that it has dropped, refusals and late answers.

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {CookieModel} from '#core/sdk/network/CookieModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {CookieItemsView} from '#panels/application/cookies/CookieItemsView.ts';
@@ -7,11 +7,11 @@ import {DOMStorageItemsView} from '#panels/application/storage/DOMStorageItemsVi
 import type {DOMStorage} from '#panels/application/storage/DOMStorageModel.ts';
 import {ExtensionStorageItemsView} from '#panels/application/storage/ExtensionStorageItemsView.ts';
 import type {ExtensionStorage} from '#panels/application/storage/ExtensionStorageModel.ts';
-import {PanelWithSidebar} from '#ui/legacy/Panel.ts';
-import {Toolbar, type ToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+import {Toolbar, type ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {PanelWithSidebar} from '#ui/legacy/views/Panel.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ApplicationPanelSidebar} from './ApplicationPanelSidebar.ts';
 import styles from './ResourcesPanel.css?inline';

@@ -1,11 +1,11 @@
-import type {ContextType} from '#core/common/Revealer.ts';
-import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
+import type {ContextType} from '#core/common/registration/Revealer.ts';
+import {RevealerDestination, registerRevealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';
 import {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {AttemptViewWithFilter, RuleSetView} from '#panels/application/forward/PreloadingForward.ts';
-import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import type {ApplicationPanelSidebar} from './ApplicationPanelSidebar.ts';
 
 const UIStrings = {

@@ -1,10 +1,10 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {AutofillModel, type EventTypes as ModelEventTypes} from '#core/sdk/autofill/AutofillModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {addressText, findMatches, type Match} from './addressMatches.ts';
 
 export interface FilledAddressForm {

@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   autofill: 'Autofill',
@@ -20,7 +20,7 @@ export function register(): void {
       const [{AutofillView}, {legacyWrapper}, {Widget}] = await Promise.all([
         import('./AutofillView.ts'),
         import('#ui/components/legacy_wrapper/LegacyWrapper.ts'),
-        import('#ui/legacy/Widget.ts'),
+        import('#ui/legacy/widget/Widget.ts'),
       ]);
       return legacyWrapper(Widget, new AutofillView());
     },

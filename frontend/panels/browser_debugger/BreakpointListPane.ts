@@ -1,7 +1,7 @@
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ListControl, type ListDelegate, ListMode} from '#ui/legacy/ListControl.ts';
-import {ListModel} from '#ui/legacy/ListModel.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ListControl, type ListDelegate, ListMode} from '#ui/legacy/lists/ListControl.ts';
+import {ListModel} from '#ui/legacy/lists/ListModel.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './breakpointPanes.css?inline';
 
 /** A list of breakpoints with a placeholder while it is empty. Only the selected row is in the tab order. */

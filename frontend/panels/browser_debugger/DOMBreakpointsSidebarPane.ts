@@ -1,6 +1,6 @@
-import {Linkifier} from '#core/common/Linkifier.ts';
-import {reveal} from '#core/common/Revealer.ts';
-import {documentationAddress} from '#core/common/website.ts';
+import {Linkifier} from '#core/common/registration/Linkifier.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {compare} from '#core/platform/StringUtilities.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
@@ -9,12 +9,12 @@ import type {DOMBreakpoint} from '#core/sdk/dom_debugger/DOMBreakpoint.ts';
 import {DOMDebuggerModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {BreakpointTypeNouns} from '#panels/sources/debugger/CategorizedBreakpointL10n.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {ContextMenu, type Provider} from '#ui/legacy/ContextMenu.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ContextMenu, type Provider} from '#ui/legacy/menus/ContextMenu.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {BreakpointListPane} from './BreakpointListPane.ts';
 

@@ -1,10 +1,10 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerListener} from '#ui/legacy/Context.ts';
-import {registerProvider} from '#ui/legacy/ContextMenu.ts';
-import {isViewRegistered, registerViewExtension, type ViewRegistration} from '#ui/legacy/ViewRegistration.ts';
+import {registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerListener} from '#ui/legacy/actions/Context.ts';
+import {registerProvider} from '#ui/legacy/menus/ContextMenu.ts';
+import {isViewRegistered, registerViewExtension, type ViewRegistration} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   eventListenerBreakpoints: 'Event Listener Breakpoints',

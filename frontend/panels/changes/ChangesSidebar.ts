@@ -1,15 +1,15 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {compare} from '#core/platform/StringUtilities.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceDiffImpl} from '#models/workspace_diff/WorkspaceDiff.ts';
 import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {FileSourceIcon} from '#ui/components/icon_button/FileSourceIcon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

@@ -1,5 +1,5 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {compare} from '#core/platform/StringUtilities.ts';
@@ -11,7 +11,7 @@ import type {WorkspaceDiffImpl} from '#models/workspace_diff/WorkspaceDiff.ts';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/diff_view/DiffView.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {Directives, html, render, type TemplateResult} from '#ui/lit/lit.ts';
 import styles from './combinedDiffView.css?inline';
 

@@ -1,9 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
-import {showUntilAnswered} from '#ui/legacy/showUntilAnswered.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
+import {showUntilAnswered} from '#ui/legacy/overlays/showUntilAnswered.ts';
 import styles from './common.css?inline';
 
 const UIStrings = {

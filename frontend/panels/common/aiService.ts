@@ -1,4 +1,4 @@
-import {documentationAddress, websiteAddress} from '#core/common/website.ts';
+import {documentationAddress, websiteAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {GenAiEnterprisePolicyValue, type HostConfig} from '#core/root/HostConfig.ts';

@@ -1,14 +1,14 @@
 import {expect, it} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {setUpConsole} from '#testing/consoleView.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {RootView} from '#ui/legacy/RootView.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {registerLocationResolver, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {registerLocationResolver, registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
+import {RootView} from '#ui/legacy/widget/RootView.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {ConsolePanel, WrapperView} from './ConsolePanel.ts';
 import {ConsoleView} from './ConsoleView.ts';
 

@@ -1,11 +1,11 @@
-import type {Console} from '#core/common/Console.ts';
-import type {Revealer} from '#core/common/Revealer.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {Panel} from '#ui/legacy/Panel.ts';
-import type {SearchableView} from '#ui/legacy/SearchableView.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import type {Console} from '#core/common/events/Console.ts';
+import type {Revealer} from '#core/common/registration/Revealer.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {Panel} from '#ui/legacy/views/Panel.ts';
+import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ConsoleView} from './ConsoleView.ts';
 

@@ -1,12 +1,12 @@
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {getIssueCountsEnumeration, IssueCounter} from '#ui/components/issue_counter/IssueCounter.ts';
-import type {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
-import {createSettingCheckbox} from '#ui/legacy/SettingsUI.ts';
-import {Toolbar, ToolbarButton, ToolbarItem, ToolbarSettingToggle, ToolbarText} from '#ui/legacy/Toolbar.ts';
-import {setTitle} from '#ui/legacy/UIUtils.ts';
-import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
+import type {ProgressIndicator} from '#ui/legacy/controls/ProgressIndicator.ts';
+import {createSettingCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
+import {setTitle} from '#ui/legacy/controls/UIUtils.ts';
+import {Toolbar, ToolbarButton, ToolbarItem, ToolbarSettingToggle, ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
+import {getRegisteredViewExtensions} from '#ui/legacy/views/ViewRegistration.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

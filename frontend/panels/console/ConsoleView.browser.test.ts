@@ -1,14 +1,14 @@
 import {afterEach, describe, expect, it, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Runtime} from '#core/root/Runtime.ts';
 import {ConsoleMessage, type ConsoleMessageDetails, type MessageLevel} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {showConsole} from '#testing/consoleView.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {SearchConfig} from '#ui/legacy/SearchableView.ts';
-import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {SearchConfig} from '#ui/legacy/views/SearchableView.ts';
+import type {ConsoleGroupViewMessage} from './rows/ConsoleGroupViewMessage.ts';
 
 type Shown = Awaited<ReturnType<typeof showConsole>>;
 

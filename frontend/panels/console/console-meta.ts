@@ -1,9 +1,9 @@
-import {Console} from '#core/common/Console.ts';
-import {registerRevealer} from '#core/common/Revealer.ts';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {registerRevealer} from '#core/common/registration/Revealer.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {type ActionDelegate, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {type ActionDelegate, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import type {ConsoleView} from './ConsoleView.ts';
 
 const UIStrings = {

@@ -1,12 +1,12 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {type ConsoleViewMessage, getMessageForElement} from './ConsoleViewMessage.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {CurrentConsoleRow} from './forward/CurrentConsoleRow.ts';
+import {type ConsoleViewMessage, getMessageForElement} from './rows/ConsoleViewMessage.ts';
 
 const UIStrings = {
   /** @example {index.js} PH1 */

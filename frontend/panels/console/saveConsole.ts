@@ -1,9 +1,9 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {FileOutputStream} from '#models/bindings/FileUtils.ts';
-import {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
-import type {ConsoleViewMessage} from './ConsoleViewMessage.ts';
+import {ProgressIndicator} from '#ui/legacy/controls/ProgressIndicator.ts';
+import type {ConsoleViewMessage} from './rows/ConsoleViewMessage.ts';
 
 const UIStrings = {
   writingFile: 'Writing file…',

@@ -5,7 +5,7 @@ import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {WarningErrorCounter} from './WarningErrorCounter.ts';
 
 it('counts the errors and warnings of all targets, and is there only while there are any', async () => {

@@ -1,5 +1,5 @@
-import {Console} from '#core/common/Console.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
@@ -7,11 +7,11 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {IconButton} from '#ui/components/icon_button/IconButton.ts';
 import {getIssueCountsEnumeration, IssueCounter} from '#ui/components/issue_counter/IssueCounter.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {type ToolbarItemProvider, ToolbarItemWithCompactLayout} from '#ui/legacy/Toolbar.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import {type ToolbarItemProvider, ToolbarItemWithCompactLayout} from '#ui/legacy/toolbar/Toolbar.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './errorWarningCounter.css?inline';
 

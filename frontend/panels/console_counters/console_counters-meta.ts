@@ -1,4 +1,4 @@
-import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {registerToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 
 export function register(): void {
   registerToolbarItem({

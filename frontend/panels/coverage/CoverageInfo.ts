@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {upperBound} from '#core/platform/ArrayUtilities.ts';
 import {Script} from '#core/sdk/debugger/Script.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';

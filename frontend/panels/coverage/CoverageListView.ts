@@ -1,9 +1,9 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import type {ColumnDescriptor} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {SourceURLCoverageInfo, type URLCoverageInfo} from './CoverageInfo.ts';
 import styles from './coverageListView.css?inline';
 import {GridNode} from './GridNode.ts';

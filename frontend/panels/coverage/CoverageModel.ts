@@ -1,5 +1,5 @@
-import {Mutex} from '#core/common/Mutex.ts';
-import type {OutputStream} from '#core/common/StringOutputStream.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
+import type {OutputStream} from '#core/common/collections/StringOutputStream.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {isViewRegistered, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {type ActionRegistration, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {isViewRegistered, registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   coverage: 'Coverage',

@@ -6,7 +6,7 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {CSSOverviewPanel} from './CSSOverviewPanel.ts';
 
 test('a cancelled or failed capture leads back to the start', async () => {

@@ -4,7 +4,7 @@ import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {CSSOverviewModel} from '#models/css_overview/CSSOverviewModel.ts';
 import {OverviewController} from '#models/css_overview/OverviewController.ts';
 import {emptyGlobalStyleStats, type OverviewData} from '#models/css_overview/OverviewData.ts';
-import {Panel} from '#ui/legacy/Panel.ts';
+import {Panel} from '#ui/legacy/views/Panel.ts';
 import {CSSOverviewCompletedView} from './CSSOverviewCompletedView.ts';
 import {CSSOverviewProcessingView} from './CSSOverviewProcessingView.ts';
 import {CSSOverviewStartView, OverviewStartRequestedEvent} from './components/CSSOverviewStartView.ts';

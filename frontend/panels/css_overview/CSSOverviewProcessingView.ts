@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {OverviewController} from '#models/css_overview/OverviewController.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 const UIStrings = {
   processingPage: 'Processing page',

@@ -1,6 +1,6 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
-import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
-import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
+import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
+import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 
 /** The closeable tabs below the report. "TabClosed" tells how many remain. */
 export class DetailsView extends eventMixin<{TabClosed: number}, typeof VBox>(VBox) {

@@ -1,4 +1,4 @@
-import {Linkifier as ObjectLinkifier} from '#core/common/Linkifier.ts';
+import {Linkifier as ObjectLinkifier} from '#core/common/registration/Linkifier.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
@@ -11,7 +11,7 @@ import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {type NodeComparator, SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {Directives, html, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {contrastStyle, thresholdMarks} from './drawing.ts';

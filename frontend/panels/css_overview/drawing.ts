@@ -1,4 +1,4 @@
-import type {ColorValue} from '#core/common/ColorFormat.ts';
+import type {ColorValue} from '#core/common/color/ColorFormat.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {ContrastIssue} from '#models/css_overview/OverviewData.ts';

@@ -1,5 +1,5 @@
-import * as Color from '#core/common/Color.ts';
-import {luminance} from '#core/common/ColorUtils.ts';
+import * as Color from '#core/common/color/Color.ts';
+import {luminance} from '#core/common/color/ColorUtils.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {ContrastIssue, NodesByColor, OverviewData} from '#models/css_overview/OverviewData.ts';
 import {Directives, html, nothing} from '#ui/lit/lit.ts';

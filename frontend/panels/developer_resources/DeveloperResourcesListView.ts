@@ -5,12 +5,12 @@ import {millisToString} from '#core/i18n/TimeUtilities.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import type {PageResource} from '#core/sdk/page/PageResourceLoader.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import type {ColumnDescriptor} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';
 import {createSplitURL, highlightFilterMatch} from '#ui/legacy/components/utils/splitURL.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 const UIStrings = {
   status: 'Status',

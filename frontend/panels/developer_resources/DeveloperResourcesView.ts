@@ -1,4 +1,4 @@
-import type {Revealer} from '#core/common/Revealer.ts';
+import type {Revealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
 import {
@@ -7,11 +7,11 @@ import {
   PageResourceLoader,
   type ResourceKey,
 } from '#core/sdk/page/PageResourceLoader.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
-import {ToolbarSettingCheckbox} from '#ui/legacy/Toolbar.ts';
-import {ToolbarFilter} from '#ui/legacy/ToolbarInput.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {DeveloperResourcesListView} from './DeveloperResourcesListView.ts';
 import styles from './developerResourcesView.css?inline';

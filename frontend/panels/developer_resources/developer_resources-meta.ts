@@ -1,7 +1,7 @@
-import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
+import {RevealerDestination, registerRevealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ResourceKey} from '#core/sdk/page/PageResourceLoader.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   developerResources: 'Developer resources',

@@ -1,11 +1,11 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {Presets, RuntimeSettings} from './auditSettings.ts';
 import {AuditCancelledError, DuzovirariController} from './DuzovirariController.ts';
 import {ProtocolService} from './DuzovirariProtocolService.ts';

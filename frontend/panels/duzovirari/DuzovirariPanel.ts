@@ -1,9 +1,9 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {AuditArtifacts, AuditReport} from '#services/page_audits/AuditReport.ts';
-import {DropTarget, Type} from '#ui/legacy/DropTarget.ts';
-import {Panel} from '#ui/legacy/Panel.ts';
-import {type Toolbar, ToolbarButton, ToolbarSettingToggle} from '#ui/legacy/Toolbar.ts';
+import {DropTarget, Type} from '#ui/legacy/overlays/DropTarget.ts';
+import {type Toolbar, ToolbarButton, ToolbarSettingToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Panel} from '#ui/legacy/views/Panel.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AuditCancelledError, DuzovirariController} from './DuzovirariController.ts';
 import {ProtocolService} from './DuzovirariProtocolService.ts';

@@ -1,4 +1,4 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import type {ProtocolMessage} from '#core/protocol_client/ProtocolMessage.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';

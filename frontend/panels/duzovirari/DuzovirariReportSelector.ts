@@ -1,9 +1,9 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import type {AuditReport} from '#services/page_audits/AuditReport.ts';
-import {ToolbarComboBox} from '#ui/legacy/Toolbar.ts';
-import {createOption} from '#ui/legacy/UIUtils.ts';
+import {createOption} from '#ui/legacy/controls/UIUtils.ts';
+import {ToolbarComboBox} from '#ui/legacy/toolbar/Toolbar.ts';
 
 const UIStrings = {
   reports: 'Reports',

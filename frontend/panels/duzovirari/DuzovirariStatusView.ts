@@ -1,11 +1,11 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getVavezoVersion} from '#core/root/Runtime.ts';
 import type {AuditPhase} from '#services/page_audits/AuditReport.ts';
 import type {Button} from '#ui/components/buttons/Button.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {fastFacts} from './fastFacts.ts';
 import {prepareAuditDialog} from './prepareAuditDialog.ts';
 

@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Button} from '#ui/components/buttons/Button.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {prepareAuditDialog} from './prepareAuditDialog.ts';
 
 const UIStrings = {

@@ -1,6 +1,6 @@
-import type {Setting} from '#core/common/Settings.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import type {Setting} from '#core/common/settings/Settings.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {RuntimeSetting} from './auditSettings.ts';
 

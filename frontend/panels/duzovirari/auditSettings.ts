@@ -1,5 +1,5 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {AuditMode} from '#services/page_audits/AuditReport.ts';
 import type {AuditFlags} from '#services/page_audits/auditPage.ts';

@@ -1,6 +1,6 @@
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import type {Dialog} from '#ui/legacy/Dialog.ts';
-import {Size} from '#ui/legacy/Geometry.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {Size} from '#ui/legacy/dom/Geometry.ts';
+import type {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import styles from './duzovirariDialog.css?inline';
 
 /** Sets up a dialog of an audit, which only its own buttons can close. */

@@ -1,8 +1,8 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Adorner} from '#ui/components/adorners/Adorner.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 
 const UIStrings = {
   badgeSettings: 'Badge settings',

@@ -1,12 +1,12 @@
-import {debounce} from '#core/common/Debouncer.ts';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {debounce} from '#core/common/async/Debouncer.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
 import type {StyleSheetEdit} from '#core/sdk/css/StyleSheetEdit.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 
 const DEBOUNCE_MS = 100;
 

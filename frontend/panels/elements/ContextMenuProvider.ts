@@ -1,8 +1,8 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import type {ContextMenu, Provider} from '#ui/legacy/menus/ContextMenu.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 
 const UIStrings = {
   openInElementsPanel: 'Open in Elements panel',

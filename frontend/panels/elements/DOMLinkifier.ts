@@ -1,9 +1,9 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './domLinkifier.css?inline';
 

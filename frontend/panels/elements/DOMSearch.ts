@@ -3,7 +3,7 @@ import {mod} from '#core/platform/NumberUtilities.ts';
 import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/SearchableView.ts';
+import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/views/SearchableView.ts';
 import type {ElementsTreeElement} from './tree/ElementsTreeElement.ts';
 import {showUserAgentShadowSetting} from './tree/shownNodes.ts';
 

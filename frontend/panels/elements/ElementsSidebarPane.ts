@@ -1,6 +1,6 @@
 import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
+import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import type {ComputedStyleModel, CSSModelChange} from './ComputedStyleModel.ts';
 
 /** A sidebar that describes the selected node. It redraws at most every 100 ms, and not while it is hidden. */

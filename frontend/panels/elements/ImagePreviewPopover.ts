@@ -1,7 +1,7 @@
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {ImagePreview} from '#ui/legacy/components/utils/ImagePreview.ts';
-import type {GlassPane} from '#ui/legacy/GlassPane.ts';
-import {PopoverHelper, type PopoverRequest} from '#ui/legacy/PopoverHelper.ts';
+import type {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
+import {PopoverHelper, type PopoverRequest} from '#ui/legacy/overlays/PopoverHelper.ts';
 
 const imageUrls = new WeakMap<Element, string>();
 

@@ -1,11 +1,11 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {isEscKey} from '#core/platform/KeyboardUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {Runtime} from '#core/root/Runtime.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ElementsPanel} from './ElementsPanel.ts';
 

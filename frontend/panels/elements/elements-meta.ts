@@ -1,18 +1,18 @@
-import {registerLinkifier} from '#core/common/Linkifier.ts';
-import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
-import {registerSettingExtension, type SettingRegistration} from '#core/common/SettingRegistration.ts';
+import {registerLinkifier} from '#core/common/registration/Linkifier.ts';
+import {RevealerDestination, registerRevealer} from '#core/common/registration/Revealer.ts';
+import {registerSettingExtension, type SettingRegistration} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {conditions} from '#core/root/Runtime.ts';
 import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import type {ContextType} from '#ui/legacy/Context.ts';
-import {registerProvider} from '#ui/legacy/ContextMenu.ts';
-import {registerRenderer} from '#ui/legacy/Renderer.ts';
-import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {registerLocationResolver, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {type ActionRegistration, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {ContextType} from '#ui/legacy/actions/Context.ts';
+import {registerProvider} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {registerRenderer} from '#ui/legacy/tree/Renderer.ts';
+import {registerLocationResolver, registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import type {NodeReference} from './panelDelegates.ts';
 
 const UIStrings = {

@@ -1,5 +1,5 @@
-import {Console} from '#core/common/Console.ts';
-import type {Revealer} from '#core/common/Revealer.ts';
+import {Console} from '#core/common/events/Console.ts';
+import type {Revealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {isUserVisibleError, UserVisibleError} from '#core/platform/UserVisibleError.ts';
 import {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
@@ -9,7 +9,7 @@ import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import {ElementsPanel} from './ElementsPanel.ts';
 import {EventListenersWidget} from './sidebars/EventListenersWidget.ts';
 import {StylesSidebarPane} from './styles/StylesSidebarPane.ts';

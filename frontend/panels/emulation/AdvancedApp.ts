@@ -1,14 +1,14 @@
-import type {App} from '#core/common/App.ts';
-import type {AppProvider} from '#core/common/AppProvider.ts';
+import type {App} from '#core/common/registration/App.ts';
+import type {AppProvider} from '#core/common/registration/AppProvider.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {installComponentRootStyles} from '#ui/legacy/CoreStyles.ts';
-import {DockController, type DockSideChange, type DockState} from '#ui/legacy/DockController.ts';
-import {addPlatformClass, initializeUIUtils} from '#ui/legacy/documentSetup.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {RootView} from '#ui/legacy/RootView.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import {installComponentRootStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
+import {DockController, type DockSideChange, type DockState} from '#ui/legacy/views/DockController.ts';
+import {addPlatformClass, initializeUIUtils} from '#ui/legacy/views/documentSetup.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {RootView} from '#ui/legacy/widget/RootView.ts';
 import {DeviceModeWrapper} from './DeviceModeWrapper.ts';
 import {InspectedPagePlaceholder, type PageBounds} from './InspectedPagePlaceholder.ts';
 

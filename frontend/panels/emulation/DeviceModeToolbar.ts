@@ -1,4 +1,4 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
@@ -11,8 +11,8 @@ import {
 import {EmulatedDevice, Horizontal, isSpanned, type Mode, Vertical} from '#models/emulation/EmulatedDevice.ts';
 import {EmulatedDevicesList} from '#models/emulation/EmulatedDevicesList.ts';
 import {throttlingManager} from '#panels/mobile_throttling/ThrottlingManager.ts';
-import {ContextMenu, type ContextMenuSection} from '#ui/legacy/ContextMenu.ts';
-import {Toolbar, ToolbarButton, ToolbarItem, ToolbarMenuButton, ToolbarToggle} from '#ui/legacy/Toolbar.ts';
+import {ContextMenu, type ContextMenuSection} from '#ui/legacy/menus/ContextMenu.ts';
+import {Toolbar, ToolbarButton, ToolbarItem, ToolbarMenuButton, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {type SizeChangedEvent, SizeInputElement} from './components/DeviceSizeInputElement.ts';
 

@@ -1,6 +1,6 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import styles from './inspectedPagePlaceholder.css?inline';
 
 /** In device-independent pixels. */

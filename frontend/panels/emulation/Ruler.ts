@@ -1,6 +1,6 @@
-import {Throttler} from '#core/common/Throttler.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 /** Emulated pixels from one marker to the next. */

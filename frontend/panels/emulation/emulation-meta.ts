@@ -1,10 +1,10 @@
-import {registerAppProvider} from '#core/common/AppProvider.ts';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {registerAppProvider} from '#core/common/registration/AppProvider.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {conditions} from '#core/root/Runtime.ts';
-import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerItem} from '#ui/legacy/ContextMenu.ts';
-import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {type ActionRegistration, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerItem} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 
 const UIStrings = {
   toggleDeviceToolbar: 'Toggle device toolbar',

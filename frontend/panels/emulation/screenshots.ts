@@ -1,4 +1,4 @@
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimURL} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';

@@ -1,4 +1,4 @@
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {DOMDebuggerModel} from '#core/sdk/dom_debugger/DOMDebuggerModel.ts';
 import {EventListener} from '#core/sdk/dom_debugger/EventListener.ts';
 import {RemoteArray} from '#core/sdk/runtime/RemoteArray.ts';

@@ -1,8 +1,8 @@
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {VureClient} from '#core/host/VureClient.ts';
 import {CurrentConsoleRow} from '#panels/console/forward/CurrentConsoleRow.ts';
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import {ConsoleInsight} from './components/ConsoleInsight.ts';
 import {PromptBuilder} from './PromptBuilder.ts';
 

@@ -7,7 +7,7 @@ import {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import {LogManager} from '#models/logs/LogManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {RequestResolver} from '#models/logs/RequestResolver.ts';
-import {ConsoleViewMessage} from '#panels/console/ConsoleViewMessage.ts';
+import {ConsoleViewMessage} from '#panels/console/rows/ConsoleViewMessage.ts';
 import {bindWorkspace} from '#testing/bindWorkspace.ts';
 import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {setUpPage} from '#testing/page.ts';

@@ -3,7 +3,7 @@ import {NetworkRequestFormatter} from '#models/ai_assistance/formatters/NetworkR
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {formatScriptContent} from '#models/formatter/ScriptFormatter.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
-import type {ConsoleViewMessage} from '#panels/console/ConsoleViewMessage.ts';
+import type {ConsoleViewMessage} from '#panels/console/rows/ConsoleViewMessage.ts';
 import {untruncatedNodeText} from '#ui/legacy/components/utils/linkText.ts';
 
 /** How much of the message, of its stack and of the code is sent. */

@@ -1,9 +1,9 @@
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {aiDisabledCondition, isBlockedByPolicy, isOffered} from '#panels/common/aiService.ts';
 import {CurrentConsoleRow} from '#panels/console/forward/CurrentConsoleRow.ts';
-import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import type {ContextType} from '#ui/legacy/Context.ts';
+import {registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {ContextType} from '#ui/legacy/actions/Context.ts';
 
 const UIStrings = {
   explainThisError: 'Understand this error',

@@ -1,7 +1,7 @@
-import {Panel} from '#ui/legacy/Panel.ts';
-import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/SearchableView.ts';
-import type {ToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Panel} from '#ui/legacy/views/Panel.ts';
+import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/views/SearchableView.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
 import {ExtensionView, type ViewSignals} from './ExtensionView.ts';
 
 /** A panel that shows an extension's page. The page itself searches and counts matches. */

@@ -15,7 +15,7 @@ import {
   topics,
 } from '#models/extensions/protocol.ts';
 import {canInspectURL, RegisteredExtension} from '#models/extensions/RegisteredExtension.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {ThemeChangeEvent, ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {debuggerCommands} from './commands/debuggerCommands.ts';
 import {pageCommands} from './commands/pageCommands.ts';

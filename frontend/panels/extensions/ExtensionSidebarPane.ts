@@ -1,8 +1,8 @@
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {ExtensionStatus, type StatusRecord} from '#models/extensions/ExtensionStatus.ts';
 import type {EvaluateOptions} from '#models/extensions/protocol.ts';
-import {Renderer} from '#ui/legacy/Renderer.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
+import {Renderer} from '#ui/legacy/tree/Renderer.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
 import {ExtensionNotifierView, ExtensionView, type ViewSignals} from './ExtensionView.ts';
 import type {Evaluation, EvaluationRequest} from './evaluate.ts';
 import type {SidebarPane} from './forward/ExtensionBridge.ts';

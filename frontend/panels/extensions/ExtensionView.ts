@@ -1,4 +1,4 @@
-import {VBox, Widget} from '#ui/legacy/Widget.ts';
+import {VBox, Widget} from '#ui/legacy/widget/Widget.ts';
 import styles from './extensionView.css?inline';
 
 /** Notifies an extension about its views and buttons, by the ids that it has chosen. */

@@ -1,12 +1,12 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {removeEventListeners} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {NetworkManager} from '#core/sdk/ids.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Entry} from '#models/har/Entry.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {makeResource} from './commands/resourceCommands.ts';
 import type {ExtensionServer} from './ExtensionServer.ts';
 import {ExtensionBridge} from './forward/ExtensionBridge.ts';

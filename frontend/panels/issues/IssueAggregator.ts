@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {Issue, IssueCategory, IssueKind} from '#models/issues_manager/Issue.ts';
 import type {IssuesManager} from '#models/issues_manager/IssuesManager.ts';

@@ -1,12 +1,12 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getSubCategory} from '#models/issues_manager/CookieIssueSubCategory.ts';
 import type {IssueKind} from '#models/issues_manager/Issue.ts';
 import type {IssueDescription} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {MarkdownView} from '#ui/components/markdown_view/MarkdownView.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {AggregatedIssue} from './AggregatedIssue.ts';
 import {HideIssuesMenu} from './components/HideIssuesMenu.ts';
 import {numberItems, RowHeader, setIssueStatus} from './RowHeader.ts';

@@ -1,5 +1,5 @@
-import type {Revealer} from '#core/common/Revealer.ts';
-import {Settings} from '#core/common/Settings.ts';
+import type {Revealer} from '#core/common/registration/Revealer.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
@@ -13,12 +13,12 @@ import {
 import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {createIssueDescriptionFromMarkdown} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {getIssueCountsEnumeration, IssueCounter} from '#ui/components/issue_counter/IssueCounter.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {ToolbarItem, ToolbarSettingCheckbox} from '#ui/legacy/Toolbar.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {ToolbarItem, ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {AggregatedIssue} from './AggregatedIssue.ts';
 import {HiddenIssuesRow, IssueCategoryView, IssueKindView} from './groupRows.ts';

@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {getIssueKindName, type IssueCategory, type IssueKind} from '#models/issues_manager/Issue.ts';
 import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {HideIssuesMenu, keepFromTree} from './components/HideIssuesMenu.ts';
 import {RowHeader, setIssueStatus} from './RowHeader.ts';
 

@@ -20,7 +20,7 @@ import {setUpPageForEditors} from '#testing/editors.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MarkdownLitRenderer} from '#ui/components/markdown_view/MarkdownLitRenderer.ts';
-import {TreeOutline} from '#ui/legacy/TreeOutline.ts';
+import {TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
 import {render} from '#ui/lit/lit.ts';
 import {AggregatedIssue} from './AggregatedIssue.ts';
 import {IssueView} from './IssueView.ts';

@@ -1,11 +1,11 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {simpleSelector} from '#core/sdk/dom/nodeTexts.ts';
 import type {Layer} from '#core/sdk/layers/LayerTreeBase.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {LayerView, LayerViewHost, PaintProfilerEvents, Selection} from './LayerViewHost.ts';

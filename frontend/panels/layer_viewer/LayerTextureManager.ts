@@ -1,7 +1,7 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import type {Layer, LayerTreeBase} from '#core/sdk/layers/LayerTreeBase.ts';
 import type {SnapshotWithRect} from '#core/sdk/layers/PaintProfiler.ts';
-import {loadImage} from '#ui/legacy/UIUtils.ts';
+import {loadImage} from '#ui/legacy/controls/UIUtils.ts';
 import type {LayerRenderer} from './LayerRenderer.ts';
 
 export interface Tile {

@@ -1,13 +1,13 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {simpleSelector} from '#core/sdk/dom/nodeTexts.ts';
 import type {Layer, LayerTreeBase} from '#core/sdk/layers/LayerTreeBase.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import type {LayerView, LayerViewHost, PaintProfilerEvents, Selection} from './LayerViewHost.ts';
 import styles from './layerViewer.css?inline';
 

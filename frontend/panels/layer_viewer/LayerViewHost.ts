@@ -1,9 +1,9 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Layer, LayerTreeBase} from '#core/sdk/layers/LayerTreeBase.ts';
 import type {SnapshotWithRect} from '#core/sdk/layers/PaintProfiler.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 
 const UIStrings = {
   showInternalLayers: 'Show internal layers',

@@ -1,9 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {PaintProfilerLogItem} from '#core/sdk/layers/PaintProfiler.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
+import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import styles from './layerViewer.css?inline';
 import type {CommandRange} from './PaintProfilerView.ts';
 

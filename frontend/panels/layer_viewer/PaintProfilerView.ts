@@ -1,4 +1,4 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
 import {toTitleCase} from '#core/platform/StringUtilities.ts';
@@ -6,7 +6,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {PaintProfilerLogItem, PaintProfilerSnapshot} from '#core/sdk/layers/PaintProfiler.ts';
 import {Window as OverviewWindow} from '#ui/legacy/components/perf_ui/OverviewWindow.ts';
 import {PieChart} from '#ui/legacy/components/perf_ui/PieChart.ts';
-import {HBox} from '#ui/legacy/Widget.ts';
+import {HBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './layerViewer.css?inline';
 
 const UIStrings = {

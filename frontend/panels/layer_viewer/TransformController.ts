@@ -1,8 +1,8 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {installDragHandle} from '#ui/legacy/Dragging.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
-import {Toolbar, ToolbarButton, ToolbarToggle} from '#ui/legacy/Toolbar.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
+import {Toolbar, ToolbarButton, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

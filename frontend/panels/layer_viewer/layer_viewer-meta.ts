@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
 
 const UIStrings = {
   resetView: 'Reset view',

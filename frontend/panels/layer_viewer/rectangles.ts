@@ -6,7 +6,7 @@ import {
   scalarProduct,
   subtract,
   Vector,
-} from '#ui/legacy/Geometry.ts';
+} from '#ui/legacy/dom/Geometry.ts';
 import type {Color} from './LayerRenderer.ts';
 import type {Selection} from './LayerViewHost.ts';
 

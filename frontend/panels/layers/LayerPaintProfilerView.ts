@@ -1,7 +1,7 @@
 import type {PaintProfilerSnapshot} from '#core/sdk/layers/PaintProfiler.ts';
 import {PaintProfilerCommandLogView} from '#panels/layer_viewer/PaintProfilerCommandLogView.ts';
 import {PaintProfilerView} from '#panels/layer_viewer/PaintProfilerView.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 /** The paint commands of a snapshot, with the time that each takes. */

@@ -1,4 +1,4 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {Layer, LayerTreeBase, type ScrollRect, type StickyPositionConstraint} from '#core/sdk/layers/LayerTreeBase.ts';

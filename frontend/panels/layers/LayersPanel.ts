@@ -1,4 +1,4 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {Layer} from '#core/sdk/layers/LayerTreeBase.ts';
@@ -8,9 +8,9 @@ import {LayerDetailsView} from '#panels/layer_viewer/LayerDetailsView.ts';
 import {Layers3DView} from '#panels/layer_viewer/Layers3DView.ts';
 import {LayerTreeOutline} from '#panels/layer_viewer/LayerTreeOutline.ts';
 import {LayerViewHost, type Selection} from '#panels/layer_viewer/LayerViewHost.ts';
-import {PanelWithSidebar} from '#ui/legacy/Panel.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
-import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
+import {PanelWithSidebar} from '#ui/legacy/views/Panel.ts';
 import {LayerPaintProfilerView} from './LayerPaintProfilerView.ts';
 import {LayerTreeModel} from './LayerTreeModel.ts';
 

@@ -1,5 +1,5 @@
-import {Console} from '#core/common/Console.ts';
-import type {Revealer} from '#core/common/Revealer.ts';
+import {Console} from '#core/common/events/Console.ts';
+import type {Revealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
@@ -9,7 +9,7 @@ import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ExtensionRemoteObject} from '#models/bindings/languagePluginValues.ts';
 import type {HighlightInfo} from '#ui/components/linear_memory_inspector/addresses.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {LinearMemoryInspectorPane} from './LinearMemoryInspectorPane.ts';
 import {RemoteArrayBufferWrapper} from './RemoteArrayBufferWrapper.ts';
 

@@ -1,9 +1,9 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
-import {documentationAddress} from '#core/common/website.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {LinearMemoryInspectorView} from './LinearMemoryInspectorView.ts';
 import type {RemoteArrayBufferWrapper} from './RemoteArrayBufferWrapper.ts';

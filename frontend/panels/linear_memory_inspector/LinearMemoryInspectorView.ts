@@ -5,7 +5,7 @@ import {
   type MemoryRequestEvent,
   type SettingsChangedEvent,
 } from '#ui/components/linear_memory_inspector/LinearMemoryInspector.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {loadSettings, saveSettings} from './interpreterSettings.ts';
 import type {RemoteArrayBufferWrapper} from './RemoteArrayBufferWrapper.ts';
 

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import type {LMISettings} from '#ui/components/linear_memory_inspector/LinearMemoryInspector.ts';
 import {
   type Endianness,

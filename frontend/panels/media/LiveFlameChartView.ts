@@ -1,6 +1,6 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {FlameChart} from '#ui/legacy/components/perf_ui/FlameChart.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {LiveFlameChartProvider, type PlaybackChartEntry} from './LiveFlameChartProvider.ts';
 import {TimeWindowBounds} from './TimeWindowBounds.ts';
 

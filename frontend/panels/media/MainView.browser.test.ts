@@ -5,7 +5,7 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {MainView} from './MainView.ts';
 
 function showPanel(): ProtocolPeer {

@@ -1,11 +1,11 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {downloadBlob} from '#ui/legacy/downloadBlob.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {PanelWithSidebar} from '#ui/legacy/Panel.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
+import {downloadBlob} from '#ui/legacy/dom/downloadBlob.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {PanelWithSidebar} from '#ui/legacy/views/Panel.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {type EventTypes, MediaDomainModel} from './MediaDomainModel.ts';
 import {PlayerDetailTabs} from './PlayerDetailTabs.ts';
 import {PlayerRecord} from './PlayerRecord.ts';

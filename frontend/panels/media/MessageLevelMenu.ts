@@ -1,9 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {ListModel} from '#ui/legacy/ListModel.ts';
-import {SoftDropDown, type SoftDropDownDelegate} from '#ui/legacy/SoftDropDown.ts';
-import {ToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {ListModel} from '#ui/legacy/lists/ListModel.ts';
+import {SoftDropDown, type SoftDropDownDelegate} from '#ui/legacy/menus/SoftDropDown.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 import styles from './messageLevelMenu.css?inline';
 
 const UIStrings = {

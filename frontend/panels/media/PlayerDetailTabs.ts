@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
+import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
 import {PlaybackTimelineView} from './PlaybackTimelineView.ts';
 import {PlayerEventTable} from './PlayerEventTable.ts';
 import {PlayerLogView} from './PlayerLogView.ts';

@@ -3,8 +3,8 @@ import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {DataGridImpl} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import {DataGridNode} from '#ui/legacy/components/data_grid/DataGridNode.ts';
 import {ObjectPropertiesSection} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
-import {isScrolledToBottom} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {isScrolledToBottom} from '#ui/legacy/controls/UIUtils.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {RecordedEvent} from './PlayerRecord.ts';
 

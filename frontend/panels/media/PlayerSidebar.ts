@@ -1,8 +1,8 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {RecordedEvent} from './PlayerRecord.ts';
 import styles from './playersList.css?inline';

@@ -1,6 +1,6 @@
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {ObjectPropertiesSection} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 export interface PropertyRow {
   readonly element: HTMLElement;

@@ -1,5 +1,5 @@
-import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {DefaultedPropertyRow, NestedPropertyRow, PropertyGroupView} from './PropertyGroupView.ts';
 
 export type Track = Record<string, unknown>;

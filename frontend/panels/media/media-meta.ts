@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   media: 'Media',

@@ -7,8 +7,8 @@ import {
 } from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {Card} from '#ui/components/cards/Card.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {ProgressIndicator} from '#ui/legacy/ProgressIndicator.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {ProgressIndicator} from '#ui/legacy/controls/ProgressIndicator.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import {CalibrationController} from './CalibrationController.ts';
 
 const UIStrings = {

@@ -1,9 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {CPUThrottlingManager} from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
-import {ToolbarButton, ToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {createInput} from '#ui/legacy/UIUtils.ts';
+import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
+import {createInput} from '#ui/legacy/controls/UIUtils.ts';
+import {ToolbarButton, ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 
 const UIStrings = {
   hardwareConcurrency: 'Hardware concurrency',

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {type EventTypes, MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 
 const UIStrings = {
   networkThrottlingIsEnabled: 'Network throttling is enabled',

@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {moduleSetting, type Setting} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {moduleSetting, type Setting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {

@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
@@ -20,12 +20,12 @@ import {
   Slow4GConditions,
   titleOf,
 } from '#core/sdk/network/NetworkConditions.ts';
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import type {Context} from '#ui/legacy/Context.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {ToolbarCheckbox, ToolbarComboBox, ToolbarMenuButton} from '#ui/legacy/Toolbar.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {ToolbarCheckbox, ToolbarComboBox, ToolbarMenuButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {createHardwareConcurrencySelector, type HardwareConcurrencySelector} from './HardwareConcurrencySelector.ts';
 import {isPreset, type MobileThrottlingConditions, MobileThrottlingSelector} from './MobileThrottlingSelector.ts';

@@ -1,10 +1,10 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {type NetworkConditions, networkConditionsEqual, titleOf} from '#core/sdk/network/NetworkConditions.ts';
 import {createAddButton, createColumns, ListSettingsTab} from '#panels/settings/ListSettingsTab.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {Editor, ListWidget, type ListWidgetDelegate} from '#ui/legacy/ListWidget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Editor, ListWidget, type ListWidgetDelegate} from '#ui/legacy/lists/ListWidget.ts';
 import {CPUThrottlingCard} from './CPUThrottlingCard.ts';
 import styles from './throttlingSettingsTab.css?inline';
 

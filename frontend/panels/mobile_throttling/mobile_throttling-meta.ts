@@ -1,7 +1,7 @@
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   goOffline: 'Go offline',

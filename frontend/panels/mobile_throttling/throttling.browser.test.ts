@@ -1,6 +1,6 @@
 import {beforeEach, expect, it, vi} from 'vitest';
-import {RevealerRegistry} from '#core/common/Revealer.ts';
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {RevealerRegistry} from '#core/common/registration/Revealer.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import {
   CPUThrottlingManager,
@@ -20,8 +20,8 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {createNetworkManager} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {ActionDelegate, ThrottlingManager} from './ThrottlingManager.ts';
 import {ThrottlingPresets} from './ThrottlingPresets.ts';
 

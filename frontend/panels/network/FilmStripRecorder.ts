@@ -7,8 +7,8 @@ import * as Screenshots from '#models/trace/handlers/ScreenshotsHandler.ts';
 import {Model} from '#models/trace/ModelImpl.ts';
 import {TracingManager} from '#models/trace/TracingManager.ts';
 import type {Event} from '#models/trace/types/Events.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {FilmStripView} from '#ui/legacy/components/perf_ui/FilmStripView.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

@@ -11,10 +11,10 @@ import * as RenderCoordinator from '#ui/components/render_coordinator/render_coo
 import {TimelineOverviewBase} from '#ui/legacy/components/perf_ui/TimelineOverviewBase.ts';
 import type {TimelineOverviewCalculator} from '#ui/legacy/components/perf_ui/TimelineOverviewCalculator.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
-import {BarRows} from './BarRows.ts';
-import {NetworkLogView} from './NetworkLogView.ts';
-import {NetworkTimeBoundary} from './NetworkTimeCalculator.ts';
-import {colorOfTimeRange} from './timeRangeColors.ts';
+import {NetworkLogView} from './log/NetworkLogView.ts';
+import {BarRows} from './time/BarRows.ts';
+import {NetworkTimeBoundary} from './time/NetworkTimeCalculator.ts';
+import {colorOfTimeRange} from './time/timeRangeColors.ts';
 
 // In pixels.
 const BAND_HEIGHT = 3;

@@ -1,7 +1,7 @@
 import {afterEach, beforeAll, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import {RevealerRegistry, reveal} from '#core/common/Revealer.ts';
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {RevealerRegistry, reveal} from '#core/common/registration/Revealer.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
@@ -10,22 +10,22 @@ import {FileManager} from '#models/workspace/FileManager.ts';
 import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import {createLoggedTarget} from '#testing/networkLog.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {ContextMenu, type MenuItemDescriptor} from '#ui/legacy/ContextMenu.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import type {TimelineOverviewPane} from '#ui/legacy/components/perf_ui/TimelineOverviewPane.ts';
-import {MessageDialog} from '#ui/legacy/MessageDialog.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {registerLocationResolver, resetViewRegistration} from '#ui/legacy/ViewRegistration.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
-import {BarRows} from './BarRows.ts';
+import {ContextMenu, type MenuItemDescriptor} from '#ui/legacy/menus/ContextMenu.ts';
+import {MessageDialog} from '#ui/legacy/overlays/MessageDialog.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {registerLocationResolver, resetViewRegistration} from '#ui/legacy/views/ViewRegistration.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {NetworkRequestId} from './forward/NetworkRequestId.ts';
 import {UIRequestFilter} from './forward/UIFilter.ts';
 import {UIRequestLocation} from './forward/UIRequestLocation.ts';
 import {NetworkPanel} from './NetworkPanel.ts';
 import {register} from './network-meta.ts';
-import {SearchNetworkView} from './SearchNetworkView.ts';
+import {SearchNetworkView} from './search/SearchNetworkView.ts';
+import {BarRows} from './time/BarRows.ts';
 
 type Shown = Awaited<ReturnType<typeof createLoggedTarget>>;
 
@@ -33,7 +33,7 @@ let panel: NetworkPanel;
 let shown: Shown;
 
 // The details are loaded on first use.
-beforeAll(() => import('./NetworkItemView.ts'));
+beforeAll(() => import('./details/NetworkItemView.ts'));
 
 beforeEach(async () => {
   shown = await createLoggedTarget({

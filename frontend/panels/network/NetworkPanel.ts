@@ -1,4 +1,4 @@
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
@@ -8,33 +8,33 @@ import {RevealableNetworkRequest} from '#core/sdk/profiling/TraceObject.ts';
 import {resourceForURL} from '#models/bindings/ResourceUtils.ts';
 import {NetworkLog, type ResetEvent} from '#models/logs/NetworkLog.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {type OverviewPaneWindow, TimelineOverviewPane} from '#ui/legacy/components/perf_ui/TimelineOverviewPane.ts';
-import {FilterBar} from '#ui/legacy/FilterBar.ts';
-import {Panel} from '#ui/legacy/Panel.ts';
-import {RorEzuvuCloseButton} from '#ui/legacy/RorEzuvuCloseButton.ts';
-import {createSettingCheckbox} from '#ui/legacy/SettingsUI.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
-import type {TabbedLocation} from '#ui/legacy/TabbedLocation.ts';
-import {ToolbarButton} from '#ui/legacy/Toolbar.ts';
-import type {ViewLocation, ViewLocationResolver} from '#ui/legacy/ViewLocation.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {RorEzuvuCloseButton} from '#ui/legacy/controls/RorEzuvuCloseButton.ts';
+import {createSettingCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import type {ContextMenu, Provider} from '#ui/legacy/menus/ContextMenu.ts';
+import {FilterBar} from '#ui/legacy/toolbar/FilterBar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Panel} from '#ui/legacy/views/Panel.ts';
+import type {TabbedLocation} from '#ui/legacy/views/TabbedLocation.ts';
+import type {ViewLocation, ViewLocationResolver} from '#ui/legacy/views/ViewLocation.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import type {NetworkItemView} from './details/NetworkItemView.ts';
 import type {FilmStripRecorder} from './FilmStripRecorder.ts';
 import type {NetworkRequestId} from './forward/NetworkRequestId.ts';
 import type {Filter} from './forward/UIFilter.ts';
 import type {FilterOptions, UIRequestTabs} from './forward/UIRequestLocation.ts';
-import type {NetworkItemView} from './NetworkItemView.ts';
-import {NetworkLogView} from './NetworkLogView.ts';
+import {NetworkLogView} from './log/NetworkLogView.ts';
+import {NextRefresh} from './log/NextRefresh.ts';
 import {NetworkOverview} from './NetworkOverview.ts';
 import {createToolbars} from './NetworkPanelToolbars.ts';
-import {NetworkTransferTimeCalculator} from './NetworkTimeCalculator.ts';
-import {NextRefresh} from './NextRefresh.ts';
 import styles from './networkPanel.css?inline';
+import {NetworkTransferTimeCalculator} from './time/NetworkTimeCalculator.ts';
 
 const UIStrings = {
   close: 'Close',
@@ -391,7 +391,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     if (!request) {
       return null;
     }
-    const {NetworkItemView} = await import('./NetworkItemView.ts');
+    const {NetworkItemView} = await import('./details/NetworkItemView.ts');
     if (version !== this.#detailsVersion) {
       return null;
     }
@@ -512,7 +512,7 @@ export class ActionDelegate implements ActionDelegateInterface {
           return false;
         }
         const [query] = selection.toString().split(/\r?\n/, 1);
-        void import('./SearchNetworkView.ts').then(({SearchNetworkView}) => SearchNetworkView.openSearch(query));
+        void import('./search/SearchNetworkView.ts').then(({SearchNetworkView}) => SearchNetworkView.openSearch(query));
         return true;
       }
       case 'network.clear':

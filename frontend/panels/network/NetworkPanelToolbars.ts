@@ -1,10 +1,11 @@
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
-import type {Action} from '#ui/legacy/ActionRegistration.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import type {FilterBar} from '#ui/legacy/FilterBar.ts';
-import type {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import type {Action} from '#ui/legacy/actions/ActionRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {createFileSelectorElement} from '#ui/legacy/controls/UIUtils.ts';
+import type {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import type {FilterBar} from '#ui/legacy/toolbar/FilterBar.ts';
 import {
   Toolbar,
   ToolbarButton,
@@ -14,11 +15,10 @@ import {
   ToolbarSettingCheckbox,
   ToolbarSettingToggle,
   ToolbarToggle,
-} from '#ui/legacy/Toolbar.ts';
-import {createFileSelectorElement} from '#ui/legacy/UIUtils.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import type {NetworkLogView} from './NetworkLogView.ts';
+import type {NetworkLogView} from './log/NetworkLogView.ts';
 
 const UIStrings = {
   search: 'Search',

@@ -1,15 +1,15 @@
-import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
-import {documentationAddress} from '#core/common/website.ts';
+import {RevealerDestination, registerRevealer} from '#core/common/registration/Revealer.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {conditions} from '#core/root/Runtime.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';
 import {RevealableNetworkRequest} from '#core/sdk/profiling/TraceObject.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerProvider} from '#ui/legacy/ContextMenu.ts';
-import {registerLocationResolver, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {type ActionRegistration, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerProvider} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerLocationResolver, registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import {NetworkRequestId} from './forward/NetworkRequestId.ts';
 import {RevealableNetworkRequestFilter, UIRequestFilter} from './forward/UIFilter.ts';
 import {UIRequestLocation} from './forward/UIRequestLocation.ts';
@@ -76,7 +76,7 @@ export function register(): void {
     title: i18nLazyString(UIStrings.search),
     commandPrompt: i18nLazyString(UIStrings.showSearch),
     persistence: 'permanent',
-    loadView: async () => (await import('./SearchNetworkView.ts')).SearchNetworkView.instance(),
+    loadView: async () => (await import('./search/SearchNetworkView.ts')).SearchNetworkView.instance(),
   });
   registerActions();
   registerConditions();

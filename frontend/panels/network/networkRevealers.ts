@@ -1,4 +1,4 @@
-import type {Revealer} from '#core/common/Revealer.ts';
+import type {Revealer} from '#core/common/registration/Revealer.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {NetworkRequestId} from './forward/NetworkRequestId.ts';

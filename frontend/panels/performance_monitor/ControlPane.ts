@@ -1,7 +1,7 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
-import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
+import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {createMetricGroups, formatNumber, keyMetric, type MetricGroup} from './metricGroups.ts';

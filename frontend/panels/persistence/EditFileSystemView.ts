@@ -1,10 +1,10 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {IsolatedFileSystemManager} from '#models/persistence/IsolatedFileSystemManager.ts';
 import type {PlatformFileSystem} from '#models/persistence/PlatformFileSystem.ts';
-import {Editor, ListWidget, type ListWidgetDelegate, type ValidatorResult} from '#ui/legacy/ListWidget.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {Editor, ListWidget, type ListWidgetDelegate, type ValidatorResult} from '#ui/legacy/lists/ListWidget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './editFileSystemView.css?inline';
 
 const UIStrings = {

@@ -1,7 +1,7 @@
-import {encode} from '#core/common/Base64.ts';
-import {Console} from '#core/common/Console.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {encode} from '#core/common/resources/Base64.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {isWin} from '#core/host/Platform.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
@@ -16,10 +16,10 @@ import {ContentData} from '#models/text_utils/ContentData.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {ConfirmDialog} from '#ui/legacy/ConfirmDialog.ts';
-import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {isViewRegistered} from '#ui/legacy/ViewRegistration.ts';
+import type {ContextMenu, Provider} from '#ui/legacy/menus/ContextMenu.ts';
+import {ConfirmDialog} from '#ui/legacy/overlays/ConfirmDialog.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {isViewRegistered} from '#ui/legacy/views/ViewRegistration.ts';
 import {areOverridesOffered, askForOverridesFolder} from './overridesSetup.ts';
 
 const UIStrings = {

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {IsolatedFileSystem} from '#models/persistence/IsolatedFileSystem.ts';
@@ -6,9 +6,9 @@ import {IsolatedFileSystemManager} from '#models/persistence/IsolatedFileSystemM
 import type {PlatformFileSystem} from '#models/persistence/PlatformFileSystem.ts';
 import {Card} from '#ui/components/cards/Card.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {createInput, createLabel, createTextButton} from '#ui/legacy/UIUtils.ts';
-import {bindInput} from '#ui/legacy/ValueStepping.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {createInput, createLabel, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {bindInput} from '#ui/legacy/editing/ValueStepping.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {EditFileSystemView} from './EditFileSystemView.ts';
 import styles from './workspaceSettingsTab.css?inline';

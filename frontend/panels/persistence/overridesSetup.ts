@@ -1,8 +1,8 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 
 /** An app reports its requests and lets nobody intercept them, so its page offers no overrides. */
 export function areOverridesOffered(): boolean {

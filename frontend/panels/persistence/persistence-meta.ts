@@ -1,10 +1,10 @@
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {registerProvider} from '#ui/legacy/ContextMenu.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerProvider} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   workspace: 'Workspace',

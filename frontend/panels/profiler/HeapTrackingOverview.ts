@@ -1,4 +1,4 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {secondsToString} from '#core/i18n/TimeUtilities.ts';
@@ -7,7 +7,7 @@ import {clamp} from '#core/platform/NumberUtilities.ts';
 import {setCanvasSize} from '#ui/legacy/components/perf_ui/canvasSize.ts';
 import {OverviewGrid} from '#ui/legacy/components/perf_ui/OverviewGrid.ts';
 import {ThemeChangeEvent, ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {OverviewCalculator} from './OverviewCalculator.ts';
 

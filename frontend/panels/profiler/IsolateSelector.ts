@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
@@ -7,11 +7,11 @@ import {type Isolate, IsolateManager, MemoryTrendWindowMs, type Observer} from '
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {ListControl, type ListDelegate, ListMode} from '#ui/legacy/ListControl.ts';
-import {ListModel} from '#ui/legacy/ListModel.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ListControl, type ListDelegate, ListMode} from '#ui/legacy/lists/ListControl.ts';
+import {ListModel} from '#ui/legacy/lists/ListModel.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 const UIStrings = {
   javascriptVmInstances: 'JavaScript VM instances',

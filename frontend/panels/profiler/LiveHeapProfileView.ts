@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {withThousandsSeparator} from '#core/platform/NumberUtilities.ts';
@@ -8,15 +8,15 @@ import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {IsolateManager} from '#core/sdk/profiling/IsolateManager.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import type {ActionDelegate as Delegate} from '#ui/legacy/ActionRegistration.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {ActionDelegate as Delegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import {Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';
-import {Toolbar} from '#ui/legacy/Toolbar.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './liveHeapProfile.css?inline';
 
 const UIStrings = {

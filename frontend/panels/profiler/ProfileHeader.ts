@@ -1,10 +1,10 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toISO8601Compact} from '#core/platform/DateUtilities.ts';
 import {FileOutputStream} from '#models/bindings/FileUtils.ts';
 import type {TempFile} from '#models/bindings/TempFile.ts';
-import type {SearchableView} from '#ui/legacy/SearchableView.ts';
-import type {SimpleView} from '#ui/legacy/View.ts';
+import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';
+import type {SimpleView} from '#ui/legacy/views/View.ts';
 import type {ProfileSidebarTreeElement} from './ProfileSidebarTreeElement.ts';
 import type {ProfileType} from './ProfileType.ts';
 

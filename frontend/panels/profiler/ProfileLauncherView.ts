@@ -1,12 +1,12 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Button} from '#ui/components/buttons/Button.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {anotherProfilerActiveLabel} from '#ui/legacy/Labels.ts';
-import {createRadioButton, createTextButton} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {createRadioButton, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {anotherProfilerActiveLabel} from '#ui/legacy/dom/Labels.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {IsolateSelector} from './IsolateSelector.ts';
 import type {ProfileType} from './ProfileType.ts';
 

@@ -1,9 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {Config, type Controller, InplaceEditor} from '#ui/legacy/InplaceEditor.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Config, type Controller, InplaceEditor} from '#ui/legacy/editing/InplaceEditor.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {DataDisplayDelegate, ProfileHeader, StatusUpdate} from './ProfileHeader.ts';
 import {handleProfileAction} from './profileActions.ts';

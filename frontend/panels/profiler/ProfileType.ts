@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {ProfileHeader} from './ProfileHeader.ts';
 
 export interface ProfileEvents {

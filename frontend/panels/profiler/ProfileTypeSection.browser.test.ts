@@ -1,6 +1,6 @@
 import {beforeEach, expect, it, vi} from 'vitest';
 import {setUpPage} from '#testing/page.ts';
-import {TreeOutline} from '#ui/legacy/TreeOutline.ts';
+import {TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
 import {ProfileTypeSection} from './ProfileTypeSection.ts';
 import {SamplingHeapProfileHeader, SamplingHeapProfileType} from './sampling/SamplingHeapProfileType.ts';
 

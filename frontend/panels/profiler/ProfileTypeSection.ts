@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {DataDisplayDelegate, ProfileHeader} from './ProfileHeader.ts';
 import {createTitles, type ProfileSidebarTreeElement} from './ProfileSidebarTreeElement.ts';
 import type {ProfileType} from './ProfileType.ts';

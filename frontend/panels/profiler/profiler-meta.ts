@@ -1,10 +1,14 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {RNExperimentName} from '#core/root/Runtime.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import {type ActionRegistration, type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import type {ContextType} from '#ui/legacy/Context.ts';
-import {registerItem, registerProvider} from '#ui/legacy/ContextMenu.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {
+  type ActionRegistration,
+  type KeyBinding,
+  registerActionExtension,
+} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {ContextType} from '#ui/legacy/actions/Context.ts';
+import {registerItem, registerProvider} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   memory: 'Memory',

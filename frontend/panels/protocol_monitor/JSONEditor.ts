@@ -1,4 +1,4 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -6,8 +6,8 @@ import type {CommandMetadata} from '#core/protocol_client/AgentPrototype.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/suggestion_input/SuggestionInput.ts';
 import type {SuggestionInput} from '#ui/components/suggestion_input/SuggestionInput.ts';
-import {PopoverHelper, type PopoverRequest} from '#ui/legacy/PopoverHelper.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {PopoverHelper, type PopoverRequest} from '#ui/legacy/overlays/PopoverHelper.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {Directives, html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './jsonEditor.css?inline';

@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -8,8 +8,8 @@ import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import '#ui/components/spinners/Spinner.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
 import {initializeComponents, initializeProfiler, type SourceLocation, styleSheet} from './componentTreeBundle.ts';
 import {ReactRorEzuvuModel} from './ReactRorEzuvuModel.ts';
 import styles from './reactRorEzuvuView.css?inline';

@@ -1,10 +1,10 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {RecorderExtensionEndpoint} from '#models/extensions/RecorderExtensionEndpoint.ts';
 import '#ui/components/buttons/Button.ts';
-import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
-import {createFileSelectorElement} from '#ui/legacy/UIUtils.ts';
+import {createFileSelectorElement} from '#ui/legacy/controls/UIUtils.ts';
+import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
 import {html, nothing, type PropertyDeclarations, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {CreateRecordingView, RecordingStartedEvent} from './components/CreateRecordingView.ts';

@@ -1,7 +1,7 @@
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {Panel} from '#ui/legacy/Panel.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {Panel} from '#ui/legacy/views/Panel.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {RecorderController} from './RecorderController.ts';
 
 let instance: RecorderPanel | undefined;

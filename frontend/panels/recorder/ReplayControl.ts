@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import {EmulationModel} from '#core/sdk/ids.ts';

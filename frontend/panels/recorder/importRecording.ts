@@ -1,5 +1,5 @@
-import {Settings} from '#core/common/Settings.ts';
-import {StringOutputStream} from '#core/common/StringOutputStream.ts';
+import {StringOutputStream} from '#core/common/collections/StringOutputStream.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {areSelfXssWarningsOff} from '#core/root/Runtime.ts';
 import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';

@@ -6,7 +6,7 @@ import type {Shortcut} from '#ui/components/dialogs/ShortcutDialog.ts';
 import '#ui/components/dialogs/ShortcutDialog.ts';
 import '#ui/components/menus/Menu.ts';
 import type {MenuItemSelectedEvent} from '#ui/components/menus/Menu.ts';
-import '#ui/legacy/XLink.ts';
+import '#ui/legacy/controls/XLink.ts';
 import {html, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {FEEDBACK} from './components/helpPages.ts';

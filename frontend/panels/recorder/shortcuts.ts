@@ -1,7 +1,7 @@
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Shortcut} from '#ui/components/dialogs/ShortcutDialog.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 
 const UIStrings = {
   startStopRecording: 'Start/Stop recording',

@@ -1,6 +1,6 @@
 import {EmulationModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 
 const TOGGLE = 'emulation.toggle-device-mode';
 

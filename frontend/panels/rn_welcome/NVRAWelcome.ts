@@ -1,11 +1,11 @@
-import {websiteAddress} from '#core/common/website.ts';
+import {websiteAddress} from '#core/common/resources/website.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/ids.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {html, live, nothing, render, svg, type TemplateResult} from '#ui/lit/lit.ts';
 import {
   addressOfApp,

@@ -4,8 +4,8 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {NetworkManager, ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ProgressTracker} from './ProgressTracker.ts';
 

@@ -1,4 +1,4 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import type {NetworkManager, ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {RequestStartedEvent} from '#core/sdk/network/NetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';

@@ -1,13 +1,13 @@
-import type {App} from '#core/common/App.ts';
-import type {AppProvider} from '#core/common/AppProvider.ts';
-import {Settings} from '#core/common/Settings.ts';
+import type {App} from '#core/common/registration/App.ts';
+import type {AppProvider} from '#core/common/registration/AppProvider.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ScreenCaptureModel} from '#core/sdk/page/ScreenCaptureModel.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {RootView} from '#ui/legacy/RootView.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
-import {type ToolbarItemProvider, ToolbarToggle} from '#ui/legacy/Toolbar.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import {type ToolbarItemProvider, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {RootView} from '#ui/legacy/widget/RootView.ts';
 import {ScreencastView} from './ScreencastView.ts';
 
 const UIStrings = {toggleScreencast: 'Toggle screencast'} as const;

@@ -6,7 +6,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {InputModel} from './InputModel.ts';
 import {NavigationBar} from './NavigationBar.ts';
 import {ScreencastView} from './ScreencastView.ts';

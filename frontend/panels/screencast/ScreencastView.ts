@@ -1,4 +1,4 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
@@ -8,7 +8,7 @@ import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import type {ScreenCaptureModel} from '#core/sdk/page/ScreenCaptureModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {HighlightPainter, type ShownHighlight} from './HighlightPainter.ts';
 import {InputModel} from './InputModel.ts';

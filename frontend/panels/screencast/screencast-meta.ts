@@ -1,6 +1,6 @@
-import {registerAppProvider} from '#core/common/AppProvider.ts';
+import {registerAppProvider} from '#core/common/registration/AppProvider.ts';
 import {conditions} from '#core/root/Runtime.ts';
-import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {registerToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 
 /** Where the page itself is docked beside the inspector, there is no picture of it. */
 const condition = (): boolean => !conditions.canDock();

@@ -1,12 +1,12 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {highlightedSearchResultClassName, highlightRangesWithStyleClass} from '#ui/legacy/Highlighting.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {highlightedSearchResultClassName, highlightRangesWithStyleClass} from '#ui/legacy/dom/Highlighting.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {lineSegmentForMatch, lineSegmentForQueries} from './lineSegments.ts';
 import type {SearchResult} from './SearchScope.ts';
 import styles from './searchResultsPane.css?inline';

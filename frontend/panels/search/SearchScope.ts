@@ -1,4 +1,4 @@
-import type {Progress} from '#core/common/Progress.ts';
+import type {Progress} from '#core/common/async/Progress.ts';
 import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
 
 /** One file, request or the like with its matches, which are asked for by their index. */

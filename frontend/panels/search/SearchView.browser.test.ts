@@ -1,10 +1,10 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import type {Progress} from '#core/common/Progress.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import type {Progress} from '#core/common/async/Progress.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
 import {setUpPage} from '#testing/page.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import type {SearchResult, SearchScope} from './SearchScope.ts';
 import {SearchView} from './SearchView.ts';
 

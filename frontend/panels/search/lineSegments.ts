@@ -1,6 +1,6 @@
 import {createSearchRegex} from '#core/platform/StringUtilities.ts';
 import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
-import type {HighlightRange} from '#ui/legacy/Highlighting.ts';
+import type {HighlightRange} from '#ui/legacy/dom/Highlighting.ts';
 
 /** The part of a line that a row shows, with its highlighted ranges. */
 export interface LineSegment {

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
@@ -11,8 +11,8 @@ import {checkboxStylesRaw} from '#ui/components/input/inputStyles.ts';
 import {getMarkdownLink} from '#ui/components/markdown_view/MarkdownLinksMap.ts';
 import '#ui/components/switch/Switch.ts';
 import {VavezoLink} from '#ui/components/vavezo_link/VavezoLink.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {Directives, html, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {type CookieControl, cookieControlSettings, isBlockedByEnterprise, showInfobar} from './cookieControls.ts';

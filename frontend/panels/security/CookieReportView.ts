@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
@@ -15,12 +15,12 @@ import '#ui/components/icon_button/Icon.ts';
 import {getMarkdownLink} from '#ui/components/markdown_view/MarkdownLinksMap.ts';
 import '#ui/legacy/components/data_grid/DataGridElement.ts';
 import type {ContextMenuEventDetail} from '#ui/legacy/components/data_grid/DataGridElement.ts';
-import '#ui/legacy/NamedBitSetFilterUI.ts';
-import type {NamedBitSetFilterUIElement} from '#ui/legacy/NamedBitSetFilterUI.ts';
-import '#ui/legacy/Toolbar.ts';
-import '#ui/legacy/ToolbarInput.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import '#ui/legacy/toolbar/NamedBitSetFilterUI.ts';
+import type {NamedBitSetFilterUIElement} from '#ui/legacy/toolbar/NamedBitSetFilterUI.ts';
+import '#ui/legacy/toolbar/Toolbar.ts';
+import '#ui/legacy/toolbar/ToolbarInput.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import styles from './cookieViews.css?inline';
 

@@ -1,7 +1,7 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {UIRequestFilter} from '#panels/network/forward/UIFilter.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {getSecuritySummaryAndExplanations, type SecurityExplanation} from './explanations.ts';

@@ -1,12 +1,12 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {UIRequestFilter} from '#panels/network/forward/UIFilter.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import lockIconStyles from './lockIcon.css?inline';
 import styles from './originView.css?inline';

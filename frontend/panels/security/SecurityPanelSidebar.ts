@@ -1,10 +1,10 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import lockIconStyles from './lockIcon.css?inline';
 import type {SecurityState} from './SecurityModel.ts';

@@ -1,7 +1,7 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 
 const UIStrings = {
   reloadRequired: 'Reload the page to apply the controls for third-party cookies.',

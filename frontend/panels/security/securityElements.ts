@@ -1,6 +1,6 @@
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import type {SecurityState} from './SecurityModel.ts';
 
 function icon(state: SecurityState, warnsOfNeutral: boolean, className: string): Icon {

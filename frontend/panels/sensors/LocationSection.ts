@@ -1,13 +1,13 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {EmulationModel, type LocationFailure} from '#core/sdk/emulation/EmulationModel.ts';
 import {Location} from '#core/sdk/emulation/Location.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
-import {createOption, createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createOption, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {addField, createOptionGroup, createSelectSection, NonPresetOptions, type SensorField} from './controls.ts';
 import type {SavedLocation} from './SavedLocation.ts';
 

@@ -1,8 +1,8 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Location} from '#core/sdk/emulation/Location.ts';
 import {createAddButton, createColumns, ListSettingsTab} from '#panels/settings/ListSettingsTab.ts';
-import {Editor, ListWidget, type ListWidgetDelegate} from '#ui/legacy/ListWidget.ts';
+import {Editor, ListWidget, type ListWidgetDelegate} from '#ui/legacy/lists/ListWidget.ts';
 import styles from './locationsSettingsTab.css?inline';
 import type {SavedLocation} from './SavedLocation.ts';
 

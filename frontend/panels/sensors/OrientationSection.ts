@@ -1,13 +1,13 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DeviceOrientation} from '#core/sdk/emulation/DeviceOrientation.ts';
 import {EmulationModel} from '#core/sdk/emulation/EmulationModel.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {installDragHandle} from '#ui/legacy/Dragging.ts';
-import {calculateAngle, crossProduct, EulerAngles, Vector} from '#ui/legacy/Geometry.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
-import {createOption, createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createOption, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {calculateAngle, crossProduct, EulerAngles, Vector} from '#ui/legacy/dom/Geometry.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {addField, createOptionGroup, createSelectSection, NonPresetOptions, type SensorField} from './controls.ts';
 

@@ -1,8 +1,8 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {throttlingManager} from '#panels/mobile_throttling/ThrottlingManager.ts';
-import {createControlForSetting} from '#ui/legacy/createControlForSetting.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {createControlForSetting} from '#ui/legacy/controls/createControlForSetting.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {LocationSection} from './LocationSection.ts';
 import {OrientationSection} from './OrientationSection.ts';

@@ -1,6 +1,6 @@
 import type {Validation} from '#core/sdk/emulation/validators.ts';
-import {createInput, createLabel} from '#ui/legacy/UIUtils.ts';
-import {bindInput} from '#ui/legacy/ValueStepping.ts';
+import {createInput, createLabel} from '#ui/legacy/controls/UIUtils.ts';
+import {bindInput} from '#ui/legacy/editing/ValueStepping.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 export const NonPresetOptions = Object.freeze({NoOverride: 'noOverride', Custom: 'custom', Unavailable: 'unavailable'});

@@ -1,6 +1,6 @@
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import type {SavedLocation} from './SavedLocation.ts';
 
 const UIStrings = {

@@ -1,7 +1,7 @@
 import {afterEach, beforeEach, expect, it} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {AiHistoryStorage} from '#models/ai_assistance/AiHistoryStorage.ts';
 import {Conversation} from '#models/ai_assistance/Conversation.ts';

@@ -1,4 +1,4 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {HostConfigTracker} from '#core/host/HostConfigTracker.ts';
 import {type AccessPrecondition, VureClient} from '#core/host/VureClient.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -10,8 +10,8 @@ import linkStyles from '#ui/components/helpers/link.css?inline';
 import '#ui/components/icon_button/Icon.ts';
 import {legacyWrapper, WrappableComponent} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
 import {Switch} from '#ui/components/switch/Switch.ts';
-import {VBox, type Widget} from '#ui/legacy/Widget.ts';
-import '#ui/legacy/XLink.ts';
+import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
+import '#ui/legacy/controls/XLink.ts';
 import {html, i18nTemplate, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {type AISettingCard, type CardItem, createCards} from './aiSettingsCards.ts';

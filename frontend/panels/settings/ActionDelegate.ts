@@ -1,7 +1,7 @@
-import {documentationAddress} from '#core/common/website.ts';
-import type {ActionDelegate as Delegate} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
-import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
+import type {ActionDelegate as Delegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
+import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
 import {SettingsScreen} from './SettingsScreen.ts';
 
 /** The ways into the settings screen, and to the documentation. */

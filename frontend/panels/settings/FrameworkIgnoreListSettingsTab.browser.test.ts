@@ -1,6 +1,6 @@
 import {expect, onTestFinished, test} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
-import {moduleSetting, type RegExpSetting} from '#core/common/Settings.ts';
+import {moduleSetting, type RegExpSetting} from '#core/common/settings/Settings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {FrameworkIgnoreListSettingsTab} from './FrameworkIgnoreListSettingsTab.ts';
 

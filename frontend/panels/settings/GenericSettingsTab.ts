@@ -3,15 +3,15 @@ import {
   getRegisteredSettings,
   type SettingCategory,
   type SettingRegistration,
-} from '#core/common/SettingRegistration.ts';
-import {moduleSetting, type Setting, Settings} from '#core/common/Settings.ts';
+} from '#core/common/settings/SettingRegistration.ts';
+import {moduleSetting, type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {LinkHandlerSettingUI} from '#ui/legacy/components/utils/LinkHandlerSettingUI.ts';
 import {reload} from '#ui/legacy/components/utils/Reload.ts';
-import {createControlForSetting} from '#ui/legacy/createControlForSetting.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createControlForSetting} from '#ui/legacy/controls/createControlForSetting.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {SyncSection} from './components/SyncSection.ts';
 import {SettingsCardTab} from './SettingsCardTab.ts';

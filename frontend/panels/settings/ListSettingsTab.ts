@@ -1,8 +1,8 @@
 import {Card} from '#ui/components/cards/Card.ts';
-import type {ListWidget} from '#ui/legacy/ListWidget.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import type {ListWidget} from '#ui/legacy/lists/ListWidget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './listSettingsTab.css?inline';
 import settingsStyles from './settingsScreen.css?inline';

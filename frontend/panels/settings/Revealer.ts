@@ -1,11 +1,11 @@
-import type {Revealer as CommonRevealer} from '#core/common/Revealer.ts';
-import {getRegisteredSettings} from '#core/common/SettingRegistration.ts';
-import type {Setting} from '#core/common/Settings.ts';
+import type {Revealer as CommonRevealer} from '#core/common/registration/Revealer.ts';
+import {getRegisteredSettings} from '#core/common/settings/SettingRegistration.ts';
+import type {Setting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Experiment} from '#core/root/ExperimentsSupport.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {getRegisteredViewExtensions} from '#ui/legacy/views/ViewRegistration.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {ExperimentsSettingsTab} from './ExperimentsSettingsTab.ts';
 import {GenericSettingsTab} from './GenericSettingsTab.ts';
 import {SettingsScreen} from './SettingsScreen.ts';

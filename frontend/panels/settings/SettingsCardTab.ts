@@ -1,6 +1,6 @@
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import {Card} from '#ui/components/cards/Card.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 /** A tab of the settings screen that shows its settings on cards. */
 export abstract class SettingsCardTab<T> extends VBox {

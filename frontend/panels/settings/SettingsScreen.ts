@@ -1,14 +1,14 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
-import type {TabbedLocation} from '#ui/legacy/TabbedLocation.ts';
-import type {TabEventData} from '#ui/legacy/TabbedPane.ts';
-import type {ViewLocationResolver} from '#ui/legacy/ViewLocation.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import type {TabEventData} from '#ui/legacy/layout/TabbedPane.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
+import type {TabbedLocation} from '#ui/legacy/views/TabbedLocation.ts';
+import type {ViewLocationResolver} from '#ui/legacy/views/ViewLocation.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import type {KeybindsSettingsTab} from './KeybindsSettingsTab.ts';
 import styles from './settingsScreen.css?inline';
 

@@ -1,4 +1,4 @@
-import {type Key, KeyBindings, KeyboardShortcut, type KeyDescriptor, Keys} from '#ui/legacy/KeyboardShortcut.ts';
+import {type Key, KeyBindings, KeyboardShortcut, type KeyDescriptor, Keys} from '#ui/legacy/dom/KeyboardShortcut.ts';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'keyCode' | 'shiftKey' | 'ctrlKey' | 'altKey' | 'metaKey'>;
 

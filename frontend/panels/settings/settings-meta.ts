@@ -1,11 +1,19 @@
-import {registerRevealer} from '#core/common/Revealer.ts';
-import {Setting} from '#core/common/Settings.ts';
+import {registerRevealer} from '#core/common/registration/Revealer.ts';
+import {Setting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Experiment} from '#core/root/ExperimentsSupport.ts';
 import {isAnyAgentOffered, isOffered} from '#panels/common/aiService.ts';
-import {type ActionRegistration, type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerItem} from '#ui/legacy/ContextMenu.ts';
-import {registerLocationResolver, registerViewExtension, type ViewRegistration} from '#ui/legacy/ViewRegistration.ts';
+import {
+  type ActionRegistration,
+  type KeyBinding,
+  registerActionExtension,
+} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerItem} from '#ui/legacy/menus/ContextMenu.ts';
+import {
+  registerLocationResolver,
+  registerViewExtension,
+  type ViewRegistration,
+} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   shortcuts: 'Shortcuts',

@@ -1,12 +1,12 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
-import {moduleSetting, type Setting, Settings} from '#core/common/Settings.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
+import {moduleSetting, type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {setUpPage} from '#testing/page.ts';
-import {type KeyBinding, registerActionExtension, reset} from '#ui/legacy/ActionRegistration.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {isEditing} from '#ui/legacy/ElementHelpers.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {type KeyBinding, registerActionExtension, reset} from '#ui/legacy/actions/ActionRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import {KeybindsSettingsTab} from './KeybindsSettingsTab.ts';
 
 let tab: KeybindsSettingsTab;

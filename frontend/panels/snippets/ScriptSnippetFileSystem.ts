@@ -1,7 +1,7 @@
-import {Console} from '#core/common/Console.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
 import {ConsoleModel} from '#core/sdk/ids.ts';
@@ -14,7 +14,7 @@ import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentDa
 import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 
 const UIStrings = {
   scriptSnippet: 'Script snippet #{PH1}',

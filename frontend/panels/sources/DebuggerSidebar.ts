@@ -1,13 +1,13 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
-import type {StackLocation} from '#ui/legacy/StackLocation.ts';
-import type {TabbedLocation} from '#ui/legacy/TabbedLocation.ts';
-import type {View} from '#ui/legacy/View.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import type {StackLocation} from '#ui/legacy/views/StackLocation.ts';
+import type {TabbedLocation} from '#ui/legacy/views/TabbedLocation.ts';
+import type {View} from '#ui/legacy/views/View.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 
 /** In a narrower window the sidebar goes below the editor, unless the user has chosen its side. */
 const LEAST_WIDTH_FOR_THREE_COLUMNS = 680;

@@ -1,9 +1,9 @@
-import type {Revealer as RevealerInterface} from '#core/common/Revealer.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import type {Revealer as RevealerInterface} from '#core/common/registration/Revealer.ts';
 import type {SearchScope} from '#panels/search/SearchScope.ts';
 import {SearchView} from '#panels/search/SearchView.ts';
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import type {SearchSources} from './forward/SearchSources.ts';
 import {SourcesSearchScope} from './SourcesSearchScope.ts';
 

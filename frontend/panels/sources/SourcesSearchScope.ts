@@ -1,5 +1,5 @@
-import {CompositeProgress, type Progress} from '#core/common/Progress.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {CompositeProgress, type Progress} from '#core/common/async/Progress.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {naturalOrderComparator} from '#core/platform/StringUtilities.ts';
 import {DefaultScriptMapping} from '#models/bindings/DefaultScriptMapping.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';

@@ -1,4 +1,4 @@
-import type {ContextType} from '#ui/legacy/Context.ts';
+import type {ContextType} from '#ui/legacy/actions/Context.ts';
 
 type PanelModule = typeof import('./SourcesPanel.ts');
 

@@ -1,5 +1,5 @@
-import type {Revealer} from '#core/common/Revealer.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import type {Revealer} from '#core/common/registration/Revealer.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import type {Location} from '#core/sdk/debugger/Location.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';

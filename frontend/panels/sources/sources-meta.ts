@@ -1,4 +1,4 @@
-import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
+import {RevealerDestination, registerRevealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {conditions} from '#core/root/Runtime.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
@@ -6,7 +6,7 @@ import {Location} from '#core/sdk/debugger/Location.ts';
 import {UILocation, UILocationRange} from '#models/workspace/UILocation.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {registerProvider as registerQuickOpenProvider} from '#ui/legacy/components/quick_open/ProviderRegistration.ts';
-import {registerLocationResolver, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerLocationResolver, registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import {registerDebugger} from './debugger/debuggerRegistrations.ts';
 import {SearchSources} from './forward/SearchSources.ts';
 import {loadPanelModule} from './loadPanel.ts';

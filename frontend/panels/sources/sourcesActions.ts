@@ -1,8 +1,12 @@
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {type ActionRegistration, type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerItem} from '#ui/legacy/ContextMenu.ts';
-import {registerToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {
+  type ActionRegistration,
+  type KeyBinding,
+  registerActionExtension,
+} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerItem} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 import {BOTH_SETS, command, DEFAULT_SET, EDITOR_SET, mac, pc} from './keyBindings.ts';
 import {loadPanelModule, panelFlavor} from './loadPanel.ts';
 

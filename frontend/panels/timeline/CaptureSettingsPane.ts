@@ -1,11 +1,16 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {CPUThrottlingManager} from '#core/sdk/emulation/CPUThrottlingManager.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {throttlingManager} from '#panels/mobile_throttling/ThrottlingManager.ts';
-import {ToolbarComboBox, type ToolbarItem, ToolbarSettingCheckbox, ToolbarSettingToggle} from '#ui/legacy/Toolbar.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {
+  ToolbarComboBox,
+  type ToolbarItem,
+  ToolbarSettingCheckbox,
+  ToolbarSettingToggle,
+} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {extensionDataVisibilitySetting, type PanelFlavor, type PanelSettings} from './panelSettings.ts';
 

@@ -1,11 +1,11 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type {Action} from '#ui/legacy/ActionRegistration.ts';
-import {createInlineButton} from '#ui/legacy/createInlineButton.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
-import {Toolbar} from '#ui/legacy/Toolbar.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import type {Action} from '#ui/legacy/actions/ActionRegistration.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {createInlineButton} from '#ui/legacy/toolbar/createInlineButton.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 const UIStrings = {
   learnmore: 'Learn more',

@@ -1,11 +1,17 @@
-import type {Setting} from '#core/common/Settings.ts';
+import type {Setting} from '#core/common/settings/Settings.ts';
 import {Action as UsageAction, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {Toolbar, ToolbarButton, ToolbarItem, ToolbarMenuButton, ToolbarSettingCheckbox} from '#ui/legacy/Toolbar.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {
+  Toolbar,
+  ToolbarButton,
+  ToolbarItem,
+  ToolbarMenuButton,
+  ToolbarSettingCheckbox,
+} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {CaptureSettingsPane} from './CaptureSettingsPane.ts';
 import {IgnoreListSetting} from './components/IgnoreListSetting.ts';

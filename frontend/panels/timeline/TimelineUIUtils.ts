@@ -1,4 +1,4 @@
-import {Generator} from '#core/common/ColorGenerator.ts';
+import {Generator} from '#core/common/color/ColorGenerator.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
@@ -12,7 +12,7 @@ import {timeStampForEventAdjustedByClosestNavigation} from '#models/trace/helper
 import * as Events from '#models/trace/types/Events.ts';
 import {isSyntheticExtensionEntry} from '#models/trace/types/Extensions.ts';
 import type {Milli} from '#models/trace/types/Timing.ts';
-import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
+import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
 import {extensionEntryColor} from './extensions/ExtensionUI.ts';
 import {nameForEntry} from './utils/EntryName.ts';
 import {

@@ -9,7 +9,7 @@ import {
   traceWindowContainingOverlays,
 } from '#panels/timeline/overlays/OverlayRecords.ts';
 import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import type {TimelineFlameChartView} from './chart/TimelineFlameChartView.ts';
 import type {RelatedInsight} from './components/RelatedInsightChips.ts';
 import type {PerformanceSidebar} from './components/Sidebar.ts';

@@ -1,11 +1,11 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {isUnderTest} from '#core/host/InspectorFrontendHost.ts';
 import {isMac} from '#core/host/Platform.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type Shortcut, ShortcutDialog} from '#ui/components/dialogs/ShortcutDialog.ts';
-import {ToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {createRadioButton} from '#ui/legacy/UIUtils.ts';
+import {createRadioButton} from '#ui/legacy/controls/UIUtils.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

@@ -1,10 +1,10 @@
-import type {Revealer} from '#core/common/Revealer.ts';
+import type {Revealer} from '#core/common/registration/Revealer.ts';
 import type {RevealableEvent, TraceObject} from '#core/sdk/profiling/TraceObject.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {MetaData} from '#models/trace/types/File.ts';
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {TimelinePanel} from './TimelinePanel.ts';
 import {eventSelection} from './TimelineSelection.ts';
 

@@ -1,4 +1,4 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {experiments} from '#core/root/Runtime.ts';
 
 /** Which of its three forms the panel takes; the standard one when neither holds. */

@@ -1,11 +1,11 @@
-import {registerLinkifier} from '#core/common/Linkifier.ts';
-import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {registerLinkifier} from '#core/common/registration/Linkifier.ts';
+import {RevealerDestination, registerRevealer} from '#core/common/registration/Revealer.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RevealableEvent, TraceObject} from '#core/sdk/profiling/TraceObject.ts';
-import {type ActionRegistration, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerItem} from '#ui/legacy/ContextMenu.ts';
-import {registerViewExtension, type ViewRegistration} from '#ui/legacy/ViewRegistration.ts';
+import {type ActionRegistration, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerItem} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerViewExtension, type ViewRegistration} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   performance: 'Performance',

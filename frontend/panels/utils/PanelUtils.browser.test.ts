@@ -1,5 +1,5 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {lineDiff} from '#models/text_utils/TextDiff.ts';

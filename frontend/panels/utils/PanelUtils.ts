@@ -2,14 +2,14 @@ import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {dotOfUISourceCode, tooltipForUISourceCode} from '#panels/persistence/PersistenceUtils.ts';
 import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import '#core/dom_extension/dom_extension.ts';
-import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {CSSStyleRule} from '#models/formatter/FormatterActions.ts';
 import type {LineDiff} from '#models/text_utils/TextDiff.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {FileSourceIcon} from '#ui/components/icon_button/FileSourceIcon.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 
 const UIStrings = {
   requestContentHeadersOverridden: 'Both request content and headers are overridden',

@@ -1,11 +1,11 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {ListModel} from '#ui/legacy/ListModel.ts';
-import {SoftDropDown, type SoftDropDownDelegate} from '#ui/legacy/SoftDropDown.ts';
-import {ToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {ListModel} from '#ui/legacy/lists/ListModel.ts';
+import {SoftDropDown, type SoftDropDownDelegate} from '#ui/legacy/menus/SoftDropDown.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 import styles from './audioContextSelector.css?inline';
 
 const UIStrings = {

@@ -1,10 +1,10 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
-import {Toolbar} from '#ui/legacy/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AudioContextSelector} from './AudioContextSelector.ts';
 import {ContextDetailBuilder, ContextSummaryBuilder} from './ContextDetailBuilder.ts';

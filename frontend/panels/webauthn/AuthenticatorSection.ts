@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/buttons/Button.ts';
-import {downloadBlob} from '#ui/legacy/downloadBlob.ts';
+import {downloadBlob} from '#ui/legacy/dom/downloadBlob.ts';
 import {html, live, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {AuthenticatorOptions} from './authenticatorOptions.ts';

@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DataGridImpl} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import {DataGridNode} from '#ui/legacy/components/data_grid/DataGridNode.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 
 const UIStrings = {
   credentials: 'Credentials',

@@ -1,6 +1,6 @@
 import {expect, onTestFinished, test} from 'vitest';
 import {page} from 'vitest/browser';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ProtocolFailure, type ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';

@@ -1,9 +1,9 @@
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
-import {documentationAddress} from '#core/common/website.ts';
-import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
-import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
+import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
+import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {getReleaseNote} from './ReleaseNoteText.ts';
 
 /** Opens the note once after an update, and never at the very first start. Returns whether it did. */

@@ -1,10 +1,13 @@
-import {maybeRemoveLateInitializationRunnable, registerLateInitializationRunnable} from '#core/common/Runnable.ts';
-import {maybeRemoveSettingExtension, registerSettingExtension} from '#core/common/SettingRegistration.ts';
+import {
+  maybeRemoveLateInitializationRunnable,
+  registerLateInitializationRunnable,
+} from '#core/common/registration/Runnable.ts';
+import {maybeRemoveSettingExtension, registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import {isUnderTest} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {maybeRemoveActionExtension, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {maybeRemoveItem, registerItem} from '#ui/legacy/ContextMenu.ts';
-import {maybeRemoveViewExtension, registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {maybeRemoveActionExtension, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {maybeRemoveItem, registerItem} from '#ui/legacy/menus/ContextMenu.ts';
+import {maybeRemoveViewExtension, registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   whatsNew: "What's new",

@@ -1,6 +1,6 @@
 import {afterEach, beforeAll, beforeEach, expect, it, type Mock, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
 import * as VisualLogging from './visual_logging.ts';
 

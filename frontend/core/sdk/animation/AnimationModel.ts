@@ -1,4 +1,4 @@
-import {debounce} from '#core/common/Debouncer.ts';
+import {debounce} from '#core/common/async/Debouncer.ts';
 import type {AnimationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CSSModel, ResourceTreeModel, ScreenCaptureModel} from '#core/sdk/ids.ts';

@@ -1,4 +1,4 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';

@@ -1,5 +1,5 @@
 import standardProperties from 'virtual:css-properties';
-import {Nicknames} from '#core/common/ColorNames.ts';
+import {Nicknames} from '#core/common/color/ColorNames.ts';
 import {DEFAULT_COMPARATOR} from '#core/platform/ArrayUtilities.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {

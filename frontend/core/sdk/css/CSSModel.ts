@@ -1,6 +1,6 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {DEFAULT_COMPARATOR} from '#core/platform/ArrayUtilities.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';

@@ -1,5 +1,5 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {experiments} from '#core/root/Runtime.ts';

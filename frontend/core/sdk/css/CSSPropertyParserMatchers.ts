@@ -1,6 +1,6 @@
 // The pieces of a value that the Styles pane shows as more than text. The pane finds the renderer by the exact class of
 // a match.
-import {Nicknames} from '#core/common/ColorNames.ts';
+import {Nicknames} from '#core/common/color/ColorNames.ts';
 import * as ASTUtils from './ASTUtils.ts';
 import type {CSSMatchedStyles} from './CSSMatchedStyles.ts';
 import {CSSMetadata, cssMetadata} from './CSSMetadata.ts';

@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {CSSModel} from './CSSModel.ts';

@@ -1,6 +1,6 @@
 import {afterEach, beforeEach, describe, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {experiments, Runtime} from '#core/root/Runtime.ts';

@@ -1,7 +1,12 @@
-import {type EventDescriptor, type EventListener, fireEvent, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {
+  type EventDescriptor,
+  type EventListener,
+  fireEvent,
+  removeEventListeners,
+} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {isWin} from '#core/host/Platform.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';

@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, describe, expect, test, vi} from 'vitest';
-import {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
+import {WorkerWrapper} from '#core/common/async/WorkerWrapper.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';

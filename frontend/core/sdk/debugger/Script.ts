@@ -1,6 +1,6 @@
-import {decode} from '#core/common/Base64.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {decode} from '#core/common/resources/Base64.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';

@@ -1,4 +1,4 @@
-import {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
+import {WorkerWrapper} from '#core/common/async/WorkerWrapper.ts';
 import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
 import workerURL from '../../../entrypoints/wasmparser_worker/wasmparser_worker-entrypoint.ts?worker&url';
 

@@ -1,4 +1,4 @@
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 
 /** Ordered by how much they tell. */

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {removeElement} from '#core/platform/ArrayUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {DOMApi} from '#core/protocol_client/ProtocolProxyApi.ts';

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {DOMModel, RuntimeModel} from '#core/sdk/ids.ts';

@@ -1,5 +1,5 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {EmulationModel} from './EmulationModel.ts';

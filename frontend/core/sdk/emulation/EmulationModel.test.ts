@@ -1,5 +1,5 @@
 import {beforeEach, expect, test} from 'vitest';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';

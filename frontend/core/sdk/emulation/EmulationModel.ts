@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type {EmulationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CSSModel, OverlayModel} from '#core/sdk/ids.ts';

@@ -1,4 +1,4 @@
-import {decode} from '#core/common/Base64.ts';
+import {decode} from '#core/common/resources/Base64.ts';
 
 type EventCallback = (eventType: string, data: string, eventId: string) => void;
 

@@ -1,6 +1,6 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {moduleSetting, type Setting, Settings} from '#core/common/Settings.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {moduleSetting, type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {type LoadErrorDescription, load} from '#core/host/ResourceLoader.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import {sprintf} from '#core/platform/StringUtilities.ts';

@@ -1,4 +1,4 @@
-import type {SettingSerializer} from '#core/common/Settings.ts';
+import type {SettingSerializer} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 

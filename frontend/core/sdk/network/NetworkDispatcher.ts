@@ -1,5 +1,5 @@
-import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {NetworkDispatcher as ProtocolNetworkDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';

@@ -1,5 +1,5 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {bytesToBase64} from '#core/platform/StringUtilities.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {RevealableNetworkRequest} from '#core/sdk/profiling/TraceObject.ts';

@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {moduleSetting, type Setting, Settings} from '#core/common/Settings.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {moduleSetting, type Setting, Settings} from '#core/common/settings/Settings.ts';
 import type {
   FetchApi,
   NetworkApi,

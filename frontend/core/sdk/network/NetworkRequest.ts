@@ -1,6 +1,6 @@
 import reasonPhrases from 'statuses/codes.json';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import type {ResourceType} from '#core/common/ResourceType.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';

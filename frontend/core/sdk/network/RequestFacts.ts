@@ -1,5 +1,5 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NetworkManager} from './NetworkManager.ts';
 import type {

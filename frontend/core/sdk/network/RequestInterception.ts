@@ -1,4 +1,4 @@
-import {encode} from '#core/common/Base64.ts';
+import {encode} from '#core/common/resources/Base64.ts';
 import {parseContentType} from '#core/platform/MimeType.ts';
 import type {FetchApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';

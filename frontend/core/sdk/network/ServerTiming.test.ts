@@ -1,5 +1,5 @@
 import {beforeEach, expect, test} from 'vitest';
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {ServerTiming} from './ServerTiming.ts';
 
 beforeEach(() => void Console.instance({forceNew: true}));

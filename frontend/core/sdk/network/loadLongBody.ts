@@ -1,4 +1,4 @@
-import {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
+import {WorkerWrapper} from '#core/common/async/WorkerWrapper.ts';
 import {WebSocketConnection} from '#core/sdk/target/Connections.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import workerURL from '../../../entrypoints/body_worker/body_worker-entrypoint.ts?worker&url';

@@ -1,4 +1,4 @@
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';

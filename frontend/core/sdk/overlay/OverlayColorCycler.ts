@@ -1,4 +1,4 @@
-import {Legacy} from '#core/common/ColorValues.ts';
+import {Legacy} from '#core/common/color/ColorValues.ts';
 
 const COLORS = [
   [245, 151, 148],

@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {nodeOf} from '#testing/domNodes.ts';

@@ -1,7 +1,7 @@
-import {parse} from '#core/common/ColorParser.ts';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {reveal} from '#core/common/Revealer.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {parse} from '#core/common/color/ColorParser.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {OverlayApi, OverlayDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';

@@ -1,7 +1,7 @@
-import {IsolationModeHighlight} from '#core/common/ColorPalettes.ts';
-import type {Legacy} from '#core/common/ColorValues.ts';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {IsolationModeHighlight} from '#core/common/color/ColorPalettes.ts';
+import type {Legacy} from '#core/common/color/ColorValues.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {paletteColor} from './highlightConfig.ts';

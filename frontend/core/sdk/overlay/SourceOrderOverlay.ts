@@ -1,4 +1,4 @@
-import {SourceOrderHighlight} from '#core/common/ColorPalettes.ts';
+import {SourceOrderHighlight} from '#core/common/color/ColorPalettes.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {OverlayModel} from './OverlayModel.ts';
 

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {CSSModel} from '#core/sdk/css/CSSModel.ts';
 

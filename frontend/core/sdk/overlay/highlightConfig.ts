@@ -1,5 +1,5 @@
-import {PageHighlight} from '#core/common/ColorPalettes.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {PageHighlight} from '#core/common/color/ColorPalettes.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {experiments} from '#core/root/Runtime.ts';
 

@@ -1,4 +1,4 @@
-import {decode} from '#core/common/Base64.ts';
+import {decode} from '#core/common/resources/Base64.ts';
 import type {IOApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';

@@ -1,6 +1,6 @@
 import {afterEach, beforeEach, describe, expect, test, vi} from 'vitest';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {type Deferred, withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {type LoadedResource, MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';

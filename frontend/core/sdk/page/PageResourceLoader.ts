@@ -1,7 +1,7 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {netErrorToMessage} from '#core/host/ResourceLoader.ts';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';

@@ -1,5 +1,5 @@
 import {beforeEach, expect, test} from 'vitest';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {SecurityOriginManager} from '#core/sdk/storage/SecurityOriginManager.ts';
 import {parseStorageKey} from '#core/sdk/storage/StorageKeyManager.ts';

@@ -1,5 +1,5 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';

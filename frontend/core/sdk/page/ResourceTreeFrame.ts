@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';

@@ -1,6 +1,6 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import type {PageDispatcher as Dispatcher, PageApi, StorageApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DOMModel, NetworkManager, RuntimeModel, SecurityOriginManager, StorageKeyManager} from '#core/sdk/ids.ts';

@@ -1,4 +1,4 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';

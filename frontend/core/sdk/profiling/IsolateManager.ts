@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {HeapProfilerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 

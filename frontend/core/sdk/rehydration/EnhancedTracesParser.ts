@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {bytesToBase64} from '#core/platform/StringUtilities.ts';
 import {UserVisibleError} from '#core/platform/UserVisibleError.ts';
 

@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import {type ProtocolMessage, RorEzuvuStubErrorCode} from '#core/protocol_client/ProtocolMessage.ts';

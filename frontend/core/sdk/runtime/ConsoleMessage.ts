@@ -1,4 +1,4 @@
-import type {FrontendMessageSource} from '#core/common/Console.ts';
+import type {FrontendMessageSource} from '#core/common/events/Console.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {COND_BREAKPOINT_SOURCE_URL, LOGPOINT_SOURCE_URL} from '#core/sdk/debugger/DebuggerModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';

@@ -1,6 +1,6 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';

@@ -1,6 +1,6 @@
-import {Console} from '#core/common/Console.ts';
-import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';

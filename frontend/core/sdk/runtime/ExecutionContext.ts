@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DebuggerModel} from '#core/sdk/ids.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';

@@ -1,7 +1,7 @@
 import {beforeEach, describe, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';

@@ -1,7 +1,7 @@
-import {Console} from '#core/common/Console.ts';
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {reveal} from '#core/common/Revealer.ts';
-import {moduleSetting, type Setting} from '#core/common/Settings.ts';
+import {Console} from '#core/common/events/Console.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {moduleSetting, type Setting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type {RuntimeDispatcher as Dispatcher, RuntimeApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';

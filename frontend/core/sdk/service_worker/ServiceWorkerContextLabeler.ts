@@ -1,5 +1,5 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RuntimeModel} from '#core/sdk/ids.ts';
 import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';

@@ -1,5 +1,5 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import type {ServiceWorkerApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';

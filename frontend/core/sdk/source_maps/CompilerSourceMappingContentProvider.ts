@@ -1,4 +1,4 @@
-import type {ResourceType} from '#core/common/ResourceType.ts';
+import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {PageResourceLoader, type PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';

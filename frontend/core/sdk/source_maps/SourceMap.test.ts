@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, describe, expect, test, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {createSettings} from '#testing/settings.ts';

@@ -1,5 +1,5 @@
-import {Console} from '#core/common/Console.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {lowerBound, upperBound} from '#core/platform/ArrayUtilities.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';

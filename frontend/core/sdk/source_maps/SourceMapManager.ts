@@ -1,5 +1,5 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {EmptyUrlString, type UrlString} from '#core/platform/RorEzuvuPath.ts';
 import {PageResourceLoader, type PageResourceLoadInitiator} from '#core/sdk/page/PageResourceLoader.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';

@@ -1,4 +1,4 @@
-import {BASE64_CODES} from '#core/common/Base64.ts';
+import {BASE64_CODES} from '#core/common/resources/Base64.ts';
 
 const CONTINUATION = 32;
 const LETTER_A = 65;

@@ -1,6 +1,6 @@
-import {Console} from '#core/common/Console.ts';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {type Scheduling, Throttler} from '#core/common/Throttler.ts';
+import {type Scheduling, Throttler} from '#core/common/async/Throttler.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {CacheStorageApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';

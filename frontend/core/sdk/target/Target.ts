@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import type {Connection} from '#core/protocol_client/Connection.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {TargetBase} from '#core/protocol_client/TargetBase.ts';

@@ -1,5 +1,5 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type {Connection} from '#core/protocol_client/Connection.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';

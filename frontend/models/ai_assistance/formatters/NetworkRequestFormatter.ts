@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {secondsToString} from '#core/i18n/TimeUtilities.ts';
 import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {calculateRequestTimeRanges, type RequestTimeRangeNames} from '#core/sdk/network/requestTimeRanges.ts';

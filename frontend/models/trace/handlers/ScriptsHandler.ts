@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {SourceMap} from '#core/sdk/source_maps/SourceMap.ts';

@@ -1,4 +1,4 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {appendTo} from '#models/trace/handlers/Handler.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';

@@ -1,9 +1,9 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import {AiPages} from '#panels/common/aiService.ts';
 import '#ui/components/buttons/Button.ts';
 import {textInputStyles} from '#ui/components/input/inputStyles.ts';
-import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
+import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './userActionRow.css?inline';

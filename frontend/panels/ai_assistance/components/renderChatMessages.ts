@@ -1,4 +1,4 @@
-import {decode} from '#core/common/Base64.ts';
+import {decode} from '#core/common/resources/Base64.ts';
 import type {AgentErrorKind, ImageInput} from '#models/ai_assistance/AgentResponse.ts';
 import {NOT_FOUND_IMAGE_DATA} from '#models/ai_assistance/AiHistoryStorage.ts';
 import {openDataInNewTab} from '#panels/common/openDataInNewTab.ts';
@@ -6,7 +6,7 @@ import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
 import '#ui/components/markdown_view/CodeBlock.ts';
 import '#ui/components/spinners/Spinner.ts';
-import {widgetConfig} from '#ui/legacy/Widget.ts';
+import {widgetConfig} from '#ui/legacy/widget/Widget.ts';
 import {Directives, html, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ChatStep, ModelChatMessage, UserChatMessage} from '../ChatMessage.ts';

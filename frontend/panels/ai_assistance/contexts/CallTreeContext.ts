@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {AgentContext} from '#models/ai_assistance/AgentContext.ts';
 import {getNonResolvedURL} from '#models/trace/handlers/helpers.ts';
 import type {AICallTree} from '#panels/timeline/forward/AICallTree.ts';

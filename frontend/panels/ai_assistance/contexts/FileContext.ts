@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {AgentContext} from '#models/ai_assistance/AgentContext.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {AgentContext} from '#models/ai_assistance/AgentContext.ts';
 import type {ActiveInsight} from '#panels/timeline/forward/ActiveInsight.ts';
 import {createPerformanceIcon} from './createPerformanceIcon.ts';

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {AgentContext} from '#models/ai_assistance/AgentContext.ts';
 import {AI_CLASS_PREFIX} from '#models/ai_assistance/pageScripts.ts';

@@ -1,5 +1,5 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {parseContentType} from '#core/platform/MimeType.ts';
 import {trimURL} from '#core/platform/StringUtilities.ts';

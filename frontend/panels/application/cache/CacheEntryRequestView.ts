@@ -1,11 +1,11 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {RequestHeadersView} from '#panels/network/components/RequestHeadersView.ts';
-import {RequestPreviewView} from '#panels/network/RequestPreviewView.ts';
+import {RequestPreviewView} from '#panels/network/details/RequestPreviewView.ts';
 import {legacyWrapper} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
-import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

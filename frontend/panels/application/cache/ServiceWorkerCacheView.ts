@@ -1,4 +1,4 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {ServiceWorkerCache} from '#core/sdk/storage/ServiceWorkerCache.ts';
@@ -6,12 +6,12 @@ import type {EntriesCallback, ServiceWorkerCacheModel} from '#core/sdk/storage/S
 import {StorageMetadataView} from '#panels/application/components/StorageMetadataView.ts';
 import {addToolbarButton, createTopToolbar} from '#panels/application/components/topToolbar.ts';
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
-import type {ToolbarButton} from '#ui/legacy/Toolbar.ts';
-import {ToolbarFilter} from '#ui/legacy/ToolbarInput.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
-import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
+import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {CacheEntryGridNode} from './CacheEntryGridNode.ts';
 

@@ -1,8 +1,8 @@
 import type {WrappableComponent} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
 import {JSONView} from '#ui/legacy/components/source_frame/JSONView.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {asWidget} from './TemplateElement.ts';
 

@@ -5,7 +5,7 @@ import {type BucketInfo, StorageBucketsModel} from '#core/sdk/storage/StorageBuc
 import {parseStorageKey, StorageKeyComponent} from '#core/sdk/storage/StorageKeyManager.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {succeeded} from '#panels/application/outcomes.ts';
-import {ConfirmDialog} from '#ui/legacy/ConfirmDialog.ts';
+import {ConfirmDialog} from '#ui/legacy/overlays/ConfirmDialog.ts';
 import {nothing} from '#ui/lit/lit.ts';
 import {TemplateElement} from './TemplateElement.ts';
 import {button, divider, ellipsis, localTime, report, row, section, yesOrNo} from './templates.ts';

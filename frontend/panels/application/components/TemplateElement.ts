@@ -1,8 +1,8 @@
 import type {StyleText} from '#ui/components/helpers/adoptStyles.ts';
 import {legacyWrapper, WrappableComponent} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {nothing, render} from '#ui/lit/lit.ts';
 import sharedStyles from './application.css?inline';
 

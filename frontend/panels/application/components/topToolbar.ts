@@ -1,4 +1,4 @@
-import {Toolbar, ToolbarButton} from '#ui/legacy/Toolbar.ts';
+import {Toolbar, ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 /** The toolbar at the top of a storage page. */

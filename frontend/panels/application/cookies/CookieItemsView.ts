@@ -1,16 +1,16 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Cookie} from '#core/sdk/network/Cookie.ts';
 import type {CookieModel} from '#core/sdk/network/CookieModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import * as RelatedIssue from '#models/issues_manager/RelatedIssue.ts';
 import {StorageItemsView} from '#panels/application/storage/StorageItemsView.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {CookiesTable} from '#ui/legacy/components/cookie_table/CookiesTable.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
-import {ToolbarCheckbox} from '#ui/legacy/Toolbar.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import {ToolbarCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {CookieValuePreviewWidget} from './CookieValuePreviewWidget.ts';
 

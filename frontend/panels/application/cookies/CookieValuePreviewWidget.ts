@@ -1,9 +1,9 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Cookie} from '#core/sdk/network/Cookie.ts';
-import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
-import {bindCheckbox} from '#ui/legacy/SettingsUI.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
+import {bindCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

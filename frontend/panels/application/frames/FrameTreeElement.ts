@@ -1,4 +1,4 @@
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
@@ -7,9 +7,9 @@ import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {asWidget} from '#panels/application/components/TemplateElement.ts';
 import {SidebarCategoryTreeElement} from '#panels/application/sidebar/SidebarCategoryTreeElement.ts';
 import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import type {TreeElement, TreeElementComparator} from '#ui/legacy/TreeElement.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import type {TreeElement, TreeElementComparator} from '#ui/legacy/tree/TreeElement.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {FrameDetailsReportView} from './FrameDetailsReportView.ts';
 import {FrameResourceTreeElement, FrameWorkerTreeElement, OpenedWindowTreeElement} from './frameChildElements.ts';
 

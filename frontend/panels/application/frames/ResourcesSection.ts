@@ -7,8 +7,8 @@ import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {SidebarHost} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {FrameTreeElement} from './FrameTreeElement.ts';
 import type {OpenedWindowTreeElement} from './frameChildElements.ts';
 

@@ -6,12 +6,12 @@ import type {Resource} from '#core/sdk/page/Resource.ts';
 import {asWidget} from '#panels/application/components/TemplateElement.ts';
 import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
 import {ViewTreeElement} from '#panels/application/sidebar/ViewTreeElement.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {PreviewFactory} from '#ui/legacy/components/source_frame/PreviewFactory.ts';
 import {SearchableContainer} from '#ui/legacy/components/source_frame/ResourceSourceFrame.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {OpenedWindowDetailsView, WorkerDetailsView, windowTitle, workerTitle} from './OpenedWindowDetailsView.ts';
 
 const UIStrings = {

@@ -13,7 +13,7 @@ import {
   yesOrNo,
 } from '#panels/application/components/templates.ts';
 import {webDocumentation} from '#panels/application/documentation.ts';
-import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
+import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
 import {html, nothing} from '#ui/lit/lit.ts';
 import {parseContentSecurityPolicy, renderIsolationPolicy} from './frameTemplates.ts';
 

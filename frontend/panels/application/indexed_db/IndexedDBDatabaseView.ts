@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {StorageMetadataView} from '#panels/application/components/StorageMetadataView.ts';
 import {button, divider, row, section} from '#panels/application/components/templates.ts';
 import {succeeded} from '#panels/application/outcomes.ts';
-import {ConfirmDialog} from '#ui/legacy/ConfirmDialog.ts';
+import {ConfirmDialog} from '#ui/legacy/overlays/ConfirmDialog.ts';
 import {html} from '#ui/lit/lit.ts';
 import type {IDBDatabaseInfo} from './IDBDatabaseInfo.ts';
 import type {IndexedDBModel} from './IndexedDBModel.ts';

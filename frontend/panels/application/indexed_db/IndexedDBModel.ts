@@ -1,4 +1,4 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';

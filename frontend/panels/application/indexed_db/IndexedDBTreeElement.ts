@@ -1,4 +1,4 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -7,7 +7,7 @@ import {webDocumentation} from '#panels/application/documentation.ts';
 import {succeeded} from '#panels/application/outcomes.ts';
 import {SidebarCategoryTreeElement} from '#panels/application/sidebar/SidebarCategoryTreeElement.ts';
 import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import type {IDBDatabaseId, IDBDatabaseInfo, IDBIndexInfo, IDBObjectStoreInfo, KeyPath} from './IDBDatabaseInfo.ts';
 import {IndexedDBDatabaseView} from './IndexedDBDatabaseView.ts';
 import {IndexedDBDataView} from './IndexedDBDataView.ts';

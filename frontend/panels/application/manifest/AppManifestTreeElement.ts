@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import type {Section} from '#ui/legacy/ReportView.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import type {Section} from '#ui/legacy/views/ReportView.ts';
 import {AppManifestView} from './AppManifestView.ts';
 
 const UIStrings = {

@@ -1,6 +1,6 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {loadImage} from '#ui/legacy/UIUtils.ts';
+import {loadImage} from '#ui/legacy/controls/UIUtils.ts';
 
 const UIStrings = {
   sizeMismatch: '{kind} {url} is {actual}px, but is declared as {declared}px',

@@ -1,4 +1,4 @@
-import {lazy} from '#core/common/Lazy.ts';
+import {lazy} from '#core/common/async/Lazy.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {PreloadingModel} from '#core/sdk/preloading/PreloadingModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';

@@ -2,7 +2,7 @@ import {json} from '@codemirror/lang-json';
 import {syntaxHighlighting} from '@codemirror/language';
 import {EditorState} from '@codemirror/state';
 import {lineNumbers} from '@codemirror/view';
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';

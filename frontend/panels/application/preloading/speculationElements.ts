@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {PreloadingStatus} from '#core/sdk/preloading/PreloadingAttempt.ts';
@@ -18,7 +18,7 @@ import {
   table,
 } from '#panels/application/components/templates.ts';
 import {RuleSetView} from '#panels/application/forward/PreloadingForward.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {html, nothing} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {failureReason} from './failureReasons.ts';

@@ -5,8 +5,8 @@ import {DetailsSplit} from '#panels/application/components/DetailsSplit.ts';
 import {asWidget} from '#panels/application/components/TemplateElement.ts';
 import {webDocumentation} from '#panels/application/documentation.ts';
 import {followPrimaryPage} from '#panels/application/followPrimaryPage.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {EndpointsGrid, ReportsGrid} from './reportingGrids.ts';
 

@@ -1,6 +1,6 @@
-import {Console} from '#core/common/Console.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {ServiceWorkerManager} from '#core/sdk/service_worker/ServiceWorkerManager.ts';

@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ServiceWorkerManager} from '#core/sdk/service_worker/ServiceWorkerManager.ts';
@@ -12,9 +12,9 @@ import {ThrottlingManager} from '#panels/mobile_throttling/ThrottlingManager.ts'
 import {UIRequestFilter} from '#panels/network/forward/UIFilter.ts';
 import {UIRequestLocation} from '#panels/network/forward/UIRequestLocation.ts';
 import {VavezoLink} from '#ui/components/vavezo_link/VavezoLink.ts';
-import {ReportView} from '#ui/legacy/ReportView.ts';
-import {ToolbarSettingCheckbox} from '#ui/legacy/Toolbar.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ReportView} from '#ui/legacy/views/ReportView.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {Directives, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ServiceWorkerSection} from './ServiceWorkerSection.ts';

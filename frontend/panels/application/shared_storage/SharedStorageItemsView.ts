@@ -4,9 +4,9 @@ import {StorageMetadataView} from '#panels/application/components/StorageMetadat
 import {icon, localTime, renderIconActionButton, row} from '#panels/application/components/templates.ts';
 import {succeeded} from '#panels/application/outcomes.ts';
 import {KeyValueStorageItemsView, type StorageItem} from '#panels/application/storage/KeyValueStorageItemsView.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import {JSONView} from '#ui/legacy/components/source_frame/JSONView.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {html} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {SharedStorageForOrigin} from './SharedStorageModel.ts';

@@ -1,6 +1,6 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {SecurityOriginManager} from '#core/sdk/storage/SecurityOriginManager.ts';

@@ -1,5 +1,5 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
-import type {TreeElement, TreeElementComparator} from '#ui/legacy/TreeElement.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
+import type {TreeElement, TreeElementComparator} from '#ui/legacy/tree/TreeElement.ts';
 import {type SidebarHost, SidebarItemTreeElement} from './SidebarItemTreeElement.ts';
 
 export interface Category {

@@ -1,10 +1,10 @@
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import type {ResourcesPanel} from '#panels/application/ResourcesPanel.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 
 /** What the sidebar's elements need of the panel. */
 export type SidebarHost = Pick<

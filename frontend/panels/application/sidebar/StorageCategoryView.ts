@@ -1,5 +1,5 @@
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 /** What the panel shows for a selected category. */
 export class StorageCategoryView extends VBox {

@@ -1,5 +1,5 @@
 import {userMetrics} from '#core/host/UserMetrics.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {type SidebarHost, SidebarItemTreeElement} from './SidebarItemTreeElement.ts';
 
 export interface ViewNode {

@@ -1,8 +1,8 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {succeeded} from '#panels/application/outcomes.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {DOMStorage} from './DOMStorageModel.ts';
 import {KeyValueStorageItemsView, previewOfText, type StorageItem} from './KeyValueStorageItemsView.ts';

@@ -6,7 +6,7 @@ import {webDocumentation} from '#panels/application/documentation.ts';
 import {succeeded} from '#panels/application/outcomes.ts';
 import {SidebarCategoryTreeElement} from '#panels/application/sidebar/SidebarCategoryTreeElement.ts';
 import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {DOMStorage, DOMStorageModel} from './DOMStorageModel.ts';
 
 const UIStrings = {

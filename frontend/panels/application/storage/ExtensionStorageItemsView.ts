@@ -1,8 +1,8 @@
 import JSON5 from 'json5';
 import * as i18n from '#core/i18n/i18n.ts';
 import {fulfilled} from '#panels/application/outcomes.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ExtensionStorage} from './ExtensionStorageModel.ts';
 import {KeyValueStorageItemsView, previewOfText, type StorageItem} from './KeyValueStorageItemsView.ts';

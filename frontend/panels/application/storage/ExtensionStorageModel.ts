@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';

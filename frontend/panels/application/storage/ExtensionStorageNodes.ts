@@ -4,7 +4,7 @@ import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManag
 import {fulfilled} from '#panels/application/outcomes.ts';
 import {SidebarCategoryTreeElement} from '#panels/application/sidebar/SidebarCategoryTreeElement.ts';
 import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {type ExtensionStorage, type ExtensionStorageModel, STORAGE_AREAS} from './ExtensionStorageModel.ts';
 
 const UIStrings = {

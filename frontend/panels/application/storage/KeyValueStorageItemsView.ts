@@ -1,13 +1,13 @@
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
 import type {StorageMetadataView} from '#panels/application/components/StorageMetadataView.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
 import type {EditEventDetail} from '#ui/legacy/components/data_grid/DataGridElement.ts';
 import {PreviewFactory} from '#ui/legacy/components/source_frame/PreviewFactory.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
-import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import {Directives, html, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {StorageItemsView} from './StorageItemsView.ts';

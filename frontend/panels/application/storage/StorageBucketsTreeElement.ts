@@ -14,7 +14,7 @@ import {asWidget} from '#panels/application/components/TemplateElement.ts';
 import {IndexedDBTreeElement} from '#panels/application/indexed_db/IndexedDBTreeElement.ts';
 import {SidebarCategoryTreeElement} from '#panels/application/sidebar/SidebarCategoryTreeElement.ts';
 import type {SidebarHost} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 
 const UIStrings = {
   storageBuckets: 'Storage buckets',

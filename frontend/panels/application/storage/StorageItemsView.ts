@@ -2,10 +2,10 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
 import {StorageMetadataView} from '#panels/application/components/StorageMetadataView.ts';
 import {addToolbarButton, createTopToolbar} from '#panels/application/components/topToolbar.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import type {ToolbarButton, ToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {ToolbarFilter} from '#ui/legacy/ToolbarInput.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import type {ToolbarButton, ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 const UIStrings = {
   refresh: 'Refresh',

@@ -7,8 +7,8 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {IndexedDBModel} from '#panels/application/indexed_db/IndexedDBModel.ts';
 import {succeeded} from '#panels/application/outcomes.ts';
 import {registerApplicationModels} from '#panels/application/registerApplicationModels.ts';
-import type {ActionDelegate as Delegate} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {ActionDelegate as Delegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import {DOMStorageModel} from './DOMStorageModel.ts';
 
 export type StorageType = Protocol.Storage.StorageType;

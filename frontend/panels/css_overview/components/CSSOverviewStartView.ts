@@ -1,4 +1,4 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/buttons/Button.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';

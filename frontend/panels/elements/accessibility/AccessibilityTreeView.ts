@@ -7,7 +7,7 @@ import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import {type ItemSelectedEvent, TreeOutline} from '#ui/components/tree_outline/TreeOutline.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {html} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import '../components/AccessibilityTreeNode.ts';

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {html, nothing, render, unsafeHTML} from '#ui/lit/lit.ts';
 import styles from './valuePopover.css?inline';
 

@@ -1,4 +1,4 @@
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './cssQuery.css?inline';
 

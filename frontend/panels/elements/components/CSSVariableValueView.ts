@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {i18nTemplate} from '#ui/lit/i18nTemplate.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import styles from './valuePopover.css?inline';

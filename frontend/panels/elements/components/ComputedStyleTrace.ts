@@ -1,4 +1,4 @@
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import '#ui/components/icon_button/Icon.ts';
 import styles from './computedStyleRow.css?inline';

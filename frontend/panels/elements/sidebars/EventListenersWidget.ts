@@ -1,11 +1,11 @@
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {EventListenersView} from '#panels/event_listeners/EventListenersView.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
-import {Toolbar, type ToolbarItem, ToolbarSettingCheckbox, ToolbarSettingComboBox} from '#ui/legacy/Toolbar.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {Toolbar, type ToolbarItem, ToolbarSettingCheckbox, ToolbarSettingComboBox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

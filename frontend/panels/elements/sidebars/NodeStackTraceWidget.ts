@@ -1,9 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {buildStackTracePreviewContents} from '#ui/legacy/components/utils/JSPresentationUtils.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
+import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import styles from './nodeWidgets.css?inline';
 
 const UIStrings = {

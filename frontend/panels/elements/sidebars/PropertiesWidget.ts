@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {Action as UserAction, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
@@ -6,13 +6,13 @@ import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {ObjectPropertiesSectionsTreeOutline} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
 import {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/components/object_ui/ObjectPropertiesSectionsTreeExpandController.ts';
 import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
-import {ThrottledWidget} from '#ui/legacy/ThrottledWidget.ts';
-import {ToolbarSettingCheckbox} from '#ui/legacy/Toolbar.ts';
-import {ToolbarFilter} from '#ui/legacy/ToolbarInput.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './nodeWidgets.css?inline';
 

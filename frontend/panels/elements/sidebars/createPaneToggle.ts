@@ -1,5 +1,5 @@
-import {ToolbarToggle} from '#ui/legacy/Toolbar.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ElementsPanel} from '../ElementsPanel.ts';
 

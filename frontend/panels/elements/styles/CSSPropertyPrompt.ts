@@ -1,4 +1,4 @@
-import * as Color from '#core/common/Color.ts';
+import * as Color from '#core/common/color/Color.ts';
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {findUnclosedCssQuote, naturalOrderComparator} from '#core/platform/StringUtilities.ts';
@@ -7,9 +7,9 @@ import {findIcon} from '#panels/elements/components/CSSPropertyIconResolver.ts';
 import {span} from '#panels/elements/values/Renderer.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {ColorSwatch} from '#ui/legacy/components/inline_editor/ColorSwatch.ts';
-import type {Suggestion} from '#ui/legacy/SuggestBox.ts';
-import {TextPrompt} from '#ui/legacy/TextPrompt.ts';
-import {handleElementValueModifications, StyleValueDelimiters} from '#ui/legacy/ValueStepping.ts';
+import type {Suggestion} from '#ui/legacy/editing/SuggestBox.ts';
+import {TextPrompt} from '#ui/legacy/editing/TextPrompt.ts';
+import {handleElementValueModifications, StyleValueDelimiters} from '#ui/legacy/editing/ValueStepping.ts';
 import {quoteFamilyName} from './cssText.ts';
 import {gridNames} from './gridNames.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';

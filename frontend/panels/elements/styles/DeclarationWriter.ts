@@ -1,4 +1,4 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {completeDeclaration} from './cssText.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';

@@ -1,5 +1,5 @@
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {StylePropertiesSection} from './StylePropertiesSection.ts';
 

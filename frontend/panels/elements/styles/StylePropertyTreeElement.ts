@@ -13,8 +13,8 @@ import {getPropertyRenderers} from '#panels/elements/values/getPropertyRenderers
 import type {RenderingContext} from '#panels/elements/values/Renderer.ts';
 import {Renderer, renderedText, span} from '#panels/elements/values/Renderer.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {cssRuleValidatorsMap} from './CSSRuleValidator.ts';
 import {showDeclarationMenu} from './contextMenus.ts';

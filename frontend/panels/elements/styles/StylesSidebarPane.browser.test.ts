@@ -1,14 +1,14 @@
 import {expect, onTestFinished, test, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import {RevealerRegistry, registerRevealer} from '#core/common/Revealer.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {RevealerRegistry, registerRevealer} from '#core/common/registration/Revealer.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {UILocation} from '#models/workspace/UILocation.ts';
 import {linkifyNodeReference, type NodeLinkOptions} from '#panels/elements/DOMLinkifier.ts';
 import {span} from '#panels/elements/values/Renderer.ts';
 import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {StylePropertiesSection} from './StylePropertiesSection.ts';
 
 test('blocks stand in cascade order, and declarations are marked as the engine has them', async () => {

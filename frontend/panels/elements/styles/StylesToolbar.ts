@@ -1,12 +1,12 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {naturalOrderComparator} from '#core/platform/StringUtilities.ts';
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {LongClickController} from '#ui/legacy/LongClickController.ts';
-import {ToolbarButton, type ToolbarItem, ToolbarToggle} from '#ui/legacy/Toolbar.ts';
-import {ToolbarFilter} from '#ui/legacy/ToolbarInput.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {LongClickController} from '#ui/legacy/toolbar/LongClickController.ts';
+import {ToolbarButton, type ToolbarItem, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {LayersWidget} from './LayersWidget.ts';
 import type {StylesSidebarPane} from './StylesSidebarPane.ts';

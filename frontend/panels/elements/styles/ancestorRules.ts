@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {CSSContainerQuery} from '#core/sdk/css/CSSContainerQuery.ts';
 import {CSSMedia} from '#core/sdk/css/CSSMedia.ts';
 import type {CSSQuery} from '#core/sdk/css/CSSQuery.ts';

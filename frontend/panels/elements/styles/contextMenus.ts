@@ -1,9 +1,9 @@
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ComputedStyleWidget} from '#panels/elements/computed/ComputedStyleWidget.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {ContextMenu, type ContextMenuSection} from '#ui/legacy/ContextMenu.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {ContextMenu, type ContextMenuSection} from '#ui/legacy/menus/ContextMenu.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {formatRule, getCssDeclarationAsJavascriptProperty} from './cssText.ts';
 import type {StylePropertiesSection} from './StylePropertiesSection.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';

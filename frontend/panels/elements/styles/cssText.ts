@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {countUnmatchedLeftParentheses, findUnclosedCssQuote} from '#core/platform/StringUtilities.ts';
 
 /** The part of a declaration that the functions below use. */

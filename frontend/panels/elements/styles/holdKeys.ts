@@ -1,5 +1,5 @@
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
-import {isEditing} from '#ui/legacy/ElementHelpers.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 
 /**
  * Between two fields the editor waits for the page. This keeps what is typed meanwhile; the returned function ends

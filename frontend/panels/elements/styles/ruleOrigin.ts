@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {CSSFunctionRule} from '#core/sdk/css/CSSFunctionRule.ts';
 import {CSSKeyframeRule} from '#core/sdk/css/CSSKeyframeRule.ts';
@@ -12,7 +12,7 @@ import type {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import {linkifyDeferredNodeReference} from '#panels/elements/DOMLinkifier.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 
 const UIStrings = {
   constructedStylesheet: 'constructed stylesheet',

@@ -7,7 +7,7 @@ import type {CSSStyleDeclaration} from '#core/sdk/css/CSSStyleDeclaration.ts';
 import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {createClosingBrace, createQueryLine} from './ancestorRules.ts';
 import {clipboardOnly, editorIndent} from './cssText.ts';
 import {cssLocation} from './ruleOrigin.ts';

@@ -1,9 +1,9 @@
-import {moduleSetting} from '#core/common/Settings.ts';
-import type {Throttler} from '#core/common/Throttler.ts';
+import type {Throttler} from '#core/common/async/Throttler.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 
 /**

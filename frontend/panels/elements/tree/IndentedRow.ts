@@ -1,4 +1,4 @@
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 
 const INDENT_PER_LEVEL = 12;

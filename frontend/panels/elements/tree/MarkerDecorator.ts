@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 
 const UIStrings = {
   domBreakpoint: 'DOM Breakpoint',

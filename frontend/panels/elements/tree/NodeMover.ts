@@ -1,7 +1,7 @@
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
-import {isEditing} from '#ui/legacy/ElementHelpers.ts';
-import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {ElementsTreeElement} from './ElementsTreeElement.ts';
 import type {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 

@@ -1,6 +1,6 @@
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import type {ObjectRenderer, RenderedObject} from '#ui/legacy/Renderer.ts';
+import type {ObjectRenderer, RenderedObject} from '#ui/legacy/tree/Renderer.ts';
 import {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 
 /** Draws a node as a small tree, for views such as the Console. */

@@ -1,10 +1,10 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {Adorner} from '#ui/components/adorners/Adorner.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {isViewRegistered} from '#ui/legacy/ViewRegistration.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {isViewRegistered} from '#ui/legacy/views/ViewRegistration.ts';
 import {
   AdornerManager,
   type AdornerName,

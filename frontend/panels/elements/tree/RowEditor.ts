@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import {Config, type Controller, InplaceEditor} from '#ui/legacy/InplaceEditor.ts';
-import {handleElementValueModifications} from '#ui/legacy/ValueStepping.ts';
+import {Config, type Controller, InplaceEditor} from '#ui/legacy/editing/InplaceEditor.ts';
+import {handleElementValueModifications} from '#ui/legacy/editing/ValueStepping.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ElementsTreeElement} from './ElementsTreeElement.ts';
 import {escapeAttributeValue} from './entities.ts';

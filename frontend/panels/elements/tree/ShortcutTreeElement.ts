@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import type {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import type {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import type {DOMNodeShortcut} from '#core/sdk/dom/DOMNodeShortcut.ts';

@@ -1,5 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import {IndentedRow} from './IndentedRow.ts';
 
 const UIStrings = {

@@ -1,4 +1,4 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {DOMNodeShortcut} from '#core/sdk/dom/DOMNodeShortcut.ts';
 import {createLinkAdorner} from '../AdornerManager.ts';

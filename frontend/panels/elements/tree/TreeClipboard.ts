@@ -1,6 +1,6 @@
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
-import {isEditing} from '#ui/legacy/ElementHelpers.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import type {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 import {isEditableNode} from './shownNodes.ts';
 

@@ -1,4 +1,4 @@
-import type {HighlightRange} from '#ui/legacy/Highlighting.ts';
+import type {HighlightRange} from '#ui/legacy/dom/Highlighting.ts';
 
 /** Characters that can't be seen, with the entity names under which they are shown. */
 export const MappedCharToEntity: ReadonlyMap<string, string> = new Map([

@@ -1,9 +1,9 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 
 const HIDDEN_MARKER = 'hidden-marker';
 

@@ -1,12 +1,12 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {ContextMenu, type ContextMenuItem, type ContextMenuSection} from '#ui/legacy/ContextMenu.ts';
-import {KeyboardShortcut, Modifiers} from '#ui/legacy/KeyboardShortcut.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {KeyboardShortcut, Modifiers} from '#ui/legacy/dom/KeyboardShortcut.ts';
+import {ContextMenu, type ContextMenuItem, type ContextMenuSection} from '#ui/legacy/menus/ContextMenu.ts';
 import {AdornerManager} from '../AdornerManager.ts';
 import {canGetJSPath, cssPath, jsPath, loadElementsWithSameIds, xPath} from '../DOMPath.ts';
 import type {ElementsTreeElement} from './ElementsTreeElement.ts';

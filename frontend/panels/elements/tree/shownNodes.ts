@@ -1,4 +1,4 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 
 const MAX_INLINE_TEXT_LENGTH = 80;

@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {isEnterOrSpaceKey, keyIsArrowKey} from '#core/platform/KeyboardUtilities.ts';
 import type {CSSMatchedStyles} from '#core/sdk/css/CSSMatchedStyles.ts';
 import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import {Highlighting} from './Highlighting.ts';
 import {type MatchRenderer, Renderer} from './Renderer.ts';

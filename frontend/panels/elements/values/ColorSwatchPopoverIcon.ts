@@ -1,8 +1,8 @@
-import * as Color from '#core/common/Color.ts';
-import {ContrastInfo} from '#core/common/ContrastInfo.ts';
+import * as Color from '#core/common/color/Color.ts';
+import {ContrastInfo} from '#core/common/color/ContrastInfo.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import type {StylePropertyTreeElement} from '#panels/elements/styles/StylePropertyTreeElement.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import type {Palette} from '#ui/legacy/components/color_picker/Palette.ts';
 import type {Spectrum} from '#ui/legacy/components/color_picker/Spectrum.ts';
 import type {ColorSwatch} from '#ui/legacy/components/inline_editor/ColorSwatch.ts';

@@ -2,7 +2,7 @@ import type {StylePropertyEditor} from '#panels/elements/components/StylePropert
 import type {StylePropertiesSection} from '#panels/elements/styles/StylePropertiesSection.ts';
 import type {StylesSidebarPane} from '#panels/elements/styles/StylesSidebarPane.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 let instance: StyleEditorWidget | undefined;
 

@@ -1,6 +1,6 @@
-import * as Color from '#core/common/Color.ts';
-import type {ColorValue} from '#core/common/ColorFormat.ts';
-import {HSL, HWB} from '#core/common/ColorValues.ts';
+import * as Color from '#core/common/color/Color.ts';
+import type {ColorValue} from '#core/common/color/ColorFormat.ts';
+import {HSL, HWB} from '#core/common/color/ColorValues.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import * as ASTUtils from '#core/sdk/css/ASTUtils.ts';
 import {ColorMatch, ColorMixMatch, LightDarkColorMatch} from '#core/sdk/css/CSSPropertyParserMatchers.ts';

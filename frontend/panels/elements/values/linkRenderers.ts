@@ -1,5 +1,5 @@
-import * as Color from '#core/common/Color.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import * as Color from '#core/common/color/Color.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import * as ASTUtils from '#core/sdk/css/ASTUtils.ts';

@@ -7,8 +7,8 @@ import type {BezierSwatch} from '#ui/legacy/components/inline_editor/BezierSwatc
 import {CSSShadowEditor} from '#ui/legacy/components/inline_editor/CSSShadowEditor.ts';
 import type {CSSShadowSwatch} from '#ui/legacy/components/inline_editor/CSSShadowSwatch.ts';
 import {pressByKey} from '#ui/legacy/components/inline_editor/pressByKey.ts';
-import {LINEAR_BEZIER} from '#ui/legacy/Geometry.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import {LINEAR_BEZIER} from '#ui/legacy/dom/Geometry.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {SwatchType} from './RendererHost.ts';
 
 const UIStrings = {

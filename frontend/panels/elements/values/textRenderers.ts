@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as ASTUtils from '#core/sdk/css/ASTUtils.ts';
 import {BinOpMatch, StringMatch, URLMatch} from '#core/sdk/css/CSSPropertyParserMatchers.ts';
 import type {CSSRule} from '#core/sdk/css/CSSRule.ts';

@@ -1,9 +1,9 @@
 import {clamp} from '#core/platform/NumberUtilities.ts';
 import {MaxDeviceSize, MinDeviceSize} from '#models/emulation/geometry.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {createInput} from '#ui/legacy/UIUtils.ts';
-import {modifiedFloatNumber} from '#ui/legacy/ValueStepping.ts';
+import {createInput} from '#ui/legacy/controls/UIUtils.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {modifiedFloatNumber} from '#ui/legacy/editing/ValueStepping.ts';
 import styles from './deviceSizeInput.css?inline';
 
 export class SizeChangedEvent extends Event {

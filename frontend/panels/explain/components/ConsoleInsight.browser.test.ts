@@ -1,6 +1,6 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
 import {VureClient} from '#core/host/VureClient.ts';
 import {CitationSourceType} from '#core/host/VureProtocol.ts';

@@ -1,5 +1,5 @@
 import {Marked} from 'marked';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {HostConfigTracker} from '#core/host/HostConfigTracker.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {type AccessPrecondition, VureClient} from '#core/host/VureClient.ts';

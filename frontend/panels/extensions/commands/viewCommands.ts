@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {ExtensionStatus, type StatusRecord} from '#models/extensions/ExtensionStatus.ts';
 import type {ForwardedKey} from '#models/extensions/protocol.ts';
@@ -12,7 +12,7 @@ import {
   registerLinkHandler,
   unregisterLinkHandler,
 } from '#ui/legacy/components/utils/LinkHandlerSettingUI.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {ExtensionButton} from '../ExtensionButton.ts';
 import {ExtensionPanel, ExtensionPanelView} from '../ExtensionPanel.ts';
 import type {ExtensionServer, Handlers} from '../ExtensionServer.ts';

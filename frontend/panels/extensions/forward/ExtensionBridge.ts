@@ -1,6 +1,6 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {TextRange} from '#models/text_utils/TextRange.ts';
-import type {View} from '#ui/legacy/View.ts';
+import type {View} from '#ui/legacy/views/View.ts';
 
 export interface SidebarPane extends View {
   /** "elements" or "sources"; a pane for any other panel is never shown. */

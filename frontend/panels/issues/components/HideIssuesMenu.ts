@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/buttons/Button.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {html, render} from '#ui/lit/lit.ts';
 
 const UIStrings = {

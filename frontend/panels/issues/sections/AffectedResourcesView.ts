@@ -1,6 +1,6 @@
-import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/EventTarget.ts';
-import {Linkifier as ObjectLinkifier} from '#core/common/Linkifier.ts';
-import {reveal} from '#core/common/Revealer.ts';
+import {type EventDescriptor, type EventTargetEvent, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {Linkifier as ObjectLinkifier} from '#core/common/registration/Linkifier.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
@@ -16,7 +16,7 @@ import {keepFromTree} from '#panels/issues/components/HideIssuesMenu.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {RequestLinkIcon, type RequestLinkIconData} from '#ui/components/request_link_icon/RequestLinkIcon.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 
 const UIStrings = {
   unknown: 'unknown',

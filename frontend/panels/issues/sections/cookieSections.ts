@@ -1,8 +1,8 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type Filter, UIRequestFilter} from '#panels/network/forward/UIFilter.ts';
 import {getMarkdownLink} from '#ui/components/markdown_view/MarkdownLinksMap.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AffectedResourcesView, detailCell, type SectionTable} from './AffectedResourcesView.ts';
 

@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {setCookieBlockedReasonToUiString} from '#core/sdk/network/cookieReasons.ts';
 import '#ui/components/icon_button/Icon.ts';
-import '#ui/legacy/XLink.ts';
+import '#ui/legacy/controls/XLink.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import '#ui/components/buttons/Button.ts';
 import {formatClientVariations} from './clientVariations.ts';

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/icon_button/Icon.ts';
-import '#ui/legacy/XLink.ts';
+import '#ui/legacy/controls/XLink.ts';
 import {Directives, html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {type HeaderSectionData, highlightRows, renderRows, toSortedRows} from './headerSections.ts';
 

@@ -8,7 +8,7 @@ import {createNetworkManager, receiveResponse, startRequest} from '#testing/netw
 import {setDarkTheme, setUpPage} from '#testing/page.ts';
 import {legacyWrapper} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {RequestHeadersView} from './RequestHeadersView.ts';
 
 let root: VBox | undefined;

@@ -1,4 +1,4 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';

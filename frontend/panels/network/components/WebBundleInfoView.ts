@@ -1,4 +1,4 @@
-import {ResourceType} from '#core/common/ResourceType.ts';
+import {ResourceType} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {PanelUtils} from '#panels/utils/PanelUtils.ts';
@@ -8,7 +8,7 @@ import {html, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import '#ui/components/icon_button/Icon.ts';
 import '#ui/legacy/components/data_grid/DataGridElement.ts';
-import '#ui/legacy/XLink.ts';
+import '#ui/legacy/controls/XLink.ts';
 import styles from './webBundleInfoView.css?inline';
 
 const UIStrings = {

@@ -1,17 +1,17 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type BlockedPattern, MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {Editor, ListWidget, type ListWidgetDelegate, type ValidatorResult} from '#ui/legacy/ListWidget.ts';
-import {Toolbar, ToolbarCheckbox} from '#ui/legacy/Toolbar.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Editor, ListWidget, type ListWidgetDelegate, type ValidatorResult} from '#ui/legacy/lists/ListWidget.ts';
+import {Toolbar, ToolbarCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './blockedURLsPane.css?inline';
 

@@ -1,4 +1,4 @@
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
@@ -8,12 +8,12 @@ import {
   type ClientHintsSubmitEvent,
   UserAgentClientHintsForm,
 } from '#panels/settings/emulation/components/UserAgentClientHintsForm.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
-import {createSettingCheckbox} from '#ui/legacy/SettingsUI.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
-import {createInput, createOption} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
+import {createSettingCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
+import {createInput, createOption} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './networkConfigView.css?inline';
 import {userAgentGroups} from './userAgentGroups.ts';

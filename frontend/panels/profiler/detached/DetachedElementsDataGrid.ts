@@ -7,7 +7,7 @@ import {ElementsTreeOutline} from '#panels/elements/tree/ElementsTreeOutline.ts'
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {DataGridImpl} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import {DataGridNode} from '#ui/legacy/components/data_grid/DataGridNode.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 
 const UIStrings = {
   detachedElementsList: 'Detached elements list',

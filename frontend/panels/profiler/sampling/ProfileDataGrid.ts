@@ -3,8 +3,8 @@ import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
 import type {ProfileNode} from '#models/cpu_profile/ProfileNode.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {ViewportDataGridNode} from '#ui/legacy/components/data_grid/ViewportDataGridNode.ts';
-import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
-import type {SearchableView, SearchConfig, SearchProvider} from '#ui/legacy/SearchableView.ts';
+import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
+import type {SearchableView, SearchConfig, SearchProvider} from '#ui/legacy/views/SearchableView.ts';
 import {createValueCell} from '../valueCell.ts';
 
 const UIStrings = {

@@ -1,5 +1,5 @@
-import {Generator} from '#core/common/ColorGenerator.ts';
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {Generator} from '#core/common/color/ColorGenerator.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import {preciseMillisToString} from '#core/i18n/TimeUtilities.ts';
 import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
 import type {ProfileNode} from '#models/cpu_profile/ProfileNode.ts';
@@ -13,9 +13,9 @@ import {
 } from '#ui/legacy/components/perf_ui/FlameChartTypes.ts';
 import {DEFAULT_FONT_SIZE, getFontFamilyForCanvas} from '#ui/legacy/components/perf_ui/Font.ts';
 import {OverviewGrid} from '#ui/legacy/components/perf_ui/OverviewGrid.ts';
-import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
-import type {SearchConfig, SearchProvider} from '#ui/legacy/SearchableView.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
+import type {SearchConfig, SearchProvider} from '#ui/legacy/views/SearchableView.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {OverviewCalculator} from '../OverviewCalculator.ts';
 import type {MatchCounter} from './ProfileDataGrid.ts';
 

@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
@@ -9,10 +9,10 @@ import {ProfileTreeModel} from '#models/cpu_profile/ProfileTreeModel.ts';
 import {Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import {ViewportDataGrid} from '#ui/legacy/components/data_grid/ViewportDataGrid.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/SearchableView.ts';
-import {ToolbarButton, ToolbarComboBox, type ToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import {ToolbarButton, ToolbarComboBox, type ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/views/SearchableView.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {BottomUpProfileDataGridTree} from './BottomUpProfileDataGrid.ts';
 import {
   type ProfileDataGridNode,

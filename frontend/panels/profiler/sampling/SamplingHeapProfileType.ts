@@ -1,11 +1,11 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import {releaseAnimations} from '#panels/profiler/releaseAnimations.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {ProfileType} from '../ProfileType.ts';
 import {WritableProfileHeader} from '../WritableProfileHeader.ts';
 import {isSamplingProfile, type SamplingHeapProfile} from './SamplingHeapProfileTreeModel.ts';

@@ -1,11 +1,11 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import type {AllocationStackFrame} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {invokeFirstAction, linkInfo} from '#ui/legacy/components/utils/linkActions.ts';
-import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
+import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {linkifyAllocationFrame} from './AllocationTraceDataGrid.ts';
 import type {SnapshotProxy} from './proxies.ts';
 

@@ -6,7 +6,7 @@ import type {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import type {AllocationStackFrame, SerializedAllocationNode} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
 import {Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
+import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
 import {createValueCell} from '../valueCell.ts';
 import {inBackground} from './HeapSnapshotWorkerProxy.ts';
 import type {SnapshotProxy} from './proxies.ts';

@@ -3,7 +3,7 @@ import {DEFAULT_COMPARATOR} from '#core/platform/ArrayUtilities.ts';
 import {type NodeFilter, nodeFiltersEqual} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
 import {type ColumnDescriptor, Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import type {DataGridNode} from '#ui/legacy/components/data_grid/DataGridNode.ts';
-import type {ToolbarInput} from '#ui/legacy/ToolbarInput.ts';
+import type {ToolbarInput} from '#ui/legacy/toolbar/ToolbarInput.ts';
 import {ClassDataGridNode, ClassDiffDataGridNode, type ClassRow} from './ClassDataGridNode.ts';
 import {inBackground} from './HeapSnapshotWorkerProxy.ts';
 import type {SnapshotProxy} from './proxies.ts';

@@ -1,4 +1,4 @@
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {formatBytesToKb} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimMiddle, trimURL} from '#core/platform/StringUtilities.ts';
@@ -14,8 +14,8 @@ import {
   type Node,
 } from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {RetainersDataGrid} from './ContainmentTreeDataGrid.ts';
 import {inBackground} from './HeapSnapshotWorkerProxy.ts';

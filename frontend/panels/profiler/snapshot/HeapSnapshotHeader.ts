@@ -1,4 +1,4 @@
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';

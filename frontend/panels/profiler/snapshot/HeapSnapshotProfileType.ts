@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -6,9 +6,9 @@ import {experiments} from '#core/root/Runtime.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {releaseAnimations} from '#panels/profiler/releaseAnimations.ts';
-import type {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {createSettingCheckbox} from '#ui/legacy/SettingsUI.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import type {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
+import {createSettingCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
 import {ProfileType} from '../ProfileType.ts';
 import {HeapSnapshotHeader} from './HeapSnapshotHeader.ts';
 import {runHeapCommand} from './heapCommands.ts';

@@ -1,6 +1,6 @@
-import {Console} from '#core/common/Console.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
+import {WorkerWrapper} from '#core/common/async/WorkerWrapper.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type Deferred, withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {WorkerCommand, WorkerEvent, WorkerReply} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';

@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {defineFormatter} from '#core/i18n/NumberFormatter.ts';
 import type {Statistics} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
 import {PieChart, type Slice} from '#ui/legacy/components/perf_ui/PieChart.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

@@ -1,4 +1,4 @@
-import {Mutex} from '#core/common/Mutex.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
 import {formatBytesToKb} from '#core/i18n/ByteUtilities.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {

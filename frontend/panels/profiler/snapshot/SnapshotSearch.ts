@@ -1,7 +1,7 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NodeFilter, SearchConfig as WorkerSearchConfig} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
-import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/SearchableView.ts';
+import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/views/SearchableView.ts';
 import {inBackground} from './HeapSnapshotWorkerProxy.ts';
 import type {SnapshotDataGrid} from './SnapshotDataGrid.ts';
 

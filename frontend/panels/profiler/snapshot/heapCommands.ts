@@ -1,5 +1,5 @@
-import {removeEventListeners} from '#core/common/EventTarget.ts';
-import {Mutex} from '#core/common/Mutex.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
+import {removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import type {HeapSnapshotHeader} from './HeapSnapshotHeader.ts';

@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/buttons/Button.ts';
 import {checkboxStyles, textInputStyles} from '#ui/components/input/inputStyles.ts';
-import '#ui/legacy/XLink.ts';
+import '#ui/legacy/controls/XLink.ts';
 import {html, nothing, type PropertyDeclarations, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {RecorderSettings} from '../models/RecorderSettings.ts';

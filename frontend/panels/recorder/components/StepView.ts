@@ -3,7 +3,7 @@ import {isEnterOrSpaceKey} from '#core/platform/KeyboardUtilities.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {scheduleRender} from '#ui/components/helpers/ScheduledRender.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {render} from '#ui/lit/lit.ts';
 import type {Converter} from '../converters/Converter.ts';
 import type {RecorderSettings} from '../models/RecorderSettings.ts';

@@ -1,4 +1,4 @@
-import {documentationAddress, websiteAddress} from '#core/common/website.ts';
+import {documentationAddress, websiteAddress} from '#core/common/resources/website.ts';
 
 export const RECORDER_HELP = documentationAddress('recorder');
 export const SELECTOR_HELP = documentationAddress('recorder/selectors');

@@ -1,4 +1,4 @@
-import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 
 /** Time for the user to release the keys, which would be recorded otherwise. */
 const DELAY = 200;

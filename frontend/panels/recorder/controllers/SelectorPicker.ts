@@ -1,4 +1,4 @@
-import {Mutex} from '#core/common/Mutex.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';

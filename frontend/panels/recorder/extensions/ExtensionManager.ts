@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {RecorderExtensionEndpoint} from '#models/extensions/RecorderExtensionEndpoint.ts';
 import {RecorderPluginManager, type RecorderViewDescriptor} from '#models/extensions/RecorderPluginManager.ts';
 

@@ -1,4 +1,4 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {ReplaySpeed} from './RecordingPlayer.ts';

@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {type Deferred, withResolvers} from '#core/platform/PromiseUtilities.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';

@@ -1,5 +1,5 @@
-import {Mutex} from '#core/common/Mutex.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import type {UserFlow} from './Schema.ts';
 
 export interface StoredRecording {

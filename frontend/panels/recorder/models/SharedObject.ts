@@ -1,4 +1,4 @@
-import {Mutex} from '#core/common/Mutex.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
 
 export type Release = () => Promise<void>;
 

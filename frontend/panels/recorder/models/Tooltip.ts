@@ -1,4 +1,4 @@
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 
 /** The text with the action's shortcuts behind it. */
 export function getTooltipForActions(text: string, actionId: string): string {

@@ -1,6 +1,6 @@
 import {beforeEach, expect, it, vi} from 'vitest';
-import {Settings} from '#core/common/Settings.ts';
-import {SettingsStorage} from '#core/common/SettingsStorage.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
+import {SettingsStorage} from '#core/common/settings/SettingsStorage.ts';
 import {setUpPage} from '#testing/page.ts';
 import {RecordingStorage} from './RecordingStorage.ts';
 import type {UserFlow} from './Schema.ts';

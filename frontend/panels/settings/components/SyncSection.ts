@@ -1,4 +1,4 @@
-import type {Setting} from '#core/common/Settings.ts';
+import type {Setting} from '#core/common/settings/Settings.ts';
 import type {SyncInformation} from '#core/host/InspectorFrontendHostAPI.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';

@@ -11,9 +11,9 @@ import {
 import {EmulatedDevice, Horizontal, plainMode, plainOrientation, Vertical} from '#models/emulation/EmulatedDevice.ts';
 import {EmulatedDevicesList} from '#models/emulation/EmulatedDevicesList.ts';
 import {createAddButton, ListSettingsTab} from '#panels/settings/ListSettingsTab.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
-import {Editor, ListWidget, type ListWidgetDelegate, type ValidatorResult} from '#ui/legacy/ListWidget.ts';
+import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {Editor, ListWidget, type ListWidgetDelegate, type ValidatorResult} from '#ui/legacy/lists/ListWidget.ts';
 import {UserAgentClientHintsForm} from './components/UserAgentClientHintsForm.ts';
 import styles from './devicesSettingsTab.css?inline';
 

@@ -1,8 +1,8 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {parseHeaderOverrides} from '#models/persistence/headerOverrides.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {HeadersViewComponent} from './HeadersViewComponent.ts';
 

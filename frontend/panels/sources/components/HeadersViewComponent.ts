@@ -1,4 +1,4 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {HEADERS_FILENAME, type HeaderOverride} from '#models/persistence/headerOverrides.ts';
@@ -6,8 +6,8 @@ import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import '#ui/components/buttons/Button.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {scheduleRender} from '#ui/components/helpers/ScheduledRender.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import '#ui/legacy/XLink.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import '#ui/legacy/controls/XLink.ts';
 import {html, live, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './headersView.css?inline';

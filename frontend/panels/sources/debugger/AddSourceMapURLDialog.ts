@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
-import {createInput, createLabel, createTextButton} from '#ui/legacy/UIUtils.ts';
-import {HBox} from '#ui/legacy/Widget.ts';
+import {createInput, createLabel, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
+import {HBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './addSourceMapURLDialog.css?inline';
 
 const UIStrings = {

@@ -1,4 +1,4 @@
-import type {Revealer} from '#core/common/Revealer.ts';
+import type {Revealer} from '#core/common/registration/Revealer.ts';
 import type {BreakpointLocation} from '#models/breakpoints/BreakpointManager.ts';
 import {SourcesPanel} from '../SourcesPanel.ts';
 import {BreakpointsSidebarController} from './breakpoints/BreakpointsSidebarController.ts';

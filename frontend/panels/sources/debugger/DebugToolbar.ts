@@ -1,9 +1,9 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {DebuggerModel} from '#core/sdk/ids.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {createSettingCheckbox} from '#ui/legacy/SettingsUI.ts';
-import {Toolbar, ToolbarButton} from '#ui/legacy/Toolbar.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {createSettingCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
+import {Toolbar, ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

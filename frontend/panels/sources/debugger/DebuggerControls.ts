@@ -1,4 +1,4 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
@@ -9,9 +9,9 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {isEditing} from '#ui/legacy/ElementHelpers.ts';
-import type {ToolbarButton} from '#ui/legacy/Toolbar.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
 import type {DebuggerSidebarContent} from '../DebuggerSidebar.ts';
 import type {SourcesView} from '../editor/SourcesView.ts';
 import {DebuggerPausedMessage} from './DebuggerPausedMessage.ts';

@@ -1,4 +1,4 @@
-import {Linkifier} from '#core/common/Linkifier.ts';
+import {Linkifier} from '#core/common/registration/Linkifier.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import {DOMDebuggerManager} from '#core/sdk/dom_debugger/DOMDebuggerManager.ts';
@@ -7,9 +7,9 @@ import {DOMDebuggerModel} from '#core/sdk/ids.ts';
 import type {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import type {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {BreakpointTypeNouns, getLocalizedBreakpointName} from './CategorizedBreakpointL10n.ts';
 import styles from './debuggerPausedMessage.css?inline';

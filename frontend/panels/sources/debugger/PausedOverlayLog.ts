@@ -1,8 +1,8 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import {OverlayModel} from '#core/sdk/ids.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 /** A step pauses again within this time. After it, the program counts as resumed. */

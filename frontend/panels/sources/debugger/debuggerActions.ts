@@ -1,9 +1,9 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {evaluateScriptSnippet} from '#panels/snippets/ScriptSnippetFileSystem.ts';
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import {JavaScriptREPL} from '#ui/legacy/components/object_ui/JavaScriptREPL.ts';
 import {UISourceCodeFrame} from '../editor/UISourceCodeFrame.ts';
 import {SourcesPanel} from '../SourcesPanel.ts';

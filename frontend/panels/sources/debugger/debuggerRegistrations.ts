@@ -1,4 +1,4 @@
-import {RevealerDestination, registerRevealer} from '#core/common/Revealer.ts';
+import {RevealerDestination, registerRevealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
@@ -7,12 +7,16 @@ import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {BreakpointLocation} from '#models/breakpoints/BreakpointManager.ts';
 import {UILocation} from '#models/workspace/UILocation.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {type ActionRegistration, type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerListener} from '#ui/legacy/Context.ts';
-import {registerProvider} from '#ui/legacy/ContextMenu.ts';
+import {
+  type ActionRegistration,
+  type KeyBinding,
+  registerActionExtension,
+} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerListener} from '#ui/legacy/actions/Context.ts';
+import {ForwardedShortcut} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
-import {ForwardedShortcut} from '#ui/legacy/ShortcutRegistry.ts';
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerProvider} from '#ui/legacy/menus/ContextMenu.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 import {BOTH_SETS, command, DEFAULT_SET, EDITOR_SET} from '../keyBindings.ts';
 import {loadPanelModule, panelFlavor} from '../loadPanel.ts';
 

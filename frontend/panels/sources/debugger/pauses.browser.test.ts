@@ -1,5 +1,5 @@
 import {beforeEach, expect, onTestFinished, test, vi} from 'vitest';
-import {registerLinkifier} from '#core/common/Linkifier.ts';
+import {registerLinkifier} from '#core/common/registration/Linkifier.ts';
 import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
@@ -13,7 +13,7 @@ import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
 import {attachToPage} from '#testing/realTargets.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {BreakpointsSidebarController} from './breakpoints/BreakpointsSidebarController.ts';
 import {DebuggerPausedMessage} from './DebuggerPausedMessage.ts';
 import {CallStackSidebarPane} from './panes/CallStackSidebarPane.ts';

@@ -6,8 +6,8 @@ import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 
 const UIStrings = {
   continueToHere: 'Continue to here',

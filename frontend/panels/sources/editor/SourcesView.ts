@@ -1,29 +1,29 @@
-import type {EventDescriptor, EventTargetEvent} from '#core/common/EventTarget.ts';
-import {removeEventListeners} from '#core/common/EventTarget.ts';
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
-import {resourceTypes} from '#core/common/ResourceType.ts';
-import {Settings} from '#core/common/Settings.ts';
+import type {EventDescriptor, EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {NetworkProject} from '#models/bindings/NetworkProject.ts';
 import {FileSystemWorkspaceBinding} from '#models/persistence/FileSystemWorkspaceBinding.ts';
 import {HEADERS_FILENAME} from '#models/persistence/headerOverrides.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {endBatchUpdate, startBatchUpdate} from '#ui/legacy/BatchUpdate.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {QuickOpenImpl} from '#ui/legacy/components/quick_open/QuickOpen.ts';
 import {FontView} from '#ui/legacy/components/source_frame/FontView.ts';
 import {ImageView} from '#ui/legacy/components/source_frame/ImageView.ts';
 import type {RevealPosition} from '#ui/legacy/components/source_frame/SourceFrame.ts';
+import {endBatchUpdate, startBatchUpdate} from '#ui/legacy/dom/BatchUpdate.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
 import {
   type ReplaceProvider,
   SearchableView,
   type SearchConfig,
   type SearchProvider,
-} from '#ui/legacy/SearchableView.ts';
-import {Toolbar} from '#ui/legacy/Toolbar.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
-import {VBox, type Widget} from '#ui/legacy/Widget.ts';
+} from '#ui/legacy/views/SearchableView.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
+import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {HeadersView} from '../components/HeadersView.ts';
 import {EditingLocationHistoryManager} from './EditingLocationHistoryManager.ts';

@@ -1,7 +1,7 @@
 import {Compartment, type Extension, type Text} from '@codemirror/state';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import {FORMATTABLE_MEDIA_TYPES} from '#models/formatter/FormatterActions.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
@@ -9,12 +9,12 @@ import {type PersistenceBinding, PersistenceImpl} from '#models/persistence/Pers
 import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import {isMinified} from '#models/text_utils/TextUtils.ts';
 import type {Message, UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {SourceFrameImpl} from '#ui/legacy/components/source_frame/SourceFrame.ts';
 import {updateEditor} from '#ui/legacy/components/source_frame/updateEditor.ts';
-import {PopoverHelper} from '#ui/legacy/PopoverHelper.ts';
-import {type ToolbarButton, type ToolbarItem, ToolbarSeparator} from '#ui/legacy/Toolbar.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {PopoverHelper} from '#ui/legacy/overlays/PopoverHelper.ts';
+import {type ToolbarButton, type ToolbarItem, ToolbarSeparator} from '#ui/legacy/toolbar/Toolbar.ts';
 import type {Plugin, PluginClass, PluginHost} from '../plugins/Plugin.ts';
 import {pluginClasses} from '../plugins/pluginClasses.ts';
 import {canOpenInExternalEditor, createExternalEditorButton} from './externalEditor.ts';

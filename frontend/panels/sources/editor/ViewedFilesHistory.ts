@@ -1,4 +1,4 @@
-import {ResourceType} from '#core/common/ResourceType.ts';
+import {ResourceType} from '#core/common/resources/ResourceType.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 

@@ -1,7 +1,7 @@
 import {naturalOrderComparator} from '#core/platform/StringUtilities.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import {SourcesView} from './SourcesView.ts';
 
 /** An action is handled unless it returns false. */

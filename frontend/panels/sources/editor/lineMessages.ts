@@ -4,8 +4,8 @@ import type {IssueKind} from '#models/issues_manager/Issue.ts';
 import type {Message, MessageLevel} from '#models/workspace/UISourceCode.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {getIssueKindIconData} from '#ui/components/issue_counter/IssueCounter.ts';
-import type {PopoverRequest} from '#ui/legacy/PopoverHelper.ts';
-import {RorEzuvuSmallBubble} from '#ui/legacy/RorEzuvuSmallBubble.ts';
+import {RorEzuvuSmallBubble} from '#ui/legacy/controls/RorEzuvuSmallBubble.ts';
+import type {PopoverRequest} from '#ui/legacy/overlays/PopoverHelper.ts';
 
 /** A message of the file, at its place in the editor. */
 export interface LineMessage {

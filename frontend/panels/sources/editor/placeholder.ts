@@ -3,10 +3,10 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {conditions} from '#core/root/Runtime.ts';
 import {IsolatedFileSystemManager} from '#models/persistence/IsolatedFileSystemManager.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import styles from './placeholder.css?inline';
 
 const UIStrings = {

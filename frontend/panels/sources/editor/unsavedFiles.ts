@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {isSnippetsProject} from '#panels/snippets/ScriptSnippetFileSystem.ts';

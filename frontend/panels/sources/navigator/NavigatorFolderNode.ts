@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {FileSystemWorkspaceBinding} from '#models/persistence/FileSystemWorkspaceBinding.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import type {Project} from '#models/workspace/Project.ts';

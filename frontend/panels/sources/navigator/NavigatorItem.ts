@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {naturalOrderComparator} from '#core/platform/StringUtilities.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {NavigatorNode, NavigatorNodeType} from './NavigatorNode.ts';
 
 const UIStrings = {

@@ -1,5 +1,5 @@
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {NavigatorFileNode} from './NavigatorFileNode.ts';
 import type {NavigatorFolderNode, NavigatorGroupNode} from './NavigatorFolderNode.ts';
 import {NavigatorItem} from './NavigatorItem.ts';

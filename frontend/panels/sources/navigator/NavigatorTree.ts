@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {OverlayModel as OverlayModelId, RuntimeModel} from '#core/sdk/ids.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
@@ -10,7 +10,7 @@ import {FileSystemWorkspaceBinding} from '#models/persistence/FileSystemWorkspac
 import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {NavigatorFileNode} from './NavigatorFileNode.ts';
 import {type GroupOptions, NavigatorFolderNode, NavigatorGroupNode} from './NavigatorFolderNode.ts';
 import {type NavigatorHost, type NavigatorNode, NavigatorNodeType, NavigatorRootNode} from './NavigatorNode.ts';

@@ -1,6 +1,6 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
-import {resourceTypes} from '#core/common/ResourceType.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {Type} from '#core/sdk/target/Target.ts';
@@ -11,9 +11,9 @@ import {setUpPage} from '#testing/page.ts';
 import {createPersistence} from '#testing/persistence.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MemoryProject} from '#testing/workspace.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {NavigatorView} from './NavigatorView.ts';
 import {uniqueFolderNames} from './uniqueFolderNames.ts';
 

@@ -1,6 +1,6 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
-import {documentationAddress} from '#core/common/website.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
@@ -19,12 +19,12 @@ import {
   findSnippetsProject,
   isSnippetsProject,
 } from '#panels/snippets/ScriptSnippetFileSystem.ts';
-import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {Infobar} from '#ui/legacy/Infobar.ts';
-import {Toolbar, ToolbarButton, ToolbarSettingCheckbox} from '#ui/legacy/Toolbar.ts';
+import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {Infobar} from '#ui/legacy/overlays/Infobar.ts';
+import {Toolbar, ToolbarButton, ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import type {NavigatorFileNode} from './NavigatorFileNode.ts';
 import {NavigatorView} from './NavigatorView.ts';
 

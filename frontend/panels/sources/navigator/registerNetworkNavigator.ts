@@ -1,4 +1,4 @@
-import {registerViewExtension} from '#ui/legacy/ViewRegistration.ts';
+import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
 
 /** The tab with what the target has loaded. Each page names it after its kind of target. */
 export function registerNetworkNavigator(title: () => string, commandPrompt: () => string): void {

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 
 /**
  * Names each folder by the last component of its URL, decoded, with as many parents as needed to make the name unique.

@@ -3,7 +3,7 @@ import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
 import {addInfobar, removeInfobar} from '#ui/legacy/components/source_frame/infobars.ts';
 import {updateEditor} from '#ui/legacy/components/source_frame/updateEditor.ts';
-import {Infobar} from '#ui/legacy/Infobar.ts';
+import {Infobar} from '#ui/legacy/overlays/Infobar.ts';
 import {Plugin} from './Plugin.ts';
 
 const UIStrings = {

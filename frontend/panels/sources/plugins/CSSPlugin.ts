@@ -12,9 +12,9 @@ import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {parsedTree} from '#ui/components/text_editor/parsedTree.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {updateEditor} from '#ui/legacy/components/source_frame/updateEditor.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {AddDebugInfoURLDialog} from '../debugger/AddSourceMapURLDialog.ts';
 import {Plugin} from './Plugin.ts';
 

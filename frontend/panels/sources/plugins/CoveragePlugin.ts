@@ -1,7 +1,7 @@
 import {type Extension, RangeSet} from '@codemirror/state';
 import {EditorView, GutterMarker} from '@codemirror/view';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {defineFormatter} from '#core/i18n/NumberFormatter.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -11,9 +11,9 @@ import {type CoverageDecorationManager, decoratorType} from '#panels/coverage/Co
 import {CoverageModel} from '#panels/coverage/CoverageModel.ts';
 import type {CoverageView} from '#panels/coverage/CoverageView.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
-import {ToolbarButton, type ToolbarItem} from '#ui/legacy/Toolbar.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
-import {getRegisteredViewExtensions} from '#ui/legacy/ViewRegistration.ts';
+import {ToolbarButton, type ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
+import {getRegisteredViewExtensions} from '#ui/legacy/views/ViewRegistration.ts';
 import {MarkerGutter} from './MarkerGutter.ts';
 import {Plugin, type PluginHost} from './Plugin.ts';
 

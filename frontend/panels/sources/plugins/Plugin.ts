@@ -1,8 +1,8 @@
 import type {Extension} from '@codemirror/state';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import type {ToolbarItem} from '#ui/legacy/Toolbar.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 
 /** Converts between places in a file and in its editor, which differ for pretty-printed text and for WebAssembly. */
 export interface Transformer {

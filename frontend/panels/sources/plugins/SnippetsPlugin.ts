@@ -5,9 +5,9 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.ts';
 import {completion} from '#ui/components/text_editor/javascript.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
-import {Toolbar, type ToolbarButton, type ToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {Toolbar, type ToolbarButton, type ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 import {Plugin} from './Plugin.ts';
 
 const UIStrings = {

@@ -11,15 +11,15 @@ import {
   type ViewUpdate,
   WidgetType,
 } from '@codemirror/view';
-import {parse as parseColor} from '#core/common/ColorParser.ts';
+import {parse as parseColor} from '#core/common/color/ColorParser.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Spectrum} from '#ui/legacy/components/color_picker/Spectrum.ts';
 import {AnimationTimingModel} from '#ui/legacy/components/inline_editor/AnimationTimingModel.ts';
 import {BezierEditor} from '#ui/legacy/components/inline_editor/BezierEditor.ts';
 import {BezierSwatch} from '#ui/legacy/components/inline_editor/BezierSwatch.ts';
 import {ClickEvent, ColorChangedEvent, ColorSwatch} from '#ui/legacy/components/inline_editor/ColorSwatch.ts';
-import {CubicBezier} from '#ui/legacy/Geometry.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import {CubicBezier} from '#ui/legacy/dom/Geometry.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 
 const UIStrings = {
   openColorPicker: 'Open color picker',

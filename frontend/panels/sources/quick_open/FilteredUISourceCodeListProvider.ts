@@ -1,5 +1,5 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
@@ -8,7 +8,7 @@ import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {Provider} from '#ui/legacy/components/quick_open/Provider.ts';
-import {highlightRangesWithStyleClass} from '#ui/legacy/Highlighting.ts';
+import {highlightRangesWithStyleClass} from '#ui/legacy/dom/Highlighting.ts';
 import {FilePathScoreFunction} from './FilePathScoreFunction.ts';
 
 const UIStrings = {

@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';

@@ -1,4 +1,4 @@
-import {Context, type ContextType} from '#ui/legacy/Context.ts';
+import {Context, type ContextType} from '#ui/legacy/actions/Context.ts';
 import type {SourcesView} from '../editor/SourcesView.ts';
 import type {UISourceCodeFrame} from '../editor/UISourceCodeFrame.ts';
 import {panelFlavor} from '../loadPanel.ts';

@@ -1,5 +1,5 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {SyntheticEventsManager} from '#models/trace/helpers/SyntheticEvents.ts';
 import {traceWindowFromMicroSeconds} from '#models/trace/helpers/Timing.ts';

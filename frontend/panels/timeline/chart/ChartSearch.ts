@@ -4,7 +4,7 @@ import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {eventIsInBounds} from '#models/trace/helpers/Timing.ts';
 import {type CallFrame, type Event, isProfileCall} from '#models/trace/types/Events.ts';
 import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
-import type {SearchableView, SearchConfig, SearchProvider} from '#ui/legacy/SearchableView.ts';
+import type {SearchableView, SearchConfig, SearchProvider} from '#ui/legacy/views/SearchableView.ts';
 import {eventSelection} from '../TimelineSelection.ts';
 import {testContentMatching} from '../TimelineUIUtils.ts';
 import type {TimelineViewDelegate} from '../TimelineViewDelegate.ts';

@@ -1,11 +1,11 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {preciseMillisToString} from '#core/i18n/TimeUtilities.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {Event, NavigationStart} from '#models/trace/types/Events.ts';
 import type {Milli, TraceWindowMicro} from '#models/trace/types/Timing.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import type {FlameChartTimelineData} from '#ui/legacy/components/perf_ui/FlameChartTimelineData.ts';
 import {DEFAULT_FONT_SIZE, getFontFamilyForCanvas} from '#ui/legacy/components/perf_ui/Font.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {ModificationsManager} from '../annotations/ModificationsManager.ts';
 import {timingsForOverlayEntry} from '../overlays/OverlayRecords.ts';
 import {arrowsForPairs, initiatorPairsToDraw} from '../tracks/Initiators.ts';

@@ -6,9 +6,9 @@ import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {complete, measure, PAGE_URL, pageStart, samples} from '#testing/traces.ts';
-import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {parseTrace} from '../LoadedTrace.ts';
 import {TimelineFlameChartDataProvider} from './TimelineFlameChartDataProvider.ts';
 

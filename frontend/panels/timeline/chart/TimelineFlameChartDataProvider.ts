@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {millisToString, preciseMillisToString} from '#core/i18n/TimeUtilities.ts';
 import {experiments, Runtime} from '#core/root/Runtime.ts';
@@ -6,14 +6,14 @@ import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import * as FilmStrip from '#models/trace/extras/FilmStrip.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import * as Events from '#models/trace/types/Events.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import {FlameChartTimelineData} from '#ui/legacy/components/perf_ui/FlameChartTimelineData.ts';
 import type {
   DrawOverride,
   FlameChartDataProvider,
   FlameChartGroup,
 } from '#ui/legacy/components/perf_ui/FlameChartTypes.ts';
-import {KeyboardShortcut, Keys, Modifiers} from '#ui/legacy/KeyboardShortcut.ts';
+import {KeyboardShortcut, Keys, Modifiers} from '#ui/legacy/dom/KeyboardShortcut.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import type {FilterAction, PossibleFilterActions} from '../annotations/EntriesFilter.ts';
 import {ModificationsManager} from '../annotations/ModificationsManager.ts';
 import {extensionDataVisibilitySetting} from '../panelSettings.ts';

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {experiments, hostConfig} from '#core/root/Runtime.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
@@ -18,9 +18,9 @@ import {
   type FlameChartGroup,
   RulerHeight,
 } from '#ui/legacy/components/perf_ui/FlameChartTypes.ts';
-import {isEditing} from '#ui/legacy/ElementHelpers.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {getAnnotationEntries, getAnnotationWindow} from '../annotations/AnnotationHelpers.ts';
 import {type AnnotationModifiedEvent, ModificationsManager} from '../annotations/ModificationsManager.ts';

@@ -2,9 +2,9 @@ import {hostConfig} from '#core/root/Runtime.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import {AICallTree as AICallTreeFlavor} from '#panels/timeline/forward/AICallTree.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import type {LabelGenerator} from '../overlays/components/GeneratedLabel.ts';
 import {AICallTree} from '../utils/AICallTree.ts';
 

@@ -1,7 +1,7 @@
 import {preciseMillisToString} from '#core/i18n/TimeUtilities.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Events from '#models/trace/types/Events.ts';
-import {measureTextWidth, trimTextEnd} from '#ui/legacy/TextMeasuring.ts';
+import {measureTextWidth, trimTextEnd} from '#ui/legacy/dom/TextMeasuring.ts';
 import {drawWhisker, ENTRY_TEXT_COLOR, themeColor, WHISKER_COLOR} from '../tracks/AppenderUtils.ts';
 import {getOrQueue} from '../utils/ImageCache.ts';
 

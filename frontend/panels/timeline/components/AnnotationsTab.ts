@@ -1,6 +1,6 @@
-import {parse} from '#core/common/ColorParser.ts';
-import {contrastRatio} from '#core/common/ColorUtils.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {parse} from '#core/common/color/ColorParser.ts';
+import {contrastRatio} from '#core/common/color/ColorUtils.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {formatMicroSecondsAsMillisFixedExpanded} from '#core/i18n/TimeUtilities.ts';
 import type {Event as TraceEvent} from '#models/trace/types/Events.ts';

@@ -4,7 +4,7 @@ import type {Breadcrumb} from '#models/trace/types/File.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {scheduleRender} from '#ui/components/helpers/ScheduledRender.ts';
 import '#ui/components/icon_button/Icon.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {flattenBreadcrumbs} from './Breadcrumbs.ts';

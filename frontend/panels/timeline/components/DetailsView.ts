@@ -3,7 +3,7 @@ import {millisToString} from '#core/i18n/TimeUtilities.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {Warning} from '#models/trace/handlers/WarningsHandler.ts';
 import * as Events from '#models/trace/types/Events.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
 
 // Pieces of an event's description that the details pane and the chart's popover share.
 

@@ -1,4 +1,4 @@
-import {type RegExpSetting, type RegExpSettingItem, Settings} from '#core/common/Settings.ts';
+import {type RegExpSetting, type RegExpSettingItem, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import '#ui/components/buttons/Button.ts';

@@ -1,4 +1,4 @@
-import {getApplicableRegisteredlinkifiers, Linkifier, type Options} from '#core/common/Linkifier.ts';
+import {getApplicableRegisteredlinkifiers, Linkifier, type Options} from '#core/common/registration/Linkifier.ts';
 import {simpleSelector} from '#core/sdk/dom/nodeTexts.ts';
 import {domNodeForBackendNodeID} from '#models/trace/extras/FetchNodes.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';

@@ -4,7 +4,7 @@ import type {Event as TraceEvent} from '#models/trace/types/Events.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {scheduleRender} from '#ui/components/helpers/ScheduledRender.ts';
 import '#ui/components/icon_button/Icon.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';
 import {collectPerformanceIssues, type PerformanceIssue} from './performanceSignals.ts';
 import styles from './performanceSignalsTab.css?inline';

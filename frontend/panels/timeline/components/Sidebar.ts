@@ -1,12 +1,12 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {Annotation, MetaData} from '#models/trace/types/File.ts';
 import type {ActiveSidebarInsight} from '#panels/timeline/forward/SelectedInsight.ts';
-import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {AnnotationsTab} from './AnnotationsTab.ts';
 import type {InsightSetData} from './insights/InsightSetView.ts';
 import {InsightsTab} from './insights/InsightsTab.ts';

@@ -1,4 +1,4 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {preciseMillisToString} from '#core/i18n/TimeUtilities.ts';
@@ -8,8 +8,8 @@ import {type Event, isUpdateCounters} from '#models/trace/types/Events.ts';
 import type {Milli} from '#models/trace/types/Timing.ts';
 import * as TraceBounds from '#services/trace_bounds/TraceBounds.ts';
 import {TimelineGrid} from '#ui/legacy/components/perf_ui/TimelineGrid.ts';
-import {Toolbar, ToolbarSettingCheckbox} from '#ui/legacy/Toolbar.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {Toolbar, ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import type {TimelineViewDelegate} from '../TimelineViewDelegate.ts';
 import {Counter} from './Counter.ts';
 import styles from './countersGraph.css?inline';

@@ -4,7 +4,7 @@ import type {TraceFilter} from '#models/trace/extras/TraceFilter.ts';
 import type {TraceTreeNode} from '#models/trace/extras/TraceTree.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import {type ColumnDescriptor, Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
-import {type Toolbar, ToolbarCheckbox, ToolbarComboBox} from '#ui/legacy/Toolbar.ts';
+import {type Toolbar, ToolbarCheckbox, ToolbarComboBox} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {isEventSelection, type TimelineSelection} from '../TimelineSelection.ts';
 import {categories} from '../TimelineUIUtils.ts';

@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {BottomUpRootNode, type TraceTreeNode} from '#models/trace/extras/TraceTree.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import {Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
-import {type Toolbar, ToolbarSettingComboBox} from '#ui/legacy/Toolbar.ts';
+import {type Toolbar, ToolbarSettingComboBox} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {displayInfoForGroup, groupByOptions, groupBySetting, groupingFunction} from './eventGroups.ts';
 import {HeaviestStackView} from './HeaviestStackView.ts';

@@ -1,8 +1,8 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {TraceTreeNode} from '#models/trace/extras/TraceTree.ts';
 import {ViewportDataGrid} from '#ui/legacy/components/data_grid/ViewportDataGrid.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {ProfileGridNode, type RowOwner} from './ProfileGridNode.ts';
 
 const UIStrings = {

@@ -1,5 +1,5 @@
 import type {Milli} from '#models/trace/types/Timing.ts';
-import {HBox} from '#ui/legacy/Widget.ts';
+import {HBox} from '#ui/legacy/widget/Widget.ts';
 import {CategorySummary} from '../components/TimelineSummary.ts';
 import {categories} from '../TimelineUIUtils.ts';
 import {ThirdPartyTreeView} from './ThirdPartyTreeView.ts';

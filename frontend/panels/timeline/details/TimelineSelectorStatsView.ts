@@ -7,10 +7,10 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {SelectorTiming, UpdateLayoutTree} from '#models/trace/types/Events.ts';
 import '#ui/components/linkifier/Linkifier.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import '#ui/legacy/components/data_grid/DataGridElement.ts';
 import type {ContextMenuEventDetail} from '#ui/legacy/components/data_grid/DataGridElement.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 

@@ -1,4 +1,4 @@
-import {getApplicableRegisteredlinkifiers, Linkifier as ObjectLinkifier} from '#core/common/Linkifier.ts';
+import {getApplicableRegisteredlinkifiers, Linkifier as ObjectLinkifier} from '#core/common/registration/Linkifier.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {preciseMillisToString} from '#core/i18n/TimeUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
@@ -11,7 +11,7 @@ import {eventIsInBounds} from '#models/trace/helpers/Timing.ts';
 import {getZeroIndexedStackTraceForEvent} from '#models/trace/helpers/Trace.ts';
 import type {Event, InvalidationTrackingEvent} from '#models/trace/types/Events.ts';
 import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {ModificationsManager} from '../annotations/ModificationsManager.ts';
 import {generateInvalidationsList} from '../components/DetailsView.ts';
 import {EventReferenceClick} from '../components/EventRef.ts';

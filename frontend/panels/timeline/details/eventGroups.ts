@@ -1,11 +1,11 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {TraceTreeNode} from '#models/trace/extras/TraceTree.ts';
 import {getNonResolvedURL} from '#models/trace/handlers/helpers.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {frameIDForEvent} from '#models/trace/helpers/Trace.ts';
 import type {Event} from '#models/trace/types/Events.ts';
-import type {ToolbarOption} from '#ui/legacy/Toolbar.ts';
+import type {ToolbarOption} from '#ui/legacy/toolbar/Toolbar.ts';
 import {categories, displayNameForFrame, eventColor, eventStyle} from '../TimelineUIUtils.ts';
 import type {EntityMapper} from '../utils/EntityMapper.ts';
 import {stringIsEventCategory} from '../utils/EntryStyles.ts';

@@ -1,4 +1,4 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {formatMicroSecondsAsMillisFixed, millisToString, preciseMillisToString} from '#core/i18n/TimeUtilities.ts';
@@ -9,9 +9,9 @@ import * as Events from '#models/trace/types/Events.ts';
 import {isSyntheticExtensionEntry} from '#models/trace/types/Extensions.ts';
 import {isGenuine} from '#models/trace/types/KnownEvents.ts';
 import {codeHighlighterStyles} from '#ui/components/code_highlighter/codeHighlighterStyles.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {buildRowsForWebSocketEvent} from '../components/DetailsView.ts';
 import {recordingIsFresh} from '../FreshRecording.ts';
 import {buildDetailsNodeForTraceEvent} from '../shortDetails.ts';

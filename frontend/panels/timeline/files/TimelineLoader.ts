@@ -1,6 +1,6 @@
-import {Console} from '#core/common/Console.ts';
-import {Settings} from '#core/common/Settings.ts';
-import type {OutputStream} from '#core/common/StringOutputStream.ts';
+import type {OutputStream} from '#core/common/collections/StringOutputStream.ts';
+import {Console} from '#core/common/events/Console.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {loadAsStream} from '#core/host/ResourceLoader.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';

@@ -1,5 +1,5 @@
 import type {AICallTree as AICallTreeClass} from '#panels/timeline/utils/AICallTree.ts';
-import type {ContextType} from '#ui/legacy/Context.ts';
+import type {ContextType} from '#ui/legacy/actions/Context.ts';
 
 export type AICallTree = AICallTreeClass;
 

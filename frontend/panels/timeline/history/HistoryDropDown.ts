@@ -1,9 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ElementFocusRestorer} from '#ui/legacy/ElementHelpers.ts';
-import {GlassPane} from '#ui/legacy/GlassPane.ts';
-import {ListControl, type ListDelegate, ListMode} from '#ui/legacy/ListControl.ts';
-import {ListModel} from '#ui/legacy/ListModel.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ElementFocusRestorer} from '#ui/legacy/dom/ElementHelpers.ts';
+import {ListControl, type ListDelegate, ListMode} from '#ui/legacy/lists/ListControl.ts';
+import {ListModel} from '#ui/legacy/lists/ListModel.ts';
+import {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
 import styles from './historyDropDown.css?inline';
 
 const UIStrings = {selectTimelineSession: 'Select a recording'} as const;

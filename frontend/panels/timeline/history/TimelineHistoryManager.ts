@@ -1,11 +1,11 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {ToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {LoadedTrace} from '../LoadedTrace.ts';
 import type {PanelFlavor} from '../panelSettings.ts';

@@ -3,7 +3,7 @@ import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {fromParsedTrace} from '#models/trace/extras/FilmStrip.ts';
 import {screenshotImageDataUri} from '#models/trace/handlers/ScreenshotsHandler.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {LoadedTrace} from '../LoadedTrace.ts';
 import {TimelineEventOverviewNetwork, TimelineEventOverviewResponsiveness} from '../minimap/TimelineEventOverview.ts';

@@ -1,4 +1,4 @@
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {Layer, LayerTreeBase, type ScrollRect} from '#core/sdk/layers/LayerTreeBase.ts';
 import {PaintProfilerModel, type SnapshotWithRect} from '#core/sdk/layers/PaintProfiler.ts';
 import type {Target} from '#core/sdk/target/Target.ts';

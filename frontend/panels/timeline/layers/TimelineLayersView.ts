@@ -3,7 +3,7 @@ import {LayerDetailsView} from '#panels/layer_viewer/LayerDetailsView.ts';
 import {Layers3DView} from '#panels/layer_viewer/Layers3DView.ts';
 import {LayerTreeOutline} from '#panels/layer_viewer/LayerTreeOutline.ts';
 import {LayerViewHost, type Selection} from '#panels/layer_viewer/LayerViewHost.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import type {FrameSnapshotLayerTree} from './SnapshotLayerTree.ts';
 
 /** The layers of a frame: as a list, in three dimensions, and the details of one. */

@@ -1,7 +1,7 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {TransformController} from '#panels/layer_viewer/TransformController.ts';
-import {boundsForTransformedPoints} from '#ui/legacy/Geometry.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {boundsForTransformedPoints} from '#ui/legacy/dom/Geometry.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './timelinePaintImageView.css?inline';
 
 const MARGIN = 0.1;

@@ -4,7 +4,7 @@ import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {isPaint, type Paint, type RasterTask} from '#models/trace/types/Events.ts';
 import {PaintProfilerCommandLogView} from '#panels/layer_viewer/PaintProfilerCommandLogView.ts';
 import {PaintProfilerView} from '#panels/layer_viewer/PaintProfilerView.ts';
-import {SplitWidget} from '#ui/legacy/SplitWidget.ts';
+import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import {FrameSnapshotLayerTree} from './SnapshotLayerTree.ts';
 import {TimelinePaintImageView} from './TimelinePaintImageView.ts';
 

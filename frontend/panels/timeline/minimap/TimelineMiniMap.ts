@@ -4,7 +4,7 @@ import {traceWindowFromMicroSeconds, windowFitsInsideBounds} from '#models/trace
 import type {TraceWindowMicro} from '#models/trace/types/Timing.ts';
 import * as TraceBounds from '#services/trace_bounds/TraceBounds.ts';
 import {type OverviewPaneWindow, TimelineOverviewPane} from '#ui/legacy/components/perf_ui/TimelineOverviewPane.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {type Breadcrumbs, flattenBreadcrumbs} from '../components/Breadcrumbs.ts';
 import {BreadcrumbsUI} from '../components/BreadcrumbsUI.ts';
 import {createEventDivider} from '../TimelineUIUtils.ts';

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {boundsIncludeTimeRange, timestampIsInBounds} from '#models/trace/helpers/Timing.ts';
 import {isLegacyTimelineFrame, type Event as TraceEvent} from '#models/trace/types/Events.ts';
 import type {Micro, TraceWindowMicro} from '#models/trace/types/Timing.ts';

@@ -1,4 +1,4 @@
-import {removeEventListeners} from '#core/common/EventTarget.ts';
+import {removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
@@ -6,7 +6,7 @@ import type {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {TraceFile} from '#models/trace/types/File.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {traceOfProfile} from '../files/TimelineLoader.ts';
 import {
   type RecordingOptions,

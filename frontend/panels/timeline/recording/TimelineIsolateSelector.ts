@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
 import {type Isolate, IsolateManager, type Observer} from '#core/sdk/profiling/IsolateManager.ts';
@@ -6,8 +6,8 @@ import type {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {MenuItem} from '#ui/components/menus/Menu.ts';
 import {SelectMenu} from '#ui/components/menus/SelectMenu.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import {ToolbarItem} from '#ui/legacy/Toolbar.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
 
 const UIStrings = {
   selectJavascriptVmInstance: 'Select JavaScript VM instance',

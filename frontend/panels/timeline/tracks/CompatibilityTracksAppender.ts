@@ -1,4 +1,4 @@
-import {Generator} from '#core/common/ColorGenerator.ts';
+import {Generator} from '#core/common/color/ColorGenerator.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';

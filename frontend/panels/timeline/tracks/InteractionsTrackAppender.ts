@@ -1,4 +1,4 @@
-import type {Generator} from '#core/common/ColorGenerator.ts';
+import type {Generator} from '#core/common/color/ColorGenerator.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {LONG_INTERACTION_THRESHOLD} from '#models/trace/handlers/UserInteractionsHandler.ts';

@@ -1,4 +1,4 @@
-import {parse} from '#core/common/ColorParser.ts';
+import {parse} from '#core/common/color/ColorParser.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {type Event, isSyntheticLayoutShift, isSyntheticLayoutShiftCluster} from '#models/trace/types/Events.ts';

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {getProfileCallFunctionName} from '#models/trace/handlers/SamplesHandler.ts';

@@ -1,4 +1,4 @@
-import * as Base64 from '#core/common/Base64.ts';
+import * as Base64 from '#core/common/resources/Base64.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {normalizeSource, type ScriptDuplication} from '#models/trace/extras/ScriptDuplication.ts';

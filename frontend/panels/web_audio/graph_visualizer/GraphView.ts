@@ -1,4 +1,4 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import {
   type ConnectionData,

@@ -1,4 +1,4 @@
-import * as TextMeasuring from '#ui/legacy/TextMeasuring.ts';
+import * as TextMeasuring from '#ui/legacy/dom/TextMeasuring.ts';
 import {
   BottomPaddingWithoutParam,
   BottomPaddingWithParam,

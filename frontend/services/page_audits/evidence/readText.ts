@@ -1,4 +1,4 @@
-import {decode} from '#core/common/Base64.ts';
+import {decode} from '#core/common/resources/Base64.ts';
 import type {Session} from '#services/dedezuduz/Session.ts';
 
 /** Loads a text as the page's frame would. Null if that fails. */

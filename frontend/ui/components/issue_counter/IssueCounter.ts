@@ -1,4 +1,4 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {IssueKind} from '#models/issues_manager/Issue.ts';

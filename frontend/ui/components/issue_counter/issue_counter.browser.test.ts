@@ -1,5 +1,5 @@
 import {beforeEach, describe, expect, it, vi} from 'vitest';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {Issue, IssueKind} from '#models/issues_manager/Issue.ts';
 import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
 import type {EventTypes, IssuesManager} from '#models/issues_manager/IssuesManager.ts';

@@ -1,6 +1,6 @@
 import {expect, it} from 'vitest';
 import {setUpPage} from '#testing/page.ts';
-import {VBox, Widget} from '#ui/legacy/Widget.ts';
+import {VBox, Widget} from '#ui/legacy/widget/Widget.ts';
 import {legacyWrapper, WrappableComponent} from './LegacyWrapper.ts';
 
 const log: string[] = [];

@@ -1,4 +1,4 @@
-import type {Widget} from '#ui/legacy/Widget.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 /** The base of custom elements that can be a widget's content. */

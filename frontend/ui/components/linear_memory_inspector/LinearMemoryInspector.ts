@@ -1,4 +1,4 @@
-import {type HistoryEntry, SimpleHistoryManager} from '#core/common/SimpleHistoryManager.ts';
+import {type HistoryEntry, SimpleHistoryManager} from '#core/common/collections/SimpleHistoryManager.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {clamp} from '#core/platform/NumberUtilities.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';

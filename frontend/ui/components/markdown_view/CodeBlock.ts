@@ -7,7 +7,7 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import * as i18n from '#core/i18n/i18n.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import '#ui/legacy/XLink.ts';
+import '#ui/legacy/controls/XLink.ts';
 import '../buttons/Button.ts';
 import {adoptStyles} from '../helpers/adoptStyles.ts';
 import linkStyles from '../helpers/link.css?inline';

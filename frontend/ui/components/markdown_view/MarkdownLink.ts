@@ -1,6 +1,6 @@
 import {html, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import '#ui/legacy/XLink.ts';
+import '#ui/legacy/controls/XLink.ts';
 import {adoptStyles} from '../helpers/adoptStyles.ts';
 import linkStyles from '../helpers/link.css?inline';
 import {getMarkdownLink} from './MarkdownLinksMap.ts';

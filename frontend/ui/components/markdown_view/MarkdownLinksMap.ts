@@ -1,4 +1,4 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 
 const MDN = 'https://developer.mozilla.org/en-US/docs';
 const SIGNATURES = 'https://www.rfc-editor.org/rfc/rfc9421.html';

@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {Directives, html, nothing, render} from '#ui/lit/lit.ts';
-import '#ui/legacy/XLink.ts';
+import '#ui/legacy/controls/XLink.ts';
 import {adoptStyles} from '../helpers/adoptStyles.ts';
 import linkStyles from '../helpers/link.css?inline';
 import '../icon_button/Icon.ts';

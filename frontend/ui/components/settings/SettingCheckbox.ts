@@ -1,5 +1,5 @@
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import type {Setting} from '#core/common/Settings.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import type {Setting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Directives, html, nothing, render} from '#ui/lit/lit.ts';

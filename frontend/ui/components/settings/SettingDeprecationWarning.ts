@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import type {SettingDeprecation} from '#core/common/SettingDeprecation.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import type {SettingDeprecation} from '#core/common/settings/SettingDeprecation.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import '../icon_button/Icon.ts';
 import {adoptStyles} from '../helpers/adoptStyles.ts';

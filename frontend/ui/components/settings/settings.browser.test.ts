@@ -1,8 +1,8 @@
 import {beforeEach, describe, expect, it, vi} from 'vitest';
-import {registerRevealer} from '#core/common/Revealer.ts';
-import {registerSettingExtension, resetSettingExtensionsForTest} from '#core/common/SettingRegistration.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
-import {SettingsStorage} from '#core/common/SettingsStorage.ts';
+import {registerRevealer} from '#core/common/registration/Revealer.ts';
+import {registerSettingExtension, resetSettingExtensionsForTest} from '#core/common/settings/SettingRegistration.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
+import {SettingsStorage} from '#core/common/settings/SettingsStorage.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Experiment} from '#core/root/ExperimentsSupport.ts';
 import {experiments} from '#core/root/Runtime.ts';

@@ -1,5 +1,5 @@
-import {ColorConverter} from '#core/common/ColorConverter.ts';
-import {hsva2rgba} from '#core/common/ColorFormulas.ts';
+import {ColorConverter} from '#core/common/color/ColorConverter.ts';
+import {hsva2rgba} from '#core/common/color/ColorFormulas.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import {adoptStyles} from '../helpers/adoptStyles.ts';
 import * as RenderCoordinator from '../render_coordinator/render_coordinator.ts';

@@ -1,4 +1,4 @@
-import type {Setting} from '#core/common/Settings.ts';
+import type {Setting} from '#core/common/settings/Settings.ts';
 
 const MAX_STORED_ENTRIES = 300;
 

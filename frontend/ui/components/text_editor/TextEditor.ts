@@ -7,8 +7,8 @@ import {
   type TransactionSpec,
 } from '@codemirror/state';
 import {Decoration, type DecorationSet, EditorView, repositionTooltips} from '@codemirror/view';
-import type {EventTargetEvent} from '#core/common/EventTarget.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {WindowBoundsServiceImpl} from '#services/window_bounds/window_bounds.ts';
 import {ThemeChangeEvent, ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {codeHighlighterStyles} from '../code_highlighter/codeHighlighterStyles.ts';

@@ -39,7 +39,7 @@ import {
   keymap,
   scrollPastEnd,
 } from '@codemirror/view';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {detectIndentation} from '#models/text_utils/TextUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

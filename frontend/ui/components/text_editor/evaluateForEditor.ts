@@ -1,7 +1,7 @@
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 
 /** Returns the value of an expression. Null when it has none, or when evaluating it would change the app. */
 export type Evaluate = (expression: string) => Promise<RemoteObject | null>;

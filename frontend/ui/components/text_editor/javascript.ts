@@ -2,7 +2,7 @@ import {CompletionContext, type CompletionResult} from '@codemirror/autocomplete
 import {javascriptLanguage} from '@codemirror/lang-javascript';
 import {EditorState, type Extension} from '@codemirror/state';
 import {parse} from 'acorn';
-import type {Suggestion} from '#ui/legacy/SuggestBox.ts';
+import type {Suggestion} from '#ui/legacy/editing/SuggestBox.ts';
 import type {CompletionSet} from './CompletionSet.ts';
 import {findQuery, type Query} from './completionQuery.ts';
 import {parsedTree} from './parsedTree.ts';

@@ -7,7 +7,7 @@ import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {resolveScopeInObject} from '#models/source_map_scopes/NameResolvingScope.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {appCompletions, pageCompletions} from './baseCompletions.ts';
 import {CompletionSet} from './CompletionSet.ts';
 import {type Evaluate, selectedExecutionContext, withObjectGroup} from './evaluateForEditor.ts';

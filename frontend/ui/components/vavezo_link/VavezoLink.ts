@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';

@@ -1,5 +1,5 @@
 import {afterEach, describe, expect, it, vi} from 'vitest';
-import type {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import type {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {InspectorFrontendHostInstance as host} from '#core/host/InspectorFrontendHost.ts';
 import {Events, type EventTypes} from '#core/host/InspectorFrontendHostAPI.ts';
 import {createSettings} from '#testing/settings.ts';

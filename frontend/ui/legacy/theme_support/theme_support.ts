@@ -1,4 +1,4 @@
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Events} from '#core/host/InspectorFrontendHostAPI.ts';
 import type {StyleText} from '#ui/components/helpers/adoptStyles.ts';

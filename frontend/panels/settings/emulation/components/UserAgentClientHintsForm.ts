@@ -3,12 +3,12 @@ import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Validation} from '#core/sdk/emulation/validators.ts';
 import {validateAsStructuredHeadersString} from '#panels/settings/emulation/utils/UserAgentMetadata.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {html, live, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
-import '#ui/legacy/XLink.ts';
+import '#ui/legacy/controls/XLink.ts';
 import styles from './userAgentClientHintsForm.css?inline';
 
 const UIStrings = {

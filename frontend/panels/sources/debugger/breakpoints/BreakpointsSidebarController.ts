@@ -1,6 +1,6 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {reveal} from '#core/common/Revealer.ts';
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
@@ -11,8 +11,8 @@ import {type BreakpointLocation, BreakpointManager, Events} from '#models/breakp
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import type {ContextFlavorListener} from '#ui/legacy/ContextFlavorListener.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import type {ContextFlavorListener} from '#ui/legacy/actions/ContextFlavorListener.ts';
 
 export type BreakpointEntryStatus = 'ENABLED' | 'DISABLED' | 'INDETERMINATE';
 export type BreakpointEntryKind = 'REGULAR_BREAKPOINT' | 'CONDITIONAL_BREAKPOINT' | 'LOGPOINT';

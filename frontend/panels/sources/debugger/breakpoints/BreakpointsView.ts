@@ -7,8 +7,8 @@ import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {checkboxStyles} from '#ui/components/input/inputStyles.ts';
 import {legacyWrapper, WrappableComponent} from '#ui/components/legacy_wrapper/LegacyWrapper.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
-import {ContextMenu, type ContextMenuSection} from '#ui/legacy/ContextMenu.ts';
-import {Widget} from '#ui/legacy/Widget.ts';
+import {ContextMenu, type ContextMenuSection} from '#ui/legacy/menus/ContextMenu.ts';
+import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {Directives, html, live, nothing, render, repeat, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {

@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 
 /** The visible elements that the arrow keys move the focus between, from top to bottom. */
 export function focusStops(root: ParentNode): HTMLElement[] {

@@ -1,6 +1,6 @@
 import type {Extension, Line} from '@codemirror/state';
 import {Decoration, EditorView, lineNumbers, WidgetType} from '@codemirror/view';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -11,9 +11,9 @@ import {
 } from '#models/breakpoints/Breakpoint.ts';
 import {type BreakpointLocation, BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {isBreakableLine} from '#ui/legacy/components/source_frame/breakableLines.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {BreakpointsSidebarController} from '../breakpoints/BreakpointsSidebarController.ts';
 import {appendUILocationItems} from '../scriptMenuItems.ts';
 import {BreakpointEditDialog, type BreakpointEditResult} from './BreakpointEditDialog.ts';

@@ -1,6 +1,6 @@
 import {type Extension, type Line, RangeSet, StateEffect, StateField, type Text} from '@codemirror/state';
 import {Decoration, EditorView, GutterMarker, lineNumberMarkers, WidgetType} from '@codemirror/view';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import type {Breakpoint} from '#models/breakpoints/Breakpoint.ts';
 import {type BreakpointLocation, BreakpointManager, Events} from '#models/breakpoints/BreakpointManager.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';

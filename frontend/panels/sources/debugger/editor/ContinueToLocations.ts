@@ -5,7 +5,7 @@ import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import type {Location} from '#core/sdk/debugger/Location.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {parsedTree} from '#ui/components/text_editor/parsedTree.ts';
-import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {DecorationField} from './DecorationField.ts';
 import type {ScriptEditor} from './ScriptEditor.ts';
 

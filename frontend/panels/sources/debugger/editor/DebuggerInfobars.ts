@@ -1,19 +1,19 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {reveal} from '#core/common/Revealer.ts';
-import {moduleSetting, Settings} from '#core/common/Settings.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
 import type {MissingDebugInfoDetails} from '#core/sdk/debugger/CallFrame.ts';
 import {type PageResource, PageResourceLoader, ResourceKey} from '#core/sdk/page/PageResourceLoader.ts';
 import {SourceMapManager} from '#core/sdk/source_maps/SourceMapManager.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {addInfobar, removeInfobar} from '#ui/legacy/components/source_frame/infobars.ts';
-import {Infobar} from '#ui/legacy/Infobar.ts';
-import {MaxLengthForDisplayedURLs} from '#ui/legacy/Labels.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {MaxLengthForDisplayedURLs} from '#ui/legacy/dom/Labels.ts';
+import {Infobar} from '#ui/legacy/overlays/Infobar.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import type {ScriptEditor} from './ScriptEditor.ts';
 import type {ScriptFiles} from './ScriptFiles.ts';
 

@@ -1,7 +1,7 @@
 import {type Extension, Prec} from '@codemirror/state';
 import {EditorView} from '@codemirror/view';
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ResourceType} from '#core/common/ResourceType.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ResourceType} from '#core/common/resources/ResourceType.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
@@ -18,9 +18,9 @@ import {
   setHighlightedPosition,
 } from '#ui/components/text_editor/ExecutionPositionHighlighter.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {addNonBreakableLines} from '#ui/legacy/components/source_frame/breakableLines.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {Plugin, type PluginHost} from '../../plugins/Plugin.ts';
 import {BreakpointCommands} from './BreakpointCommands.ts';
 import {BreakpointMarkers} from './BreakpointMarkers.ts';

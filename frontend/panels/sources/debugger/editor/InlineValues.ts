@@ -1,7 +1,7 @@
 import {ensureSyntaxTree, language} from '@codemirror/language';
 import type {Extension} from '@codemirror/state';
 import {Decoration, type DecorationSet, WidgetType} from '@codemirror/view';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import type {Location} from '#core/sdk/debugger/Location.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';

@@ -1,6 +1,6 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/EventTarget.ts';
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {moduleSetting} from '#core/common/Settings.ts';
+import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -8,7 +8,7 @@ import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBindin
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import type {ResourceScriptFile} from '#models/bindings/ResourceScriptFile.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {AddDebugInfoURLDialog} from '../AddSourceMapURLDialog.ts';
 
 const UIStrings = {

@@ -5,11 +5,11 @@ import type {SyntaxNode} from '@lezer/common';
 import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {formatterWorkerPool} from '#models/formatter/FormatterWorkerPool.ts';
 import {allVariablesInCallFrame} from '#models/source_map_scopes/NamesResolver.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {ObjectPopoverHelper} from '#ui/legacy/components/object_ui/ObjectPopoverHelper.ts';
-import type {GlassPane} from '#ui/legacy/GlassPane.ts';
-import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
-import {PopoverHelper, type PopoverRequest} from '#ui/legacy/PopoverHelper.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
+import type {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
+import {PopoverHelper, type PopoverRequest} from '#ui/legacy/overlays/PopoverHelper.ts';
 import {DecorationField} from './DecorationField.ts';
 import type {ScriptEditor} from './ScriptEditor.ts';
 

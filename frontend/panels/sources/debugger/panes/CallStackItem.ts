@@ -6,7 +6,7 @@ import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBindin
 import type {LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
 import {resolveDebuggerFrameFunctionName} from '#models/source_map_scopes/NamesResolver.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
-import {beautifyFunctionName} from '#ui/legacy/Labels.ts';
+import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
 
 type UpdateDelegate = (item: CallStackItem) => void;
 

@@ -1,5 +1,5 @@
-import type {ListDelegate} from '#ui/legacy/ListControl.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import type {ListDelegate} from '#ui/legacy/lists/ListControl.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 
 /**
  * For a pane's list in which the arrow keys move the focus, while the pane itself decides which row counts as selected.

@@ -1,12 +1,11 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
-import {Context} from '#ui/legacy/Context.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {createNameElement} from '#ui/legacy/components/object_ui/createNameElement.ts';
 import {createPropertyValueWithCustomSupport} from '#ui/legacy/components/object_ui/createPropertyValueWithCustomSupport.ts';
 import {JavaScriptREPL} from '#ui/legacy/components/object_ui/JavaScriptREPL.ts';
@@ -14,8 +13,9 @@ import type {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/comp
 import {ObjectPropertyPrompt} from '#ui/legacy/components/object_ui/ObjectPropertyPrompt.ts';
 import {RootElement} from '#ui/legacy/components/object_ui/RootElement.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 
 const UIStrings = {
   deleteWatchExpression: 'Delete watch expression',

@@ -1,4 +1,4 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import '#ui/components/buttons/Button.ts';
@@ -19,7 +19,7 @@ import type {Micro} from '#models/trace/types/Timing.ts';
 import {EventReferenceClick} from '#panels/timeline/components/EventRef.ts';
 import {determineCompareRating, NumberWithUnit} from '#panels/timeline/components/Utils.ts';
 import {md} from '#panels/timeline/utils/Helpers.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {CacheCard} from './CacheCard.ts';
 import {CLSCulpritsCard} from './CLSCulpritsCard.ts';

@@ -1,6 +1,6 @@
 import {EventReferenceClick} from '#panels/timeline/components/EventRef.ts';
 import type {TimelineOverlay, TimelineOverlaySetOptions} from '#panels/timeline/overlays/OverlayRecords.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';
 import styles from './insightCard.css?inline';
 

@@ -1,4 +1,4 @@
-import {websiteAddress} from '#core/common/website.ts';
+import {websiteAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
@@ -6,8 +6,8 @@ import type {InsightSet} from '#models/trace/insights/InsightSets.ts';
 import type {Micro} from '#models/trace/types/Timing.ts';
 import type {ActiveSidebarInsight} from '#panels/timeline/forward/SelectedInsight.ts';
 import {createUrlLabels} from '#panels/timeline/utils/Helpers.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {type InsightSetData, InsightSetView} from './InsightSetView.ts';
 import styles from './insightsTab.css?inline';

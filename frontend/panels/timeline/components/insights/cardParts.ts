@@ -11,7 +11,7 @@ import type {Micro} from '#models/trace/types/Timing.ts';
 import {EventReferenceClick} from '#panels/timeline/components/EventRef.ts';
 import type {BreakdownSection, EntryOutline} from '#panels/timeline/overlays/OverlayRecords.ts';
 import {shortenUrl} from '#panels/timeline/utils/Helpers.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import type {TableRow} from './InsightTable.ts';
 import styles from './insightCard.css?inline';

@@ -1,9 +1,9 @@
-import type {Setting} from '#core/common/Settings.ts';
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
+import type {Setting} from '#core/common/settings/Settings.ts';
 import {scheduleRender} from '#ui/components/helpers/ScheduledRender.ts';
 import {checkboxStylesRaw, textInputStylesRaw} from '#ui/components/input/inputStyles.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {render} from '#ui/lit/lit.ts';
 import metricValueStyles from '../metricValue.css?inline';
 import styles from './liveMetrics.css?inline';

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/icon_button/Icon.ts';
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import {
   type LiveInteraction,
   type LiveLayoutShift,
@@ -10,10 +10,10 @@ import {
 import type {INPPhaseTimes} from '#models/live_metrics/web_vitals_injected/spec.ts';
 import type {Milli} from '#models/trace/types/Timing.ts';
 import {CLS_THRESHOLDS, INP_THRESHOLDS, renderMetricValue} from '#panels/timeline/components/Utils.ts';
-import {runCSSAnimationOnce} from '#ui/legacy/Animation.ts';
-import {TabbedPane} from '#ui/legacy/TabbedPane.ts';
-import {ToolbarButton} from '#ui/legacy/Toolbar.ts';
-import {VBox, WidgetElement} from '#ui/legacy/Widget.ts';
+import {runCSSAnimationOnce} from '#ui/legacy/dom/Animation.ts';
+import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {VBox, WidgetElement} from '#ui/legacy/widget/Widget.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import metricValueStyles from '../metricValue.css?inline';
 import styles from './liveMetrics.css?inline';

@@ -1,10 +1,10 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {DeviceModeModel} from '#models/emulation/DeviceModeModel.ts';
 import {type FieldMetricName, p75Of} from '#models/field_data_manager/FieldData.ts';
 import {FieldDataManager} from '#models/field_data_manager/FieldDataManager.ts';
 import {LiveMetrics, type LiveStatus} from '#models/live_metrics/LiveMetrics.ts';
-import {XLink} from '#ui/legacy/XLink.ts';
+import {XLink} from '#ui/legacy/controls/XLink.ts';
 import {html, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {LiveElement} from './LiveElement.ts';

@@ -1,4 +1,4 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
@@ -16,7 +16,7 @@ import {
   rateMetric,
   renderMetricValue,
 } from '#panels/timeline/components/Utils.ts';
-import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
+import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
 import {html, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import {LiveElement} from './LiveElement.ts';
 import {compareText, detailedCompareText} from './MetricCompareStrings.ts';

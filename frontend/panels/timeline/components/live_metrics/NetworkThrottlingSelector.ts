@@ -1,5 +1,5 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';

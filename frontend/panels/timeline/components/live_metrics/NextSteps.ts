@@ -1,9 +1,9 @@
-import {documentationAddress} from '#core/common/website.ts';
+import {documentationAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/settings/SettingCheckbox.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {type NetworkConditions, titleOf} from '#core/sdk/network/NetworkConditions.ts';
 import {
   type CollectionDate,
@@ -15,8 +15,8 @@ import {
 import {FieldDataManager} from '#models/field_data_manager/FieldDataManager.ts';
 import type {Milli} from '#models/trace/types/Timing.ts';
 import {getThrottlingRecommendations, md} from '#panels/timeline/utils/Helpers.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {Directives, html, i18nTemplate, nothing, type TemplateResult} from '#ui/lit/lit.ts';
 import {fieldDataLink} from './LiveElement.ts';
 import {warningRow} from './MetricCard.ts';

@@ -3,8 +3,8 @@ import '#ui/components/icon_button/Icon.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {hasFieldData} from '#models/field_data_manager/FieldData.ts';
 import {FieldDataManager, type OriginMapping} from '#models/field_data_manager/FieldDataManager.ts';
-import {Editor, ListWidget, type ListWidgetDelegate, type ValidatorResult} from '#ui/legacy/ListWidget.ts';
-import {VBox, WidgetElement} from '#ui/legacy/Widget.ts';
+import {Editor, ListWidget, type ListWidgetDelegate, type ValidatorResult} from '#ui/legacy/lists/ListWidget.ts';
+import {VBox, WidgetElement} from '#ui/legacy/widget/Widget.ts';
 import {html, nothing, render, until} from '#ui/lit/lit.ts';
 import styles from './liveMetrics.css?inline';
 

@@ -1,4 +1,4 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {GenAiEnterprisePolicyValue} from '#core/root/HostConfig.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
@@ -7,9 +7,9 @@ import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
 import '#ui/components/spinners/Spinner.ts';
 import '#ui/components/tooltips/Tooltip.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {openInNewTab} from '#ui/legacy/openInNewTab.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 

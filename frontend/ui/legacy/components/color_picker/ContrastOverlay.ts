@@ -1,16 +1,16 @@
-import {approachColorValue, desiredLuminance} from '#core/common/ColorContrast.ts';
-import {hsva2rgba, type Quadruple} from '#core/common/ColorFormulas.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {approachColorValue, desiredLuminance} from '#core/common/color/ColorContrast.ts';
+import {hsva2rgba, type Quadruple} from '#core/common/color/ColorFormulas.ts';
 import {
   blendColors,
   contrastRatioByLuminanceAPCA,
   desiredLuminanceAPCA,
   luminance,
   luminanceAPCA,
-} from '#core/common/ColorUtils.ts';
-import type {ContrastInfo} from '#core/common/ContrastInfo.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+} from '#core/common/color/ColorUtils.ts';
+import type {ContrastInfo} from '#core/common/color/ContrastInfo.ts';
 import {experiments} from '#core/root/Runtime.ts';
-import {createSVGChild} from '#ui/legacy/UIUtils.ts';
+import {createSVGChild} from '#ui/legacy/controls/UIUtils.ts';
 
 export type ContrastLevel = 'aa' | 'aaa' | 'APCA';
 

@@ -1,8 +1,8 @@
-import type {ColorValue} from '#core/common/ColorFormat.ts';
+import type {ColorValue} from '#core/common/color/ColorFormat.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

@@ -1,8 +1,8 @@
-import {COLOR_SPACES, type ColorFormat, type ColorValue, LEGACY_FORMATS} from '#core/common/ColorFormat.ts';
-import {Legacy, Nickname, ShortHex} from '#core/common/ColorValues.ts';
+import {COLOR_SPACES, type ColorFormat, type ColorValue, LEGACY_FORMATS} from '#core/common/color/ColorFormat.ts';
+import {Legacy, Nickname, ShortHex} from '#core/common/color/ColorValues.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import {ContextMenu, type ContextMenuSection, type MenuItemOptions} from '#ui/legacy/ContextMenu.ts';
+import {ContextMenu, type ContextMenuSection, type MenuItemOptions} from '#ui/legacy/menus/ContextMenu.ts';
 
 const UIStrings = {
   /** @example {rgb(300 0 0)} PH1 */

@@ -1,4 +1,4 @@
-import {HSL} from '#core/common/ColorValues.ts';
+import {HSL} from '#core/common/color/ColorValues.ts';
 
 export interface Palette {
   title: string;

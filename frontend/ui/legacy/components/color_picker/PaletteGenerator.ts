@@ -1,5 +1,5 @@
-import * as Color from '#core/common/Color.ts';
-import type {Quadruple} from '#core/common/ColorFormulas.ts';
+import * as Color from '#core/common/color/Color.ts';
+import type {Quadruple} from '#core/common/color/ColorFormulas.ts';
 import {CSSModel} from '#core/sdk/css/CSSModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {PAGE_COLORS_TITLE, type Palette} from './Palette.ts';

@@ -1,7 +1,7 @@
-import * as Color from '#core/common/Color.ts';
-import type {ColorValue} from '#core/common/ColorFormat.ts';
-import {Legacy} from '#core/common/ColorValues.ts';
-import {removeEventListeners} from '#core/common/EventTarget.ts';
+import * as Color from '#core/common/color/Color.ts';
+import type {ColorValue} from '#core/common/color/ColorFormat.ts';
+import {Legacy} from '#core/common/color/ColorValues.ts';
+import {removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Events as HostEvents} from '#core/host/InspectorFrontendHostAPI.ts';
 

@@ -1,13 +1,13 @@
 import {expect, onTestFinished, test} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
-import * as Color from '#core/common/Color.ts';
-import {ContrastInfo} from '#core/common/ContrastInfo.ts';
-import {Settings} from '#core/common/Settings.ts';
+import * as Color from '#core/common/color/Color.ts';
+import {ContrastInfo} from '#core/common/color/ContrastInfo.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {drag} from '#testing/drag.ts';
 import {setUpPage} from '#testing/page.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {SwatchPopoverHelper} from '#ui/legacy/components/inline_editor/SwatchPopoverHelper.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
 import {mostUsedColors} from './PaletteGenerator.ts';
 import {Spectrum} from './Spectrum.ts';
 

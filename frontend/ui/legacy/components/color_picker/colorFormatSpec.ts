@@ -1,5 +1,5 @@
-import * as Color from '#core/common/Color.ts';
-import type {ColorFormat, ColorValue} from '#core/common/ColorFormat.ts';
+import * as Color from '#core/common/color/Color.ts';
+import type {ColorFormat, ColorValue} from '#core/common/color/ColorFormat.ts';
 import {stringifyWithPrecision} from '#core/platform/StringUtilities.ts';
 
 /** The formats that the picker shows; the variants with alpha are folded into them. */

@@ -1,4 +1,4 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import type {Cookie} from '#core/sdk/network/Cookie.ts';
@@ -8,7 +8,7 @@ import {FilterType, UIRequestFilter} from '#panels/network/forward/UIFilter.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import type {ContextMenuEventDetail, EditEventDetail} from '#ui/legacy/components/data_grid/DataGridElement.ts';
 import '#ui/legacy/components/data_grid/DataGridElement.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {Directives, html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import {type CookieRow, completeNewRow, createCookieFromData, isValidCookieData, rowOfCookie} from './cookieRows.ts';
 import cookiesTableStyles from './cookiesTable.css?inline';

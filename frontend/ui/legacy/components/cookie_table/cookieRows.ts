@@ -1,4 +1,4 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {secondsToString} from '#core/i18n/TimeUtilities.ts';
 import {type Attribute, Cookie, Type} from '#core/sdk/network/Cookie.ts';

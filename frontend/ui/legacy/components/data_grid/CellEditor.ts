@@ -1,8 +1,8 @@
 import {isEscKey} from '#core/platform/KeyboardUtilities.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {CheckboxLabel} from '#ui/legacy/CheckboxLabel.ts';
-import {ElementFocusRestorer} from '#ui/legacy/ElementHelpers.ts';
-import {Config, InplaceEditor} from '#ui/legacy/InplaceEditor.ts';
+import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {ElementFocusRestorer} from '#ui/legacy/dom/ElementHelpers.ts';
+import {Config, InplaceEditor} from '#ui/legacy/editing/InplaceEditor.ts';
 import {longTextByCell} from './cellTables.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 import type {DataGridNode} from './DataGridNode.ts';

@@ -1,10 +1,10 @@
 import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {setUpPage} from '#testing/page.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {GlassPanePanes} from '#ui/legacy/GlassPane.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {GlassPanePanes} from '#ui/legacy/overlays/GlassPane.ts';
 import {type ColumnDescriptor, DataGridImpl, type Parameters} from './DataGrid.ts';
 import {DataGridNode} from './DataGridNode.ts';
 

@@ -1,12 +1,12 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase, trimMiddle} from '#core/platform/StringUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import type {ContextMenu, ContextSubMenu} from '#ui/legacy/ContextMenu.ts';
-import type {Config} from '#ui/legacy/InplaceEditor.ts';
-import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
+import type {Config} from '#ui/legacy/editing/InplaceEditor.ts';
+import type {ContextMenu, ContextSubMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {announceGrid, announceSelectedRow, textOfCells} from './announcements.ts';
 import {CellEditor, type MoveDirection} from './CellEditor.ts';

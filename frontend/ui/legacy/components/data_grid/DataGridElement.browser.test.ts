@@ -2,9 +2,9 @@ import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {setUpPage} from '#testing/page.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
-import {ActionRegistry} from '#ui/legacy/ActionRegistry.ts';
-import {GlassPanePanes} from '#ui/legacy/GlassPane.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {GlassPanePanes} from '#ui/legacy/overlays/GlassPane.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import {DataGridElement} from './DataGridElement.ts';
 

@@ -1,6 +1,6 @@
 import type {ParsedFilter} from '#models/text_utils/FilterParser.ts';
-import type {ContextMenu, ContextSubMenu} from '#ui/legacy/ContextMenu.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import type {ContextMenu, ContextSubMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import type {ColumnDescriptor, EditCallback} from './DataGrid.ts';
 import {DataGridElementNode, hasBooleanAttribute} from './DataGridElementNode.ts';
 import dataGridStyles from './dataGrid.css?inline';

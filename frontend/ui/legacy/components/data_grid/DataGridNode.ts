@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {removeElement} from '#core/platform/ArrayUtilities.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {columnIdByCell} from './cellTables.ts';
 import type {DataGridImpl} from './DataGrid.ts';

@@ -1,4 +1,4 @@
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 import type {DataGridNode} from './DataGridNode.ts';
 import dataGridStyles from './dataGrid.css?inline';

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Button} from '#ui/components/buttons/Button.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import {ViewportDataGridNode} from './ViewportDataGridNode.ts';
 
 const UIStrings = {

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 import type {DataGridNode} from './DataGridNode.ts';
 

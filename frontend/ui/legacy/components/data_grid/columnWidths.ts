@@ -1,4 +1,4 @@
-import {installDragHandle} from '#ui/legacy/Dragging.ts';
+import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 
 /** The minimum distance between a resized boundary and the outer edges of its two columns. */

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
-import {ContextMenu, type ContextSubMenu} from '#ui/legacy/ContextMenu.ts';
+import {ContextMenu, type ContextSubMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 import type {DataGridNode} from './DataGridNode.ts';
 

@@ -1,4 +1,4 @@
-import {isEditing} from '#ui/legacy/ElementHelpers.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {DataGridImpl} from './DataGrid.ts';
 import type {DataGridNode} from './DataGridNode.ts';

@@ -1,4 +1,4 @@
-import {CubicBezier} from '#ui/legacy/Geometry.ts';
+import {CubicBezier} from '#ui/legacy/dom/Geometry.ts';
 import {CSSLinearEasingModel} from './CSSLinearEasingModel.ts';
 
 export type AnimationTimingModel = CSSLinearEasingModel | CubicBezier;

@@ -1,7 +1,7 @@
 import {clamp} from '#core/platform/NumberUtilities.ts';
-import {installDragHandle} from '#ui/legacy/Dragging.ts';
-import {CubicBezier, Point} from '#ui/legacy/Geometry.ts';
-import {createSVGChild} from '#ui/legacy/UIUtils.ts';
+import {createSVGChild} from '#ui/legacy/controls/UIUtils.ts';
+import {CubicBezier, Point} from '#ui/legacy/dom/Geometry.ts';
+import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
 import type {AnimationTimingModel} from './AnimationTimingModel.ts';
 import {BezierUI} from './BezierUI.ts';
 import type {CSSLinearEasingModel} from './CSSLinearEasingModel.ts';

@@ -1,8 +1,8 @@
-import {debounce} from '#core/common/Debouncer.ts';
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {debounce} from '#core/common/async/Debouncer.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import {mod} from '#core/platform/NumberUtilities.ts';
-import {createSVGChild} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {createSVGChild} from '#ui/legacy/controls/UIUtils.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AnimationTimingModel} from './AnimationTimingModel.ts';
 import {AnimationTimingUI, PresetUI} from './AnimationTimingUI.ts';

@@ -1,4 +1,4 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {Directives, html, render, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

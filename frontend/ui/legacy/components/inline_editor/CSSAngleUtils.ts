@@ -1,4 +1,4 @@
-import {getValueModificationDirection} from '#ui/legacy/ValueStepping.ts';
+import {getValueModificationDirection} from '#ui/legacy/editing/ValueStepping.ts';
 
 export type AngleUnit = 'deg' | 'grad' | 'rad' | 'turn';
 

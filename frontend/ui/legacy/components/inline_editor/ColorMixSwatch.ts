@@ -1,5 +1,5 @@
-import * as Color from '#core/common/Color.ts';
-import type {ColorValue} from '#core/common/ColorFormat.ts';
+import * as Color from '#core/common/color/Color.ts';
+import type {ColorValue} from '#core/common/color/ColorFormat.ts';
 import {replaceLast} from '#core/platform/StringUtilities.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {Directives, html, render} from '#ui/lit/lit.ts';

@@ -1,4 +1,4 @@
-import type {ColorValue} from '#core/common/ColorFormat.ts';
+import type {ColorValue} from '#core/common/color/ColorFormat.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
 import {FormatPickerContextMenu} from '#ui/legacy/components/color_picker/FormatPickerContextMenu.ts';

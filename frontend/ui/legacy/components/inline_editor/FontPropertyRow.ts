@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {createInput, createLabel, createSelect, createSlider} from '#ui/legacy/UIUtils.ts';
+import {createInput, createLabel, createSelect, createSlider} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {getUnitConversionMultiplier} from './fontLookups.ts';
 import type {FontPropertyParams, SliderRange} from './fontTables.ts';

@@ -1,5 +1,5 @@
-import {Point} from '#ui/legacy/Geometry.ts';
-import {createSVGChild} from '#ui/legacy/UIUtils.ts';
+import {createSVGChild} from '#ui/legacy/controls/UIUtils.ts';
+import {Point} from '#ui/legacy/dom/Geometry.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {addShape} from './BezierUI.ts';
 import type {CSSLinearEasingModel, TimingPoint} from './CSSLinearEasingModel.ts';

@@ -1,6 +1,6 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
-import {GlassPane} from '#ui/legacy/GlassPane.ts';
-import {type Widget, WidgetFocusRestorer} from '#ui/legacy/Widget.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
+import {type Widget, WidgetFocusRestorer} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ColorSwatch} from './ColorSwatch.ts';
 import styles from './swatchPopover.css?inline';

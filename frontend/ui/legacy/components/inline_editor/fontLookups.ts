@@ -1,7 +1,7 @@
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {CSSOverviewModel} from '#models/css_overview/CSSOverviewModel.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 
 const DEFAULT_FONT_SIZE = 16;
 const ABSOLUTE_UNITS: Readonly<Record<string, number>> = {

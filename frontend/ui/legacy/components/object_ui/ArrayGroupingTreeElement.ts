@@ -1,6 +1,6 @@
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {ArrayElements, bucketThreshold, type IndexRange} from './ArrayElements.ts';
 import type {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
 import {compareProperties} from './propertyOrder.ts';

@@ -1,5 +1,5 @@
 import {beforeEach, expect, it, vi} from 'vitest';
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';

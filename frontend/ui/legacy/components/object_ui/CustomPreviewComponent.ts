@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {CustomPreviewSection, standardPresentation} from './CustomPreviewSection.ts';
 import customPreviewStyles from './customPreviewComponent.css?inline';
 

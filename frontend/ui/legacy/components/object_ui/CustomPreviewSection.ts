@@ -1,4 +1,4 @@
-import {Console} from '#core/common/Console.ts';
+import {Console} from '#core/common/events/Console.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';

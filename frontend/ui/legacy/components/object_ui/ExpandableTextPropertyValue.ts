@@ -3,8 +3,8 @@ import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {countWtf8Bytes} from '#core/platform/StringUtilities.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ObjectPropertyValue} from './ObjectPropertyValue.ts';
 

@@ -4,7 +4,7 @@ import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {allVariablesInCallFrame} from '#models/source_map_scopes/NamesResolver.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {JavaScriptREPL} from './JavaScriptREPL.ts';
 
 vi.mock('#models/source_map_scopes/NamesResolver.ts', {spy: true});

@@ -4,7 +4,7 @@ import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import type {EvaluationResult} from '#core/sdk/runtime/RuntimeModel.ts';
 import {formatterWorkerPool} from '#models/formatter/FormatterWorkerPool.ts';
 import {allVariablesInCallFrame} from '#models/source_map_scopes/NamesResolver.ts';
-import {Context} from '#ui/legacy/Context.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {RemoteObjectPreviewFormatter} from './RemoteObjectPreviewFormatter.ts';
 
 /** Nothing longer is evaluated only for its preview. */

@@ -1,7 +1,7 @@
 import {beforeEach, expect, it} from 'vitest';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {setUpPage} from '#testing/page.ts';
-import {PopoverHelper} from '#ui/legacy/PopoverHelper.ts';
+import {PopoverHelper} from '#ui/legacy/overlays/PopoverHelper.ts';
 import {ObjectPopoverHelper} from './ObjectPopoverHelper.ts';
 
 let engine: Engine;

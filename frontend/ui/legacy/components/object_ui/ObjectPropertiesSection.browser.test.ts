@@ -6,7 +6,7 @@ import {LocalJSONObject, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {ObjectPropertiesSection, ObjectPropertiesSectionsTreeOutline} from './ObjectPropertiesSection.ts';
 import {ObjectPropertiesSectionsTreeExpandController} from './ObjectPropertiesSectionsTreeExpandController.ts';
 import {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';

@@ -1,9 +1,9 @@
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {LocalJSONObject} from '#core/sdk/runtime/RemoteObject.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
 import {setStandardViews} from './CustomPreviewSection.ts';
 import {createNameElement} from './createNameElement.ts';
 import {createPropertyValueWithCustomSupport} from './createPropertyValueWithCustomSupport.ts';

@@ -1,5 +1,5 @@
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
-import {Events, type TreeOutline} from '#ui/legacy/TreeOutline.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {Events, type TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
 import {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
 import type {RootElement} from './RootElement.ts';
 

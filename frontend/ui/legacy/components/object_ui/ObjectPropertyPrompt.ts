@@ -1,4 +1,4 @@
-import {TextPrompt} from '#ui/legacy/TextPrompt.ts';
+import {TextPrompt} from '#ui/legacy/editing/TextPrompt.ts';
 
 /** Completes what the selected execution context knows. */
 export class ObjectPropertyPrompt extends TextPrompt {

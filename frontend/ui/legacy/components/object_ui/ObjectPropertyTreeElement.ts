@@ -3,17 +3,17 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
 import {type CallFunctionResult, LocalJSONObject, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {
   type DomChange,
   highlightedSearchResultClassName,
   highlightRangesWithStyleClass,
   revertDomChanges,
-} from '#ui/legacy/Highlighting.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
-import type {TreeOutline} from '#ui/legacy/TreeOutline.ts';
+} from '#ui/legacy/dom/Highlighting.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import type {TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
 import {ArrayGroupingTreeElement} from './ArrayGroupingTreeElement.ts';
 import {createNameElement} from './createNameElement.ts';
 import {createPropertyValueWithCustomSupport} from './createPropertyValueWithCustomSupport.ts';

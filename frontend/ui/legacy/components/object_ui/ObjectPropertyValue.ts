@@ -1,5 +1,5 @@
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 
 /** A rendered value. Subclasses add to its context menu. */
 export class ObjectPropertyValue {

@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {formatAsJSLiteral, trimMiddle} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {createNameElement} from './createNameElement.ts';
 
 const UIStrings = {

@@ -1,5 +1,5 @@
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import type {ObjectRenderer, Options, RenderedObject} from '#ui/legacy/Renderer.ts';
+import type {ObjectRenderer, Options, RenderedObject} from '#ui/legacy/tree/Renderer.ts';
 import {ObjectPropertiesSection} from './ObjectPropertiesSection.ts';
 
 let rendererInstance: Renderer | undefined;

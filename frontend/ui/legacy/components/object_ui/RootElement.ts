@@ -1,8 +1,8 @@
 import {LocalJSONObject, type RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {type ObjectPropertiesTree, ObjectPropertyTreeElement, PropertyListMode} from './ObjectPropertyTreeElement.ts';
 import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
 

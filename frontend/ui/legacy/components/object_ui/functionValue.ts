@@ -1,7 +1,7 @@
-import {reveal} from '#core/common/Revealer.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 
 const MAX_TOOLTIP_LENGTH = 500;
 const MAX_PREVIEW_LENGTH = 200;

@@ -2,8 +2,8 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 
 const UIStrings = {
   copyValue: 'Copy value',

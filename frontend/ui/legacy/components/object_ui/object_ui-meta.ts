@@ -1,5 +1,5 @@
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
-import {registerRenderer} from '#ui/legacy/Renderer.ts';
+import {registerRenderer} from '#ui/legacy/tree/Renderer.ts';
 
 export function register(): void {
   registerRenderer({

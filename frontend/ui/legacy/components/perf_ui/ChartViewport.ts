@@ -1,10 +1,10 @@
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {clamp} from '#core/platform/NumberUtilities.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
-import {animateFunction} from '#ui/legacy/Animation.ts';
-import {installDragHandle} from '#ui/legacy/Dragging.ts';
-import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {animateFunction} from '#ui/legacy/dom/Animation.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
+import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import styles from './chartViewport.css?inline';
 
 const ANIMATION_DURATION = 100;

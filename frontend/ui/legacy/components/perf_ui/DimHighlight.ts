@@ -1,4 +1,4 @@
-import {createSVGChild} from '#ui/legacy/UIUtils.ts';
+import {createSVGChild} from '#ui/legacy/controls/UIUtils.ts';
 
 /** A picture over an element that takes the colour from everything but one range. */
 export class DimHighlight {

@@ -1,15 +1,15 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
 import {clamp} from '#core/platform/NumberUtilities.ts';
 import type * as FilmStrip from '#models/trace/extras/FilmStrip.ts';
 import {screenshotImageDataUri} from '#models/trace/handlers/ScreenshotsHandler.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {Dialog as ModalDialog} from '#ui/legacy/Dialog.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {HBox} from '#ui/legacy/Widget.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {Dialog as ModalDialog} from '#ui/legacy/overlays/Dialog.ts';
+import {HBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './filmStripView.css?inline';
 

@@ -1,9 +1,9 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
-import {createTextButton} from '#ui/legacy/UIUtils.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {ChartViewport, type ChartViewportDelegate} from './ChartViewport.ts';
 import {setCanvasSize} from './canvasSize.ts';
 import type {FlameChartTimelineData} from './FlameChartTimelineData.ts';

@@ -1,4 +1,4 @@
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import type {FlameChart} from './FlameChart.ts';
 import type {FlameChartTimelineData} from './FlameChartTimelineData.ts';
 

@@ -1,5 +1,5 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {Settings} from '#core/common/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {CPUProfileDataModel} from '#models/cpu_profile/CPUProfileDataModel.ts';

@@ -1,4 +1,4 @@
-import type {EventDescriptor, EventListener} from '#core/common/EventTarget.ts';
+import type {EventDescriptor, EventListener} from '#core/common/events/EventTarget.ts';
 import {type EventTypes, Window, type WindowValues} from './OverviewWindow.ts';
 import {type Calculator, TimelineGrid} from './TimelineGrid.ts';
 

@@ -1,5 +1,5 @@
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {GlassPane} from '#ui/legacy/GlassPane.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
 import styles from './overviewInfo.css?inline';
 
 /** A box beside an element with information about what is under the pointer. */

@@ -1,9 +1,9 @@
-import {ObjectWrapper} from '#core/common/ObjectWrapper.ts';
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {clamp} from '#core/platform/NumberUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {installDragHandle} from '#ui/legacy/Dragging.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './overviewWindow.css?inline';

@@ -1,4 +1,4 @@
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {setCanvasSize} from './canvasSize.ts';
 import type {TimelineOverviewCalculator} from './TimelineOverviewCalculator.ts';
 

@@ -1,8 +1,8 @@
-import {eventMixin} from '#core/common/ObjectWrapper.ts';
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
+import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {DimHighlight} from './DimHighlight.ts';
 import {OverviewGrid} from './OverviewGrid.ts';

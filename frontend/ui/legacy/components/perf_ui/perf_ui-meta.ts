@@ -1,9 +1,9 @@
-import {registerLateInitializationRunnable} from '#core/common/Runnable.ts';
-import {registerSettingExtension} from '#core/common/SettingRegistration.ts';
-import {Settings} from '#core/common/Settings.ts';
+import {registerLateInitializationRunnable} from '#core/common/registration/Runnable.ts';
+import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
-import {registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
+import {registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
 
 const UIStrings = {
   flamechartSelectedNavigation: 'Flamechart navigation:',

@@ -1,19 +1,19 @@
-import {reveal} from '#core/common/Revealer.ts';
-import {getLocalizedSettingsCategory} from '#core/common/SettingRegistration.ts';
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {getLocalizedSettingsCategory} from '#core/common/settings/SettingRegistration.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {Action as UserAction, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
-import {type Action, getLocalizedActionCategory} from '#ui/legacy/ActionRegistration.ts';
-import {InspectorView} from '#ui/legacy/InspectorView.ts';
-import {ShortcutRegistry} from '#ui/legacy/ShortcutRegistry.ts';
-import {ViewManager} from '#ui/legacy/ViewManager.ts';
+import {type Action, getLocalizedActionCategory} from '#ui/legacy/actions/ActionRegistration.ts';
+import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
+import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {
   getLocalizedViewLocationCategory,
   getRegisteredLocationResolvers,
   getRegisteredViewExtensions,
   type ViewLocationCategory,
-} from '#ui/legacy/ViewRegistration.ts';
+} from '#ui/legacy/views/ViewRegistration.ts';
 
 const UIStrings = {
   oneOrMoreSettingsHaveChanged: 'One or more settings have changed which requires a reload to take effect',

@@ -1,7 +1,7 @@
 import {afterEach, expect, test} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {setUpPage} from '#testing/page.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {FilteredListWidget} from './FilteredListWidget.ts';
 import {Provider} from './Provider.ts';
 import {Ranking} from './Ranking.ts';

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import type {ActionDelegate} from '#ui/legacy/ActionRegistration.ts';
-import type {Context} from '#ui/legacy/Context.ts';
+import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
+import type {Context} from '#ui/legacy/actions/Context.ts';
 import {FilteredListWidget} from './FilteredListWidget.ts';
 import {getRegisteredProviders, type ProviderRegistration} from './ProviderRegistration.ts';
 

@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {type KeyBinding, registerActionExtension} from '#ui/legacy/ActionRegistration.ts';
-import {registerItem} from '#ui/legacy/ContextMenu.ts';
+import {type KeyBinding, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
+import {registerItem} from '#ui/legacy/menus/ContextMenu.ts';
 import {registerProvider} from './ProviderRegistration.ts';
 
 const UIStrings = {

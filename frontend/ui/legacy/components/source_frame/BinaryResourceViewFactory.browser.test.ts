@@ -1,8 +1,8 @@
 import {afterEach, beforeEach, expect, it} from 'vitest';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {BinaryResourceViewFactory} from './BinaryResourceViewFactory.ts';
 import type {MemoryHexView} from './StreamingContentHexView.ts';
 

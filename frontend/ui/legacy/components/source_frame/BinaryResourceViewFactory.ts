@@ -1,5 +1,5 @@
-import {decode} from '#core/common/Base64.ts';
-import type {ResourceType} from '#core/common/ResourceType.ts';
+import {decode} from '#core/common/resources/Base64.ts';
+import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
 import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';

@@ -1,8 +1,8 @@
-import {WorkSlices} from '#core/common/WorkSlices.ts';
+import {WorkSlices} from '#core/common/async/WorkSlices.ts';
 import {lowerBound} from '#core/platform/ArrayUtilities.ts';
 import {mod} from '#core/platform/NumberUtilities.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
-import type {SearchableView, SearchConfig} from '#ui/legacy/SearchableView.ts';
+import type {SearchableView, SearchConfig} from '#ui/legacy/views/SearchableView.ts';
 import {
   ActiveSearch,
   activeSearch,

@@ -1,9 +1,9 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {type ContentProvider, contentAsDataURL} from '#models/text_utils/ContentProvider.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {type ToolbarItem, ToolbarText} from '#ui/legacy/Toolbar.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {type ToolbarItem, ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './fontView.css?inline';
 

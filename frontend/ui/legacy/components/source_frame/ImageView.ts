@@ -1,5 +1,5 @@
-import {decode} from '#core/common/Base64.ts';
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {decode} from '#core/common/resources/Base64.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -8,12 +8,12 @@ import {base64ToSize, bytesToBase64} from '#core/platform/StringUtilities.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {type ContentProvider, contentAsDataURL} from '#models/text_utils/ContentProvider.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {DropTarget, Type} from '#ui/legacy/DropTarget.ts';
-import {downloadBlob} from '#ui/legacy/downloadBlob.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {type ToolbarItem, ToolbarSeparator, ToolbarText} from '#ui/legacy/Toolbar.ts';
-import {SimpleView} from '#ui/legacy/View.ts';
+import {downloadBlob} from '#ui/legacy/dom/downloadBlob.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {DropTarget, Type} from '#ui/legacy/overlays/DropTarget.ts';
+import {type ToolbarItem, ToolbarSeparator, ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {SimpleView} from '#ui/legacy/views/View.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './imageView.css?inline';
 

@@ -1,6 +1,6 @@
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {ObjectPropertiesSection} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
-import type {SearchableView} from '#ui/legacy/SearchableView.ts';
+import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './jsonView.css?inline';
 import {parseLongJSON} from './parseLongJSON.ts';

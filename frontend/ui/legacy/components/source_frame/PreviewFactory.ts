@@ -1,9 +1,9 @@
-import {ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider} from '#models/text_utils/ContentProvider.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {FontView} from './FontView.ts';
 import {ImageView} from './ImageView.ts';
 import {JSONView} from './JSONView.ts';

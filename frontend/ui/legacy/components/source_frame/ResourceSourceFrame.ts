@@ -1,4 +1,4 @@
-import {ResourceType} from '#core/common/ResourceType.ts';
+import {ResourceType} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {FORMATTABLE_MEDIA_TYPES} from '#models/formatter/FormatterActions.ts';
 import {
@@ -7,10 +7,10 @@ import {
   type StreamingContentProvider,
 } from '#models/text_utils/ContentProvider.ts';
 import {asContentDataOrError, isError} from '#models/text_utils/StreamingContentData.ts';
-import type {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {SearchableView} from '#ui/legacy/SearchableView.ts';
-import {Toolbar} from '#ui/legacy/Toolbar.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {SearchableView} from '#ui/legacy/views/SearchableView.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {followChunks} from './followChunks.ts';
 import styles from './resourceSourceFrame.css?inline';
 import {type RevealPosition, SourceFrameImpl, type SourceFrameOptions} from './SourceFrame.ts';

@@ -1,10 +1,10 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {mod} from '#core/platform/NumberUtilities.ts';
-import {highlightedCurrentSearchResultClassName} from '#ui/legacy/Highlighting.ts';
-import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/SearchableView.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
-import type {TreeOutline} from '#ui/legacy/TreeOutline.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {highlightedCurrentSearchResultClassName} from '#ui/legacy/dom/Highlighting.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import type {TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
+import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/views/SearchableView.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 const UIStrings = {find: 'Find'} as const;
 const str_ = i18n.registerUIStrings('ui/legacy/components/source_frame/SearchedTreeView', UIStrings);

@@ -1,4 +1,4 @@
-import {decode} from '#core/common/Base64.ts';
+import {decode} from '#core/common/resources/Base64.ts';
 import {base64ToSize} from '#core/platform/StringUtilities.ts';
 import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {
@@ -6,7 +6,7 @@ import {
   LinearMemoryInspector,
   type MemoryRequestEvent,
 } from '#ui/components/linear_memory_inspector/LinearMemoryInspector.ts';
-import {VBox} from '#ui/legacy/Widget.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {followChunks} from './followChunks.ts';
 
 const BYTES_BEFORE_ADDRESS = 500;

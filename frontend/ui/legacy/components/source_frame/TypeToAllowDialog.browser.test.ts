@@ -2,7 +2,7 @@ import {beforeEach, describe, expect, it} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
 import {findFaults} from '#testing/appearance.ts';
 import {setUpPage} from '#testing/page.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {TypeToAllowDialog} from './TypeToAllowDialog.ts';
 
 beforeEach(() => setUpPage());

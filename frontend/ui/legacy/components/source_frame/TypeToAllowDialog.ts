@@ -1,11 +1,11 @@
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
-import {Size} from '#ui/legacy/Geometry.ts';
-import {RorEzuvuCloseButton} from '#ui/legacy/RorEzuvuCloseButton.ts';
-import {showUntilAnswered} from '#ui/legacy/showUntilAnswered.ts';
-import {createInput, createTextButton} from '#ui/legacy/UIUtils.ts';
+import {RorEzuvuCloseButton} from '#ui/legacy/controls/RorEzuvuCloseButton.ts';
+import {createInput, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {Size} from '#ui/legacy/dom/Geometry.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
+import {showUntilAnswered} from '#ui/legacy/overlays/showUntilAnswered.ts';
 import styles from './typeToAllowDialog.css?inline';
 
 const UIStrings = {cancel: 'Cancel', allow: 'Allow'} as const;

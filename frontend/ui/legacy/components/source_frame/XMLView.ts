@@ -1,5 +1,5 @@
-import type {SearchableView} from '#ui/legacy/SearchableView.ts';
-import {TreeOutlineInShadow} from '#ui/legacy/TreeOutline.ts';
+import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
+import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';
 import {SearchedTreeView} from './SearchedTreeView.ts';
 import {XMLViewNode} from './XMLViewNode.ts';
 import xmlTreeStyles from './xmlTree.css?inline';

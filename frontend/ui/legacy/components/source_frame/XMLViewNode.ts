@@ -1,12 +1,12 @@
-import {WorkSlices} from '#core/common/WorkSlices.ts';
+import {WorkSlices} from '#core/common/async/WorkSlices.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
 import {
   type DomChange,
   highlightedSearchResultClassName,
   highlightRangesWithStyleClass,
   revertDomChanges,
-} from '#ui/legacy/Highlighting.ts';
-import {TreeElement} from '#ui/legacy/TreeElement.ts';
+} from '#ui/legacy/dom/Highlighting.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {SearchedRow} from './SearchedTreeView.ts';
 import type {XMLView} from './XMLView.ts';
 

@@ -1,4 +1,4 @@
-import {Throttler} from '#core/common/Throttler.ts';
+import {Throttler} from '#core/common/async/Throttler.ts';
 import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 
 const LEAST_PAUSE = 100;

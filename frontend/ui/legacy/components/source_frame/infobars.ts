@@ -1,6 +1,6 @@
 import {type Extension, StateEffect, StateField} from '@codemirror/state';
 import {type PanelConstructor, showPanel} from '@codemirror/view';
-import type {Infobar} from '#ui/legacy/Infobar.ts';
+import type {Infobar} from '#ui/legacy/overlays/Infobar.ts';
 
 export const addInfobar = StateEffect.define<Infobar>();
 export const removeInfobar = StateEffect.define<Infobar>();

@@ -1,6 +1,6 @@
 import {Text} from '@codemirror/state';
-import {decode} from '#core/common/Base64.ts';
-import {WorkSlices} from '#core/common/WorkSlices.ts';
+import {WorkSlices} from '#core/common/async/WorkSlices.ts';
+import {decode} from '#core/common/resources/Base64.ts';
 import type {ContentData} from '#models/text_utils/ContentData.ts';
 
 /** Texts up to this length are processed in one go. */

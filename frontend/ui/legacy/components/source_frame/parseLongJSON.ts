@@ -1,4 +1,4 @@
-import {WorkSlices} from '#core/common/WorkSlices.ts';
+import {WorkSlices} from '#core/common/async/WorkSlices.ts';
 
 /** `JSON.parse` is quick up to this length. */
 const STRETCH = 300_000;

@@ -1,12 +1,12 @@
 import {afterEach, beforeEach, describe, expect, it} from 'vitest';
-import {type ResourceType, resourceTypes} from '#core/common/ResourceType.ts';
+import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
-import {EmptyWidget} from '#ui/legacy/EmptyWidget.ts';
-import {SearchableView, SearchConfig} from '#ui/legacy/SearchableView.ts';
-import type {TreeElement} from '#ui/legacy/TreeElement.ts';
-import type {Widget} from '#ui/legacy/Widget.ts';
+import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {SearchableView, SearchConfig} from '#ui/legacy/views/SearchableView.ts';
+import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {FontView} from './FontView.ts';
 import {ImageView} from './ImageView.ts';
 import {JSONView} from './JSONView.ts';

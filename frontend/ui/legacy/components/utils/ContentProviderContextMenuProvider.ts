@@ -1,10 +1,10 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
-import {copyFileNameLabel, copyLinkAddressLabel, openLinkExternallyLabel} from '#ui/legacy/Labels.ts';
+import {copyFileNameLabel, copyLinkAddressLabel, openLinkExternallyLabel} from '#ui/legacy/dom/Labels.ts';
+import type {ContextMenu, Provider} from '#ui/legacy/menus/ContextMenu.ts';
 import {linkHandlers} from './LinkHandlerSettingUI.ts';
 import {openUsingLabel} from './linkActions.ts';
 

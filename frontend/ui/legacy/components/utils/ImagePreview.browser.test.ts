@@ -1,5 +1,5 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {Resource} from '#core/sdk/page/Resource.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {setUpPage} from '#testing/page.ts';

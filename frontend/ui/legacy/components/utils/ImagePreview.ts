@@ -1,5 +1,5 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {resourceTypes} from '#core/common/ResourceType.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -9,8 +9,8 @@ import type {Resource} from '#core/sdk/page/Resource.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {resourceForURL} from '#models/bindings/ResourceUtils.ts';
-import {createShadowRootWithCoreStyles} from '#ui/legacy/CoreStyles.ts';
-import {Tooltip} from '#ui/legacy/Tooltip.ts';
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import styles from './imagePreview.css?inline';
 
 const UIStrings = {

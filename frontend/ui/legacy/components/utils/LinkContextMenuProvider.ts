@@ -1,4 +1,4 @@
-import type {ContextMenu, Provider} from '#ui/legacy/ContextMenu.ts';
+import type {ContextMenu, Provider} from '#ui/legacy/menus/ContextMenu.ts';
 import {linkActions, linkInfo} from './linkActions.ts';
 
 /** Adds what a link offers to the menus of all that lies inside one. */

@@ -1,8 +1,8 @@
-import {type Setting, Settings} from '#core/common/Settings.ts';
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {ContentProvider} from '#models/text_utils/ContentProvider.ts';
-import {createCustomSetting} from '#ui/legacy/SettingsUI.ts';
-import {createOption} from '#ui/legacy/UIUtils.ts';
+import {createCustomSetting} from '#ui/legacy/controls/SettingsUI.ts';
+import {createOption} from '#ui/legacy/controls/UIUtils.ts';
 
 const UIStrings = {
   auto: 'auto',

@@ -1,5 +1,5 @@
 import {beforeEach, describe, expect, test, vi} from 'vitest';
-import {RevealerRegistry, registerRevealer} from '#core/common/Revealer.ts';
+import {RevealerRegistry, registerRevealer} from '#core/common/registration/Revealer.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
@@ -12,7 +12,7 @@ import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
 import {MemoryProject} from '#testing/workspace.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {ContentProviderContextMenuProvider} from './ContentProviderContextMenuProvider.ts';
 import {LinkContextMenuProvider} from './LinkContextMenuProvider.ts';
 import {LinkHandlerSettingUI} from './LinkHandlerSettingUI.ts';
@@ -169,7 +169,7 @@ describe('a link to a script', () => {
     const linkifier = new Linkifier(undefined, true);
     const link = show(linkifier.linkifyScriptLocation(target, '1', URL, 9));
     await settled();
-    const {ObjectWrapper} = await import('#core/common/ObjectWrapper.ts');
+    const {ObjectWrapper} = await import('#core/common/events/ObjectWrapper.ts');
     class Decorator extends ObjectWrapper<{LinkIconChanged: UISourceCode}> {
       name = 'one';
       linkIcon = () => {

@@ -1,5 +1,5 @@
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
-import {DockController} from '#ui/legacy/DockController.ts';
+import {DockController} from '#ui/legacy/views/DockController.ts';
 
 /** Loads the whole inspector anew, docked where that is possible. */
 export function reload(): void {

@@ -3,7 +3,7 @@ import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {TargetDetachedDialog} from './TargetDetachedDialog.ts';
 
 beforeEach(() => {

@@ -4,9 +4,9 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {ConnectionLostDetails} from '#core/sdk/target/Connections.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
-import {Dialog} from '#ui/legacy/Dialog.ts';
-import {RemoteDebuggingTerminatedScreen} from '#ui/legacy/RemoteDebuggingTerminatedScreen.ts';
-import {TargetCrashedScreen} from '#ui/legacy/TargetCrashedScreen.ts';
+import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
+import {RemoteDebuggingTerminatedScreen} from '#ui/legacy/overlays/RemoteDebuggingTerminatedScreen.ts';
+import {TargetCrashedScreen} from '#ui/legacy/overlays/TargetCrashedScreen.ts';
 
 const UIStrings = {
   websocketDisconnected: 'WebSocket disconnected',

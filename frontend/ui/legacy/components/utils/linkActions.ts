@@ -1,5 +1,5 @@
-import {ParsedURL} from '#core/common/ParsedURL.ts';
-import {RevealerRegistry, reveal, revealDestination} from '#core/common/Revealer.ts';
+import {RevealerRegistry, reveal, revealDestination} from '#core/common/registration/Revealer.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -7,8 +7,8 @@ import type {LiveLocation} from '#models/bindings/LiveLocation.ts';
 import {resourceForURL} from '#models/bindings/ResourceUtils.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {isBeingEdited} from '#ui/legacy/ElementHelpers.ts';
-import {copyFileNameLabel, copyLinkAddressLabel, openLinkExternallyLabel} from '#ui/legacy/Labels.ts';
+import {isBeingEdited} from '#ui/legacy/dom/ElementHelpers.ts';
+import {copyFileNameLabel, copyLinkAddressLabel, openLinkExternallyLabel} from '#ui/legacy/dom/Labels.ts';
 import {linkHandlerSetting, linkHandlers} from './LinkHandlerSettingUI.ts';
 
 const UIStrings = {

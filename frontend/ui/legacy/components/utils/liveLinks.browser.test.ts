@@ -1,5 +1,5 @@
 import {beforeEach, expect, test, vi} from 'vitest';
-import {RevealerRegistry, registerRevealer} from '#core/common/Revealer.ts';
+import {RevealerRegistry, registerRevealer} from '#core/common/registration/Revealer.ts';
 import {CSSLocation} from '#core/sdk/css/CSSLocation.ts';
 import {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import {ConsoleModel, CSSModel} from '#core/sdk/ids.ts';

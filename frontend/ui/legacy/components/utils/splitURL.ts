@@ -1,4 +1,4 @@
-import {highlightRangesWithStyleClass} from '#ui/legacy/Highlighting.ts';
+import {highlightRangesWithStyleClass} from '#ui/legacy/dom/Highlighting.ts';
 
 /** Wraps the pattern's first match in the element's text with the class "filter-highlight". */
 export function highlightFilterMatch<T extends Element>(element: T, pattern: RegExp | null): T {

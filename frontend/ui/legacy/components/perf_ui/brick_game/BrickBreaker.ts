@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {WindowBoundsServiceImpl} from '#services/window_bounds/window_bounds.ts';
 import {adoptStyles} from '#ui/components/helpers/adoptStyles.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import {setCanvasSize} from '../canvasSize.ts';
 import {type FlameChart, playableTrackName} from '../FlameChart.ts';

@@ -1,4 +1,4 @@
-import {parse} from '#core/common/ColorParser.ts';
+import {parse} from '#core/common/color/ColorParser.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import type {DrawBatch} from './batches.ts';

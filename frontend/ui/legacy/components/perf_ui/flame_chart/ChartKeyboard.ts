@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {lowerBound} from '#core/platform/ArrayUtilities.ts';
-import * as ARIAUtils from '#ui/legacy/ARIAUtils.ts';
-import {KeyboardShortcut} from '#ui/legacy/KeyboardShortcut.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import type {FlameChart} from '../FlameChart.ts';
 import {KEYBOARD_MENU_DETAIL} from './ChartPointer.ts';
 import type {Scene} from './Scene.ts';

@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
-import {ContextMenu} from '#ui/legacy/ContextMenu.ts';
-import {installDragHandle} from '#ui/legacy/Dragging.ts';
+import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
+import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ChartViewport} from '../ChartViewport.ts';
 import type {FlameChart} from '../FlameChart.ts';

@@ -1,5 +1,5 @@
 import {lowerBound} from '#core/platform/ArrayUtilities.ts';
-import {measureTextWidth} from '#ui/legacy/TextMeasuring.ts';
+import {measureTextWidth} from '#ui/legacy/dom/TextMeasuring.ts';
 import {dimColor} from './Dimming.ts';
 import type {Scene} from './Scene.ts';
 

@@ -1,5 +1,5 @@
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
-import {measureTextWidth, trimTextMiddle} from '#ui/legacy/TextMeasuring.ts';
+import {measureTextWidth, trimTextMiddle} from '#ui/legacy/dom/TextMeasuring.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import type {DrawnPosition, FlameChartDecoration} from '../FlameChartTypes.ts';
 import type {Scene} from './Scene.ts';

@@ -1,4 +1,4 @@
-import {measureTextWidth} from '#ui/legacy/TextMeasuring.ts';
+import {measureTextWidth} from '#ui/legacy/dom/TextMeasuring.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
 import type {FlameChartGroup} from '../FlameChartTypes.ts';
 import {forEachColumn} from './batches.ts';

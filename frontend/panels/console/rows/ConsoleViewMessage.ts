@@ -1,0 +1,740 @@
+import {reveal} from '#core/common/registration/Revealer.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
+import {Action, userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {type ConsoleMessage, FrontendMessageType, type MessageLevel} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
+import type {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
+import type {RequestResolver} from '#models/logs/RequestResolver.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {untruncatedText} from '#ui/legacy/components/utils/linkText.ts';
+import type {BubbleType, RorEzuvuSmallBubble} from '#ui/legacy/controls/RorEzuvuSmallBubble.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {type DomChange, highlightSearchResults, revertDomChanges} from '#ui/legacy/dom/Highlighting.ts';
+import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
+import '#ui/legacy/controls/RorEzuvuSmallBubble.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {isWord, saysWord} from '../filter/saysWord.ts';
+import {MessageFormatter} from '../format/MessageFormatter.ts';
+import {type TokenType, tokenizeMessageText} from '../format/messageTokens.ts';
+import {CurrentConsoleRow} from '../forward/CurrentConsoleRow.ts';
+import type {ConsoleGroupViewMessage} from './ConsoleGroupViewMessage.ts';
+import {createExplainButton, getExplainActionId, isExplainable, isExplanationOffered} from './createExplainButton.ts';
+import {exportedText} from './exportedText.ts';
+import {buildMessageAnchor} from './messageAnchor.ts';
+import {RowContext} from './RowContext.ts';
+import {type ResizeListener, SelectableParts} from './SelectableParts.ts';
+import {StackTraceToggle} from './StackTraceToggle.ts';
+
+const UIStrings = {
+  warning: 'Warning',
+  error: 'Error',
+  logpoint: 'Logpoint',
+  cndBreakpoint: 'Conditional Breakpoint',
+  repeatS: '{n, plural, =1 {Repeated # time} other {Repeated # times}}',
+  warningS: '{n, plural, =1 {Warning, Repeated # time} other {Warning, Repeated # times}}',
+  errorS: '{n, plural, =1 {Error, Repeated # time} other {Error, Repeated # times}}',
+  url: '<URL>',
+  tookNms: 'took <N>ms',
+  someEvent: '<some> event',
+  Mxx: ' M<XX>',
+  attribute: '<attribute>',
+  showSettings: 'show settings',
+} as const;
+const str_ = i18n.registerUIStrings('panels/console/ConsoleViewMessage', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Placeholders for the parts in which similar messages differ. */
+const PLACEHOLDERS: Readonly<Record<TokenType, string>> = {
+  url: UIStrings.url,
+  time: UIStrings.tookNms,
+  event: UIStrings.someEvent,
+  milestone: UIStrings.Mxx,
+  autofill: UIStrings.attribute,
+};
+
+/** The maximum length of a link's text. */
+export const MaxLengthForLinks = 40;
+
+/** The height of a row with one line, including its border. */
+export const defaultConsoleRowHeight = 23;
+
+const rows = new WeakMap<Element, ConsoleViewMessage>();
+
+/** Returns the row that this element belongs to as its outermost element. */
+export function getMessageForElement(element: Element): ConsoleViewMessage | null {
+  return rows.get(element) ?? null;
+}
+
+/** One row of the Console. Its elements are built when they are first asked for. */
+export class ConsoleViewMessage {
+  readonly message: ConsoleMessage;
+  readonly linkifier: Linkifier;
+  readonly requestResolver: RequestResolver;
+  readonly issueResolver: IssueResolver;
+  protected readonly selectableChildren: SelectableParts;
+  #context: RowContext | null = null;
+  #formatter: MessageFormatter | null = null;
+
+  protected consoleRowWrapper: HTMLElement | null = null;
+  protected repeatCountElement: RorEzuvuSmallBubble | null = null;
+  protected messageIcon: Icon | null = null;
+  protected anchorElement: HTMLElement | null = null;
+  #element: HTMLElement | null = null;
+  #contentElement: HTMLElement | null = null;
+  #timestampElement: HTMLElement | null = null;
+  #stackTraceToggle: StackTraceToggle | null = null;
+  /** The message's text, built when it is first needed. */
+  #messageText: string | null = null;
+
+  #repeatCount = 1;
+  #closeGroupDecorationCount = 0;
+  #nestingLevelMarkers: HTMLElement[] = [];
+  #consoleGroup: ConsoleGroupViewMessage | null = null;
+  #inSimilarGroup = false;
+  #lastInSimilarGroup = false;
+  #similarGroupMarker: HTMLElement | null = null;
+  #groupKey = '';
+  #isAdjacentUserCommandResult = false;
+
+  #searchRegex: RegExp | null = null;
+  #searchHighlightNodes: Element[] = [];
+  #searchHighlightNodeChanges: DomChange[] = [];
+
+  #isVisible = false;
+  #cachedHeight = 0;
+
+  constructor(
+    message: ConsoleMessage,
+    linkifier: Linkifier,
+    requestResolver: RequestResolver,
+    issueResolver: IssueResolver,
+    onResize: ResizeListener,
+  ) {
+    this.message = message;
+    this.linkifier = linkifier;
+    this.requestResolver = requestResolver;
+    this.issueResolver = issueResolver;
+    this.selectableChildren = new SelectableParts(onResize);
+  }
+
+  consoleMessage(): ConsoleMessage {
+    return this.message;
+  }
+
+  get text(): string {
+    return this.message.messageText;
+  }
+
+  // ---- For the viewport
+
+  element(): HTMLElement {
+    return this.toMessageElement();
+  }
+
+  wasShown(): void {
+    this.#isVisible = true;
+  }
+
+  willHide(): void {
+    this.#isVisible = false;
+    this.#cachedHeight = this.element().offsetHeight;
+  }
+
+  isVisible(): boolean {
+    return this.#isVisible;
+  }
+
+  /** Call this when the available width has changed. */
+  onResize(): void {}
+
+  /** The height when last shown, or an estimate before that. */
+  fastHeight(): number {
+    return this.#cachedHeight || this.approximateFastHeight();
+  }
+
+  approximateFastHeight(): number {
+    return defaultConsoleRowHeight;
+  }
+
+  focusLastChildOrSelf(): void {
+    if (!this.selectableChildren.selectNearestVisible(this.selectableChildren.length - 1, true)) {
+      this.#element?.focus();
+    }
+  }
+
+  // ---- The row element
+
+  toMessageElement(): HTMLElement {
+    if (!this.#element) {
+      this.#element = document.createElement('div');
+      this.#element.tabIndex = -1;
+      this.#element.addEventListener('keydown', event => this.#onKeyDown(event));
+      this.updateMessageElement();
+      this.#element.classList.toggle('console-adjacent-user-command-result', this.#isAdjacentUserCommandResult);
+    }
+    return this.#element;
+  }
+
+  /** Updates everything around the row's content, if the row has an element. */
+  updateMessageElement(): void {
+    const element = this.#element;
+    if (!element) {
+      return;
+    }
+    element.className = 'console-message-wrapper';
+    element.setAttribute(
+      'jslog',
+      `${VisualLogging.item('console-message').track({
+        click: true,
+        keydown: 'ArrowUp|ArrowDown|ArrowLeft|ArrowRight|Enter|Space|Home|End',
+      })}`,
+    );
+    element.removeChildren();
+    this.consoleRowWrapper = element.createChild('div', 'console-row-wrapper');
+    element.classList.toggle('console-group-title', this.message.isGroupStartMessage());
+    element.classList.toggle('console-from-api', this.message.source === 'console-api');
+
+    this.#similarGroupMarker = null;
+    if (this.#inSimilarGroup) {
+      this.#addSimilarGroupMarker(this.consoleRowWrapper);
+    }
+    this.#nestingLevelMarkers = [];
+    for (let level = this.nestingLevel(); level > 0; --level) {
+      this.#nestingLevelMarkers.push(this.consoleRowWrapper.createChild('div', 'nesting-level-marker'));
+    }
+    this.updateCloseGroupDecorations();
+    registerRow(element, this);
+
+    const {level} = this.message;
+    if (level) {
+      element.classList.add(`console-${level}-level`);
+      element.classList.toggle(
+        'console-system-type',
+        level === 'info' && this.message.type === FrontendMessageType.System,
+      );
+      if (this.message.isErrorOrWarning()) {
+        element.role = 'log';
+      }
+      ARIAUtils.setLabel(element, this.text);
+    }
+    this.updateMessageIcon();
+    if (this.shouldRenderAsWarning()) {
+      element.classList.add('console-warning-level');
+    }
+    this.consoleRowWrapper.append(this.contentElement());
+    if (isExplanationOffered() && this.shouldShowInsights()) {
+      userMetrics.actionTaken(Action.InsightConsoleMessageShown);
+      this.consoleRowWrapper.append(
+        createExplainButton(this.message, () => Context.instance().setFlavor(CurrentConsoleRow, this)),
+      );
+    }
+    if (this.#repeatCount > 1) {
+      this.showRepeatCountElement();
+    }
+  }
+
+  /** Whether the message is drawn as a warning although its level is another. */
+  shouldRenderAsWarning(): boolean {
+    const {level, source} = this.message;
+    return (
+      (level === 'verbose' || level === 'info') &&
+      (source === 'violation' || source === 'deprecation' || source === 'intervention' || source === 'recommendation')
+    );
+  }
+
+  // ---- The content element
+
+  contentElement(): HTMLElement {
+    if (!this.#contentElement) {
+      const element = document.createElement('div');
+      element.className = 'console-message';
+      this.setContentElement(element);
+      if (this.messageIcon) {
+        element.append(this.messageIcon);
+      }
+      element.append(this.#buildBodyOrText());
+      this.updateTimestamp();
+    }
+    return this.#contentElement!;
+  }
+
+  /** Falls back to plain text when formatting fails, so that every row appears. */
+  #buildBodyOrText(): HTMLElement {
+    try {
+      return this.buildBody();
+    } catch (error) {
+      console.error('A console message could not be built', error);
+      const element = document.createElement('span');
+      element.className = 'source-code';
+      element.createChild('span', 'console-message-text').textContent = plainTextOf(this.message);
+      return element;
+    }
+  }
+
+  protected buildBody(): HTMLElement {
+    const {stackTrace} = this.message;
+    const message = this.buildMessage();
+    if (!stackTrace || !hasStackTraceToggle(this.message)) {
+      return message;
+    }
+    this.#stackTraceToggle = new StackTraceToggle(message, stackTrace, this.context);
+    if (this.message.type === 'trace' && moduleSetting('console-trace-expand').get()) {
+      this.#stackTraceToggle.expand(true);
+    }
+    return this.#stackTraceToggle.element;
+  }
+
+  getContentElement(): HTMLElement | null {
+    return this.#contentElement;
+  }
+
+  setContentElement(element: HTMLElement): void {
+    if (this.#contentElement) {
+      throw new Error('The row has a content element already');
+    }
+    this.#contentElement = element;
+  }
+
+  /** The message with its link, but without its stack. */
+  buildMessage(): HTMLElement {
+    const element = document.createElement('span');
+    element.className = 'source-code';
+    this.appendAnchor(element);
+    element.append(this.formatter.buildMessageText());
+    if (this.message.context === 'keldra_preserve_log_rec') {
+      element.append(createShowSettingsButton());
+    }
+    return element;
+  }
+
+  protected appendAnchor(element: HTMLElement): void {
+    this.anchorElement = buildMessageAnchor(this.context, this);
+    if (this.anchorElement) {
+      element.append(this.anchorElement);
+    }
+  }
+
+  protected get context(): RowContext {
+    this.#context ??= new RowContext(this.message, this.linkifier, this.selectableChildren, () => this.#textChanged());
+    return this.#context;
+  }
+
+  protected get formatter(): MessageFormatter {
+    this.#formatter ??= new MessageFormatter(this.context);
+    return this.#formatter;
+  }
+
+  #textChanged(): void {
+    this.#messageText = this.toMessageTextString();
+    this.updateSearch();
+  }
+
+  updateMessageIcon(): void {
+    this.messageIcon?.remove();
+    const {level, originatesFromLogpoint, originatesFromConditionalBreakpoint} = this.message;
+    let look: [name: string, color: string | undefined, label: string] | undefined;
+    if (level === 'warning') {
+      look = ['warning-filled', 'var(--icon-warning)', i18nString(UIStrings.warning)];
+    } else if (level === 'error') {
+      look = ['cross-circle-filled', 'var(--icon-error)', i18nString(UIStrings.error)];
+    } else if (originatesFromLogpoint) {
+      look = ['console-logpoint', undefined, i18nString(UIStrings.logpoint)];
+    } else if (originatesFromConditionalBreakpoint) {
+      look = ['console-conditional-breakpoint', undefined, i18nString(UIStrings.cndBreakpoint)];
+    }
+    this.messageIcon = null;
+    if (look) {
+      const [iconName, color, label] = look;
+      this.messageIcon = new Icon();
+      this.messageIcon.data = {iconName, color, width: '14px', height: '14px'};
+      this.messageIcon.classList.add('message-level-icon');
+      ARIAUtils.setLabel(this.messageIcon, label);
+      this.#contentElement?.prepend(this.messageIcon);
+    }
+  }
+
+  /** Shows the timestamp if the setting is on. */
+  updateTimestamp(): void {
+    if (!this.#contentElement) {
+      return;
+    }
+    if (!moduleSetting('console-timestamps-enabled').get()) {
+      this.#timestampElement?.remove();
+      this.#timestampElement = null;
+      return;
+    }
+    if (!this.#timestampElement) {
+      this.#timestampElement = document.createElement('span');
+      this.#timestampElement.className = 'console-timestamp';
+    }
+    const {date, time} = localTime(this.message.timestamp);
+    this.#timestampElement.textContent = `${time} `;
+    Tooltip.install(this.#timestampElement, `${date} ${time}`);
+    this.#contentElement.prepend(this.#timestampElement);
+  }
+
+  // ---- Repeats
+
+  repeatCount(): number {
+    return this.#repeatCount;
+  }
+
+  incrementRepeatCount(): void {
+    this.setRepeatCount(this.#repeatCount + 1);
+  }
+
+  resetIncrementRepeatCount(): void {
+    this.setRepeatCount(1);
+  }
+
+  setRepeatCount(count: number): void {
+    this.#repeatCount = count;
+    if (count > 1) {
+      this.showRepeatCountElement();
+    } else if (this.repeatCountElement) {
+      this.repeatCountElement.remove();
+      this.repeatCountElement = null;
+      this.#contentElement?.classList.remove('repeated-message');
+    }
+  }
+
+  showRepeatCountElement(): void {
+    if (!this.#element) {
+      return;
+    }
+    const {level} = this.message;
+    const contentElement = this.contentElement();
+    if (!this.repeatCountElement) {
+      this.repeatCountElement = document.createElement('dt-small-bubble');
+      this.repeatCountElement.className = 'console-message-repeat-count';
+      this.repeatCountElement.type = this.shouldRenderAsWarning() ? 'warning' : bubbleTypeOf(level);
+      contentElement.classList.add('repeated-message');
+    }
+    contentElement.before(this.repeatCountElement);
+    this.repeatCountElement.textContent = String(this.#repeatCount);
+    const label = level === 'warning' ? UIStrings.warningS : level === 'error' ? UIStrings.errorS : UIStrings.repeatS;
+    ARIAUtils.setLabel(this.repeatCountElement, i18nString(label, {n: this.#repeatCount}));
+  }
+
+  // ---- Groups of similar messages
+
+  /** Messages with the same key are similar. */
+  groupKey(): string {
+    this.#groupKey ||= `${this.message.groupCategoryKey()}:${this.groupTitle()}`;
+    return this.#groupKey;
+  }
+
+  /** The text that similar messages have in common. */
+  groupTitle(): string {
+    const title = tokenizeMessageText(this.text)
+      .map(({text, type}) => (type ? i18nString(PLACEHOLDERS[type]) : text))
+      .join('');
+    // The title has no values for these specifiers.
+    return title.replace(/%o/gi, '');
+  }
+
+  setInSimilarGroup(inSimilarGroup: boolean, isLast = false): void {
+    this.#inSimilarGroup = inSimilarGroup;
+    this.#lastInSimilarGroup = inSimilarGroup && isLast;
+    if (!inSimilarGroup) {
+      this.#similarGroupMarker?.remove();
+      this.#similarGroupMarker = null;
+    } else if (this.#similarGroupMarker) {
+      this.#similarGroupMarker.classList.toggle('group-closed', this.#lastInSimilarGroup);
+    } else if (this.consoleRowWrapper) {
+      this.#addSimilarGroupMarker(this.consoleRowWrapper);
+    }
+  }
+
+  isLastInSimilarGroup(): boolean {
+    return this.#lastInSimilarGroup;
+  }
+
+  #addSimilarGroupMarker(wrapper: HTMLElement): void {
+    this.#similarGroupMarker = document.createElement('div');
+    this.#similarGroupMarker.className = 'nesting-level-marker similar-group-marker';
+    this.#similarGroupMarker.classList.toggle('group-closed', this.#lastInSimilarGroup);
+    wrapper.prepend(this.#similarGroupMarker);
+  }
+
+  // ---- Console groups
+
+  consoleGroup(): ConsoleGroupViewMessage | null {
+    return this.#consoleGroup;
+  }
+
+  setConsoleGroup(group: ConsoleGroupViewMessage): void {
+    this.#consoleGroup = group;
+  }
+
+  clearConsoleGroup(): void {
+    this.#consoleGroup = null;
+  }
+
+  /** The number of enclosing groups. */
+  nestingLevel(): number {
+    let level = 0;
+    for (let group = this.#consoleGroup; group; group = group.consoleGroup()) {
+      level++;
+    }
+    return level;
+  }
+
+  /** Marks the end of one more group below this row. */
+  incrementCloseGroupDecorationCount(): void {
+    this.#closeGroupDecorationCount++;
+    this.updateCloseGroupDecorations();
+  }
+
+  resetCloseGroupDecorationCount(): void {
+    if (this.#closeGroupDecorationCount) {
+      this.#closeGroupDecorationCount = 0;
+      this.updateCloseGroupDecorations();
+    }
+  }
+
+  updateCloseGroupDecorations(): void {
+    const markers = this.#nestingLevelMarkers;
+    for (const [index, marker] of markers.entries()) {
+      // The markers of the innermost groups come last, and those groups end first.
+      marker.classList.toggle('group-closed', markers.length - index <= this.#closeGroupDecorationCount);
+    }
+  }
+
+  /** Whether this is the result of the command in the row above. */
+  setAdjacentUserCommandResult(isAdjacent: boolean): void {
+    this.#isAdjacentUserCommandResult = isAdjacent;
+    this.#element?.classList.toggle('console-adjacent-user-command-result', isAdjacent);
+  }
+
+  // ---- Text
+
+  /** The full text of the row, with the number of repeats. */
+  toExportString(): string {
+    const text = exportedText(this.contentElement()).replace(/\n$/, '');
+    return this.#repeatCount > 1 ? `${text} (${i18nString(UIStrings.repeatS, {n: this.#repeatCount})})` : text;
+  }
+
+  /** The message without its link and timestamp. */
+  toMessageTextString(): string {
+    const text = this.contentElement().querySelector('.console-message-text');
+    return text ? text.deepTextContent().trim() : this.text;
+  }
+
+  matchesFilterRegex(regex: RegExp): boolean {
+    if (regex.ignoreCase && isWord(regex.source)) {
+      return this.matchesFilterText(regex.source);
+    }
+    return this.#texts().some(text => {
+      regex.lastIndex = 0;
+      return regex.test(text);
+    });
+  }
+
+  /** Ignores case. */
+  matchesFilterText(text: string): boolean {
+    const lowerCaseText = text.toLowerCase();
+    const saysIt = this.#messageText === null && isWord(text) ? saysWord(this.message, lowerCaseText) : null;
+    if (saysIt) {
+      return true;
+    }
+    const texts = saysIt === false ? this.#textsAround() : this.#texts();
+    return texts.some(text => text.toLowerCase().includes(lowerCaseText));
+  }
+
+  /**
+   * All texts of the row, including link, timestamp and stack. This builds no elements, since filters and searches ask
+   * thousands of rows that are never shown.
+   */
+  #texts(): string[] {
+    const {message} = this;
+    this.#messageText ??= new MessageFormatter(new RowContext(message, this.linkifier)).buildMessageText().textContent;
+    return [this.#messageText, ...this.#textsAround()];
+  }
+
+  #textsAround(): string[] {
+    const {message} = this;
+    const texts = describePlaces(message);
+    if (this.anchorElement) {
+      texts.push(untruncatedText(this.anchorElement));
+    }
+    if (moduleSetting('console-timestamps-enabled').get()) {
+      texts.push(localTime(message.timestamp).time);
+    }
+    return texts;
+  }
+
+  // ---- Search
+
+  searchRegex(): RegExp | null {
+    return this.#searchRegex;
+  }
+
+  /** Highlights the matches of this global expression. Null ends the search. */
+  setSearchRegex(regex: RegExp | null): void {
+    revertDomChanges(this.#searchHighlightNodeChanges);
+    this.#searchRegex = regex;
+    this.#searchHighlightNodes = [];
+    this.#searchHighlightNodeChanges = [];
+    if (!regex || (!this.#contentElement && !this.matchesFilterRegex(regex))) {
+      return;
+    }
+    const text = this.contentElement().deepTextContent();
+    regex.lastIndex = 0;
+    // Skips empty matches, as of "x*".
+    const ranges = [...text.matchAll(regex)]
+      .filter(([match]) => match)
+      .map(({index, 0: match}) => ({offset: index, length: match.length}));
+    if (ranges.length) {
+      this.#searchHighlightNodes = highlightSearchResults(
+        this.contentElement(),
+        ranges,
+        this.#searchHighlightNodeChanges,
+      );
+    }
+  }
+
+  /** Repeats the highlighting after the text has changed. */
+  updateSearch(): void {
+    if (this.#searchRegex) {
+      this.setSearchRegex(this.#searchRegex);
+    }
+  }
+
+  /** The number of highlighted matches. */
+  searchCount(): number {
+    return this.#searchHighlightNodes.length;
+  }
+
+  searchHighlightNode(index: number): Element | undefined {
+    return this.#searchHighlightNodes[index];
+  }
+
+  // ---- Explanations
+
+  /** Whether the message can be explained by the AI service. */
+  shouldShowInsights(): boolean {
+    return isExplainable(this.message);
+  }
+
+  getExplainActionId(): string {
+    return getExplainActionId(this.message);
+  }
+
+  /** Shows the explanation until it is closed or replaced. */
+  setInsight(insight: HTMLElement): void {
+    const element = this.toMessageElement();
+    element.querySelector('rorezuvu-console-insight')?.remove();
+    element.append(insight);
+    element.classList.add('has-insight');
+    insight.addEventListener(
+      'close',
+      () => {
+        userMetrics.actionTaken(Action.InsightClosed);
+        element.classList.remove('has-insight');
+        insight.remove();
+      },
+      {once: true},
+    );
+  }
+
+  // ---- Keyboard
+
+  #onKeyDown(event: KeyboardEvent): void {
+    if (!isEditing() && this.#element?.hasFocus() && this.maybeHandleOnKeyDown(event)) {
+      event.consume(true);
+    }
+  }
+
+  /** Returns whether the key was used. */
+  maybeHandleOnKeyDown({key}: KeyboardEvent): boolean {
+    const parts = this.selectableChildren;
+    const focused = parts.focusedIndex();
+    const toggle = this.#stackTraceToggle;
+    if (toggle && focused === -1 && key === (toggle.expanded ? 'ArrowLeft' : 'ArrowRight')) {
+      toggle.expand(!toggle.expanded);
+      return true;
+    }
+    if (!parts.length) {
+      return false;
+    }
+    switch (key) {
+      case 'ArrowLeft':
+        this.#element?.focus();
+        return true;
+      case 'ArrowRight':
+        return focused === -1 && parts.selectNearestVisible(0);
+      case 'ArrowUp': {
+        const first = parts.nearestVisible(0);
+        if (first && focused !== -1 && parts.nearestVisible(focused) === first) {
+          this.#element?.focus();
+          return true;
+        }
+        return parts.selectNearestVisible(focused - 1, true);
+      }
+      case 'ArrowDown':
+        return parts.selectNearestVisible(focused + 1);
+      default:
+        return false;
+    }
+  }
+}
+
+/** Lets `getMessageForElement` find the row by this element. */
+export function registerRow(element: Element, row: ConsoleViewMessage): void {
+  rows.set(element, row);
+}
+
+function bubbleTypeOf(level: MessageLevel | null): BubbleType {
+  return level ?? 'info';
+}
+
+function localTime(timestamp: number): {date: string; time: string} {
+  const moment = new Date(timestamp);
+  const pad = (value: number, length = 2): string => String(value).padStart(length, '0');
+  return {
+    date: [moment.getFullYear(), pad(moment.getMonth() + 1), pad(moment.getDate())].join('-'),
+    time: `${[moment.getHours(), moment.getMinutes(), moment.getSeconds()].map(part => pad(part)).join(':')}.${pad(moment.getMilliseconds(), 3)}`,
+  };
+}
+
+function hasStackTraceToggle(message: ConsoleMessage): boolean {
+  const {source, type, stackTrace} = message;
+  return (
+    Boolean(message.runtimeModel() && stackTrace) &&
+    (source === 'network' || source === 'violation' || type === 'trace' || message.isErrorOrWarning())
+  );
+}
+
+/** The places in the message's link and stack, as text. */
+function describePlaces(message: ConsoleMessage): string[] {
+  const places = message.url ? [`${displayNameForURL(message.url)}:${message.line + 1}`] : [];
+  if (hasStackTraceToggle(message)) {
+    for (let stack = message.stackTrace; stack; stack = stack.parent) {
+      for (const {functionName, url, lineNumber} of stack.callFrames) {
+        places.push(`${beautifyFunctionName(functionName)} @ ${displayNameForURL(url)}:${lineNumber + 1}`);
+      }
+    }
+  }
+  return places;
+}
+
+function plainTextOf({messageText, parameters}: ConsoleMessage): string {
+  const texts = parameters?.map(parameter =>
+    typeof parameter === 'string' ? parameter : String(parameter.description ?? parameter.value),
+  );
+  return texts?.join(' ') || messageText;
+}
+
+function createShowSettingsButton(): HTMLElement {
+  const button = document.createElement('button');
+  button.className = 'rorezuvu-link text-button link-style';
+  button.textContent = i18nString(UIStrings.showSettings);
+  button.addEventListener('click', () => void reveal(moduleSetting('preserve-console-log')));
+  return button;
+}

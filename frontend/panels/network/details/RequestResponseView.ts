@@ -1,0 +1,111 @@
+import {ResourceType} from '#core/common/resources/ResourceType.ts';
+import {userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {isError, type StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
+import {isMinified} from '#models/text_utils/TextUtils.ts';
+import {ResourceSourceFrame, SearchableContainer} from '#ui/legacy/components/source_frame/ResourceSourceFrame.ts';
+import type {RevealPosition} from '#ui/legacy/components/source_frame/SourceFrame.ts';
+import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
+import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
+import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {BinaryResourceView} from './BinaryResourceView.ts';
+import styles from './requestResponseView.css?inline';
+
+const UIStrings = {
+  thisRequestHasNoResponseData: 'This request has no response data available',
+  noPreview: 'Nothing to preview',
+  failedToLoadResponseData: 'Failed to load response data',
+  waitingForResponse: 'Waiting for the response',
+  loading: 'Loading…',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/RequestResponseView', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Most bodies load faster than a loading message could be read. */
+const SHORT_WAIT_MS = 300;
+
+/** Keeps the view of each body, with its formatting and search, while other requests are selected. */
+const contentViews = new WeakMap<NetworkRequest, Widget>();
+
+/** Shows a response's body as received: text or bytes. Loads it when first shown. */
+export class RequestResponseView extends VBox {
+  readonly request: NetworkRequest;
+  #contentView: Promise<Widget> | null = null;
+
+  constructor(request: NetworkRequest) {
+    super();
+    this.registerRequiredCSS(styles);
+    this.request = request;
+    this.element.classList.add('request-view');
+    this.element.setAttribute('jslog', `${VisualLogging.pane('response').track({resize: true})}`);
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    void this.doShowPreview();
+  }
+
+  /** Builds the content once. */
+  doShowPreview(): Promise<Widget> {
+    this.#contentView ??= this.showPreview();
+    return this.#contentView;
+  }
+
+  protected async showPreview(): Promise<Widget> {
+    const {finished} = this.request;
+    const waitingView = new EmptyWidget(i18nString(finished ? UIStrings.loading : UIStrings.waitingForResponse), '');
+    const timer = setTimeout(() => waitingView.show(this.element), finished ? SHORT_WAIT_MS : 0);
+    const contentView = await this.createPreview();
+    clearTimeout(timer);
+    waitingView.detach();
+    contentView.show(this.element);
+    return contentView;
+  }
+
+  protected async createPreview(): Promise<Widget> {
+    let contentView = contentViews.get(this.request);
+    if (!contentView) {
+      const content = await this.request.requestStreamingContent();
+      if (isError(content)) {
+        return createErrorView(content.error);
+      }
+      // Another view of the same request may have created it meanwhile.
+      contentView = contentViews.get(this.request) ?? createContentView(this.request, content);
+      contentViews.set(this.request, contentView);
+    }
+    return this.request.statusCode === 204
+      ? new EmptyWidget(i18nString(UIStrings.noPreview), i18nString(UIStrings.thisRequestHasNoResponseData))
+      : contentView;
+  }
+
+  /** Does nothing if the content has no lines. */
+  async revealPosition(position: RevealPosition): Promise<void> {
+    const contentView = await this.doShowPreview();
+    if (contentView instanceof SearchableContainer) {
+      contentView.revealPosition(position);
+    }
+  }
+}
+
+export function createErrorView(error: string): EmptyWidget {
+  return new EmptyWidget(i18nString(UIStrings.failedToLoadResponseData), error);
+}
+
+function createContentView(request: NetworkRequest, content: StreamingContentData): Widget {
+  const isJSON = ResourceType.simplifyContentType(request.mimeType) === 'application/json';
+  const mimeType = (!isJSON && request.resourceType().canonicalMimeType()) || request.mimeType;
+  const isText = content.isTextContent;
+  const isScript = isText && mimeType === 'text/javascript';
+  const mediaType = ResourceType.mediaTypeForMetrics(
+    mimeType,
+    request.resourceType().isFromSourceMap(),
+    isScript && isMinified(content.content().text),
+    false,
+    false,
+  );
+  userMetrics.networkPanelResponsePreviewOpened(mediaType);
+  return isText || content.mimeType === 'application/wasm'
+    ? ResourceSourceFrame.createSearchableView(request, mimeType)
+    : new BinaryResourceView(content, request.url(), request.resourceType());
+}

@@ -1,0 +1,97 @@
+import {CompositeProgress, ProgressProxy} from '#core/common/async/Progress.ts';
+import {StringOutputStream} from '#core/common/collections/StringOutputStream.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {ChunkedFileReader, FileOutputStream} from '#models/bindings/FileUtils.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {ProgressIndicator} from '#ui/legacy/controls/ProgressIndicator.ts';
+import {MessageDialog} from '#ui/legacy/overlays/MessageDialog.ts';
+import type {NetworkLogView} from '../log/NetworkLogView.ts';
+
+const UIStrings = {
+  failedToLoad: 'Failed to load the HAR file',
+  failedToSave: 'Failed to save the HAR file',
+} as const;
+const str_ = i18n.registerUIStrings('panels/network/harFiles', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** In bytes. */
+const CHUNK_SIZE = 10_000_000;
+const SCHEMES: ReadonlySet<string> = new Set(['http', 'https', 'ws', 'wss']);
+
+export interface HarExportOptions {
+  /** Omits authorisation and cookies. */
+  sanitize: boolean;
+}
+
+/** Exports the log to a file that the user chooses. The progress is shown in the log view. */
+export async function exportAll(logView: NetworkLogView, options: HarExportOptions): Promise<void> {
+  const progress = new ProgressIndicator();
+  progress.show(logView.progressBarContainer);
+  try {
+    const {Writer} = await import('#models/har/Writer.ts');
+    const text = new StringOutputStream();
+    await Writer.write(text, harRequests(logView), options, progress);
+    // The file is created only now, so that a cancelled export leaves none.
+    const file = new FileOutputStream();
+    if (!progress.isCanceled() && (await file.open(fileName()))) {
+      await file.write(text.data());
+      await file.close();
+    }
+  } catch (error) {
+    await reportFailure(UIStrings.failedToSave, error);
+  } finally {
+    progress.done();
+  }
+}
+
+/** Includes filtered requests. */
+function harRequests(logView: NetworkLogView): NetworkRequest[] {
+  return NetworkLog.instance()
+    .requests()
+    .filter(request => logView.nodeForRequest(request) && SCHEMES.has(request.scheme));
+}
+
+function fileName(): string {
+  const host = URL.parse(TargetManager.instance().scopeTarget()?.inspectedURL() ?? '')?.host;
+  return `${host || 'network-log'}.har`;
+}
+
+export async function harTextOf(requests: readonly NetworkRequest[], options: HarExportOptions): Promise<string> {
+  const {Writer} = await import('#models/har/Writer.ts');
+  return Writer.harStringForRequests([...requests], options, new CompositeProgress(new ProgressProxy()));
+}
+
+/** Replaces the log by the requests of the file. An unreadable file is reported and changes nothing. */
+export async function loadFromFile(file: File): Promise<void> {
+  const reader = new ChunkedFileReader(file, CHUNK_SIZE);
+  const text = new StringOutputStream();
+  const isRead = await reader.read(text);
+  if (!isRead) {
+    await harLoadFailed(reader.error());
+    return;
+  }
+  let requests: NetworkRequest[];
+  try {
+    const [{HARRoot}, {Importer}] = await Promise.all([
+      import('#models/har/HARFormat.ts'),
+      import('#models/har/Importer.ts'),
+    ]);
+    requests = Importer.requestsFromHARLog(new HARRoot(JSON.parse(text.data())).log);
+  } catch (error) {
+    await harLoadFailed(error);
+    return;
+  }
+  NetworkLog.instance().importRequests(requests);
+}
+
+async function harLoadFailed(error: unknown): Promise<void> {
+  if (error) {
+    await reportFailure(UIStrings.failedToLoad, error);
+  }
+}
+
+function reportFailure(header: string, error: unknown): Promise<void> {
+  return MessageDialog.show(i18nString(header), error instanceof Error ? error.message : String(error));
+}

@@ -1,0 +1,148 @@
+import type {Progress} from '#core/common/async/Progress.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {mergeOrdered} from '#core/platform/ArrayUtilities.ts';
+import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
+import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import type {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
+import type {SearchResult, SearchScope} from '#panels/search/SearchScope.ts';
+import {UIRequestLocation} from '../forward/UIRequestLocation.ts';
+
+const UIStrings = {url: 'URL'} as const;
+const str_ = i18n.registerUIStrings('panels/network/NetworkSearchScope', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Searches the URL, the headers and the body of each request. */
+export class NetworkSearchScope implements SearchScope {
+  readonly #networkLog: NetworkLog;
+
+  constructor(networkLog: NetworkLog) {
+    this.#networkLog = networkLog;
+  }
+
+  performIndexing(progress: Progress): void {
+    queueMicrotask(() => progress.done());
+  }
+
+  async performSearch(
+    searchConfig: SearchConfig,
+    progress: Progress,
+    resultCallback: (result: SearchResult) => void,
+    finishedCallback: (completed: boolean) => void,
+  ): Promise<void> {
+    const requests = this.#networkLog
+      .requests()
+      .filter(request => searchConfig.filePathMatchesFileQuery(request.url()));
+    progress.setTotalWork(requests.length);
+    const results = await Promise.all(requests.map(request => searchRequest(searchConfig, request, progress)));
+    if (progress.isCanceled()) {
+      finishedCallback(false);
+      return;
+    }
+    const {compare} = new Intl.Collator();
+    const found = results.filter(result => result !== null && result.matchesCount() > 0) as NetworkSearchResult[];
+    for (const result of found.sort((a, b) => compare(a.label(), b.label()))) {
+      resultCallback(result);
+    }
+    progress.done();
+    finishedCallback(true);
+  }
+
+  /** Searches are stopped through their progress. */
+  stopSearch(): void {}
+}
+
+async function searchRequest(
+  searchConfig: SearchConfig,
+  request: NetworkRequest,
+  progress: Progress,
+): Promise<NetworkSearchResult | null> {
+  const bodyMatches = await searchContent(searchConfig, request, progress);
+  if (progress.isCanceled()) {
+    return null;
+  }
+  // All queries must occur in this order. Regular expressions apply only to bodies.
+  const source = searchConfig.queries().map(escapeForRegExp).join('.*');
+  const regex = new RegExp(source, searchConfig.ignoreCase() ? 'is' : 's');
+  const matches = ({name, value}: NameValue) => regex.test(`${name}: ${value}`);
+  const locations = [
+    ...(regex.test(request.url()) ? [UIRequestLocation.urlMatch(request)] : []),
+    ...request
+      .requestHeaders()
+      .filter(matches)
+      .map(header => UIRequestLocation.requestHeaderMatch(request, header)),
+    ...request.responseHeaders.filter(matches).map(header => UIRequestLocation.responseHeaderMatch(request, header)),
+    ...bodyMatches.map(match => UIRequestLocation.bodyMatch(request, match)),
+  ];
+  progress.incrementWorked();
+  return new NetworkSearchResult(request, locations);
+}
+
+/** All queries must be in the body. */
+async function searchContent(
+  searchConfig: SearchConfig,
+  request: NetworkRequest,
+  progress: Progress,
+): Promise<SearchMatch[]> {
+  if (!request.contentType().isTextType()) {
+    return [];
+  }
+  let matches: SearchMatch[] = [];
+  for (const query of searchConfig.queries()) {
+    const found = await request.searchInContent(query, !searchConfig.ignoreCase(), searchConfig.isRegex());
+    if (!found.length || progress.isCanceled()) {
+      return [];
+    }
+    matches = mergeOrdered(matches, found, SearchMatch.comparator);
+  }
+  return matches;
+}
+
+export class NetworkSearchResult implements SearchResult {
+  readonly #request: NetworkRequest;
+  readonly #locations: readonly UIRequestLocation[];
+
+  constructor(request: NetworkRequest, locations: readonly UIRequestLocation[]) {
+    this.#request = request;
+    this.#locations = locations;
+  }
+
+  label(): string {
+    return this.#request.displayName;
+  }
+
+  description(): string {
+    const {parsedURL} = this.#request;
+    return parsedURL.isValid ? parsedURL.urlWithoutScheme() : this.#request.url();
+  }
+
+  matchesCount(): number {
+    return this.#locations.length;
+  }
+
+  matchLineContent(index: number): string {
+    const {isUrlMatch, header, searchMatch} = this.#locations[index];
+    return isUrlMatch ? this.#request.url() : (header?.header.value ?? searchMatch?.lineContent ?? '');
+  }
+
+  matchRevealable(index: number): UIRequestLocation {
+    return this.#locations[index];
+  }
+
+  matchLabel(index: number): string {
+    const {isUrlMatch, header, searchMatch} = this.#locations[index];
+    if (isUrlMatch) {
+      return i18nString(UIStrings.url);
+    }
+    return header ? `${header.header.name}:` : String((searchMatch?.lineNumber ?? 0) + 1);
+  }
+
+  matchColumn(index: number): number | undefined {
+    return this.#locations[index].searchMatch?.columnNumber;
+  }
+
+  matchLength(index: number): number | undefined {
+    return this.#locations[index].searchMatch?.matchLength;
+  }
+}

@@ -1,0 +1,13 @@
+import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import styles from './inlineButton.css?inline';
+import {Toolbar, type ToolbarButton} from './Toolbar.ts';
+
+/** Puts a toolbar's button into a line of text. */
+export function createInlineButton(button: ToolbarButton): HTMLElement {
+  const element = document.createElement('span');
+  element.className = 'inline-button';
+  const toolbar = new Toolbar();
+  toolbar.appendToolbarItem(button);
+  createShadowRootWithCoreStyles(element, {cssFile: styles}).append(toolbar);
+  return element;
+}

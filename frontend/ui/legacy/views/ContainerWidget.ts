@@ -1,0 +1,57 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {VBox} from '#ui/legacy/widget/Widget.ts';
+import type {View} from './View.ts';
+import {materializedWidgetOf, reportFailedView, ViewMaterializer} from './ViewMaterializer.ts';
+
+const UIStrings = {
+  sPanel: '{PH1} panel',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/ContainerWidget', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** The content of a tab: it loads its view when it is first shown. */
+export class ContainerWidget extends VBox {
+  readonly #view: View;
+  readonly #materializer: ViewMaterializer;
+
+  constructor(view: View) {
+    super();
+    this.#view = view;
+    this.element.classList.add('flex-auto', 'view-container', 'overflow-auto');
+    this.element.tabIndex = -1;
+    ARIAUtils.markAsTabpanel(this.element);
+    ARIAUtils.setLabel(this.element, i18nString(UIStrings.sPanel, {PH1: view.title()}));
+    this.setDefaultFocusedElement(this.element);
+    this.#materializer = new ViewMaterializer(
+      view,
+      toolbar => {
+        toolbar.wrappable = true;
+        this.element.insertBefore(toolbar, this.element.firstChild);
+      },
+      widget => {
+        const hadFocus = this.element.hasFocus();
+        this.setDefaultFocusedElement(null);
+        widget.show(this.element);
+        if (hadFocus) {
+          widget.focus();
+        }
+      },
+    );
+  }
+
+  materialize(): Promise<void> {
+    return this.#materializer.materialize();
+  }
+
+  override wasShown(): void {
+    this.materialize().then(
+      () => {
+        if (this.isShowing()) {
+          materializedWidgetOf(this.#view)?.show(this.element);
+        }
+      },
+      error => reportFailedView(this.#view, error),
+    );
+  }
+}
