@@ -165,6 +165,7 @@ export class Animation {
         node.id,
         property,
         values.length > 1 && index !== -1 ? values.join(', ') : `${value}ms`,
+        part === 'delay',
       );
     }
   }

@@ -7,6 +7,7 @@ import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {CSSApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
+import {DOMModelUndoStack, isAccepted} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {DOMModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
@@ -340,12 +341,14 @@ export class CSSModel extends SDKModel<EventTypes> {
     send: (place: {styleSheetId: string; range: SerializedRange}) => Promise<Payload | undefined>,
   ): Promise<Payload | null> {
     try {
-      await this.ensureOriginalStyleSheetText(styleSheetId);
-      const payload = await send({styleSheetId, range: range.serializeToObject()});
+      const sendInOrder = async () => {
+        await this.ensureOriginalStyleSheetText(styleSheetId);
+        return await send({styleSheetId, range: range.serializeToObject()});
+      };
+      const payload = await DOMModelUndoStack.instance().edit(this.#domModel, !majorChange, sendInOrder, Boolean);
       if (!payload) {
         return null;
       }
-      this.#domModel.markUndoableState(!majorChange);
       this.fireStyleSheetChanged(styleSheetId, new StyleSheetEdit(styleSheetId, range, text, payload));
       return payload;
     } catch (error) {
@@ -434,21 +437,25 @@ export class CSSModel extends SDKModel<EventTypes> {
     }
     const text =
       CSSModel.trimSourceURL(newText) + (header.hasSourceURL ? `\n/*# sourceURL=${header.sourceURL} */` : '');
-    await this.ensureOriginalStyleSheetText(styleSheetId);
-    const response = await this.agent.invoke_setStyleSheetText({styleSheetId, text});
+    const send = async () => {
+      await this.ensureOriginalStyleSheetText(styleSheetId);
+      return await this.agent.invoke_setStyleSheetText({styleSheetId, text});
+    };
+    const response = await DOMModelUndoStack.instance().edit(this.#domModel, !majorChange, send, isAccepted);
     if (response.getError()) {
       return 'Error in CSS.setStyleSheetText';
     }
     this.#sourceMapManager.detachSourceMap(header);
     header.setSourceMapURL(response.sourceMapURL);
     this.#sourceMapManager.attachSourceMap(header, header.sourceURL, header.sourceMapURL);
-    this.#domModel.markUndoableState(!majorChange);
     this.fireStyleSheetChanged(styleSheetId);
     return null;
   }
 
-  setEffectivePropertyValueForNode(nodeId: NodeId, propertyName: string, value: string): void {
-    void this.agent.invoke_setEffectivePropertyValueForNode({nodeId, propertyName, value});
+  /** Writes where the value comes from: into a rule or the style attribute. */
+  setEffectivePropertyValueForNode(nodeId: NodeId, propertyName: string, value: string, majorChange = true): void {
+    const send = () => this.agent.invoke_setEffectivePropertyValueForNode({nodeId, propertyName, value});
+    void DOMModelUndoStack.instance().edit(this.#domModel, !majorChange, send, isAccepted);
   }
 
   // The styles of nodes.

@@ -222,10 +222,10 @@ test('undo reverts the latest edit of all targets, and forgets targets whose doc
   const child = createTarget({parentTarget: target, id: 'child'}).target;
   const [one, two] = [target, child].map(each => each.model(DOMModel)!);
   const stack = DOMModelUndoStack.instance();
-  one.markUndoableState();
-  two.markUndoableState(true);
-  two.markUndoableState(true);
-  one.markUndoableState();
+  stack.markUndoableState(one, false);
+  stack.markUndoableState(two, true);
+  stack.markUndoableState(two, true);
+  stack.markUndoableState(one, false);
   await stack.undo();
   await stack.undo();
   two.documentUpdated();

@@ -127,8 +127,11 @@ export class DOMModel extends SDKModel<EventTypes> {
     DOMModelUndoStack.instance().dispose(this);
   }
 
+  /** Ends the state that the minor changes so far have begun, unless this is a minor change, too. */
   markUndoableState(minorChange = false): void {
-    void DOMModelUndoStack.instance().markUndoableState(this, minorChange);
+    if (!minorChange) {
+      void DOMModelUndoStack.instance().closeMinorChanges();
+    }
   }
 
   // The document.

@@ -9,6 +9,7 @@ import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import {type FunctionForObject, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import type {DOMDocument} from './DOMDocument.ts';
+import {DOMModelUndoStack, isAccepted} from './DOMModelUndoStack.ts';
 import {DOMNodeShortcut} from './DOMNodeShortcut.ts';
 import {NodeType} from './NodeType.ts';
 import {nodePath, simpleSelector} from './nodeTexts.ts';
@@ -606,29 +607,26 @@ export class DOMNode {
   // Edits. Each completes with the backend's error or null. Edits that the backend accepts can be undone.
 
   async #edit(
-    reply: Promise<Protocol.ProtocolResponseWithError & {nodeId?: Protocol.DOM.NodeId}>,
+    send: () => Promise<Protocol.ProtocolResponseWithError & {nodeId?: Protocol.DOM.NodeId}>,
     callback?: NodeEditCallback,
   ): Promise<string | null> {
-    const response = await reply;
+    const response = await DOMModelUndoStack.instance().edit(this.#domModel, false, send, isAccepted);
     const error = response.getError() ?? null;
-    if (error === null) {
-      this.#domModel.markUndoableState();
-    }
     callback?.(error, this.#domModel.nodeForId(response.nodeId));
     return error;
   }
 
   setNodeName(name: string, callback?: NodeEditCallback): Promise<string | null> {
-    return this.#edit(this.#agent.invoke_setNodeName({nodeId: this.id, name}), callback);
+    return this.#edit(() => this.#agent.invoke_setNodeName({nodeId: this.id, name}), callback);
   }
 
   setNodeValue(value: string, callback?: EditCallback): Promise<string | null> {
-    return this.#edit(this.#agent.invoke_setNodeValue({nodeId: this.id, value}), callback);
+    return this.#edit(() => this.#agent.invoke_setNodeValue({nodeId: this.id, value}), callback);
   }
 
   /** Replaces the named attribute with the attributes in the text, which may be any number. */
   setAttribute(name: string, text: string, callback?: EditCallback): Promise<string | null> {
-    return this.#edit(this.#agent.invoke_setAttributesAsText({nodeId: this.id, text, name}), callback);
+    return this.#edit(() => this.#agent.invoke_setAttributesAsText({nodeId: this.id, text, name}), callback);
   }
 
   setAttributeValue(name: string, value: string, callback?: EditCallback): void {
@@ -636,31 +634,31 @@ export class DOMNode {
   }
 
   setAttributeValuePromise(name: string, value: string): Promise<string | null> {
-    return this.#edit(this.#agent.invoke_setAttributeValue({nodeId: this.id, name, value}));
+    return this.#edit(() => this.#agent.invoke_setAttributeValue({nodeId: this.id, name, value}));
   }
 
   removeAttribute(name: string): Promise<string | null> {
-    return this.#edit(this.#agent.invoke_removeAttribute({nodeId: this.id, name}));
+    return this.#edit(() => this.#agent.invoke_removeAttribute({nodeId: this.id, name}));
   }
 
   setOuterHTML(outerHTML: string, callback?: EditCallback): Promise<string | null> {
-    return this.#edit(this.#agent.invoke_setOuterHTML({nodeId: this.id, outerHTML}), callback);
+    return this.#edit(() => this.#agent.invoke_setOuterHTML({nodeId: this.id, outerHTML}), callback);
   }
 
   removeNode(callback?: EditCallback): Promise<string | null> {
-    return this.#edit(this.#agent.invoke_removeNode({nodeId: this.id}), callback);
+    return this.#edit(() => this.#agent.invoke_removeNode({nodeId: this.id}), callback);
   }
 
   /** Inserts the copy before the anchor, or last if there is none. */
   copyTo(parent: DOMNode, anchor: DOMNode | null, callback?: NodeEditCallback): Promise<string | null> {
     const request = {nodeId: this.id, targetNodeId: parent.id, insertBeforeNodeId: anchor?.id};
-    return this.#edit(this.#agent.invoke_copyTo(request), callback);
+    return this.#edit(() => this.#agent.invoke_copyTo(request), callback);
   }
 
   /** Inserts the node before the anchor, or last if there is none. */
   moveTo(parent: DOMNode, anchor: DOMNode | null, callback?: NodeEditCallback): Promise<string | null> {
     const request = {nodeId: this.id, targetNodeId: parent.id, insertBeforeNodeId: anchor?.id};
-    return this.#edit(this.#agent.invoke_moveTo(request), callback);
+    return this.#edit(() => this.#agent.invoke_moveTo(request), callback);
   }
 
   // Operations on the node in the page.
