@@ -79,6 +79,19 @@ it('offers several in a list, previews the selected one, and takes it by Enter',
   expect([prompt.text(), heard.mock.calls.length]).toEqual(['only', 1]);
 });
 
+it('leaves Enter to the owner once the last word is complete', async () => {
+  answer = starting('method', 'methods');
+  await type('req.method');
+  expect(box()?.textContent).toBe('methodmethods');
+  answer = starting('method');
+  await type('{Backspace}d');
+  expect(box()).toBeUndefined();
+  const heard = vi.fn();
+  proxy.addEventListener('keydown', heard);
+  await type('{Enter}');
+  expect([prompt.text(), heard.mock.calls.length]).toEqual(['req.method', 1]);
+});
+
 it('takes a clicked suggestion and keeps the focus', async () => {
   answer = starting('one', 'once');
   await type('on');

@@ -450,6 +450,11 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     if (word + selectionRange.toString() !== fullWord) {
       return;
     }
+    if (suggestions.every(({text}) => text === fullWord)) {
+      // There is nothing to complete, and a list would take the Enter that ends the edit.
+      this.clearAutocomplete();
+      return;
+    }
     const start = this.#rangeBefore(fullWordRange).toString().length;
     this.#queryRange = {startColumn: start, endColumn: start + fullWord.length};
 
