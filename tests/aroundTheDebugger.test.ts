@@ -26,9 +26,10 @@ addEventListener('online', clicked => {});`,
 
 test('a click, a change of a subtree, a fetch and a policy violation each stop at their breakpoint', async () => {
   const site = await workbench.openSite(SITE);
+  // The sidebar has to be scrolled to reach the lower panes.
   const {page, problems, showView, runAction} = await workbench.open('rorezuvu_app', site, {
     panel: 'elements',
-    context: {viewport: {width: 1280, height: 1200}},
+    context: {viewport: {width: 1280, height: 500}},
   });
   const message = page.locator('.paused-status');
   const resume = async () => {

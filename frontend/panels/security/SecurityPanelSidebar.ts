@@ -82,7 +82,7 @@ export class SecurityPanelSidebar extends VBox {
     this.element.classList.add('panel-sidebar');
     this.element.setAttribute('jslog', `${VisualLogging.pane('sidebar').track({resize: true})}`);
     this.sidebarTree.registerRequiredCSS(lockIconStyles, styles);
-    this.sidebarTree.element.classList.add('security-sidebar');
+    this.sidebarTree.element.classList.add('security-sidebar', 'overflow-auto');
     this.contentElement.append(this.sidebarTree.element);
 
     if (hostConfig.rorEzuvuPrivacyUI?.enabled) {
