@@ -108,9 +108,12 @@ export class XHRBreakpointsSidebarPane extends BreakpointListPane<string> {
     entry.addEventListener('click', event => event.target === entry && toggle());
     text.addEventListener('dblclick', () => this.#startEditing(url, row));
     entry.addEventListener('keydown', event => {
-      if (event.key === ' ' || event.key === 'Enter') {
+      if (event.key === ' ') {
         event.consume(true);
-        (event.key === ' ' ? toggle : () => this.#startEditing(url, row))();
+        toggle();
+      } else if (event.key === 'Enter') {
+        event.consume(true);
+        this.#startEditing(url, row);
       }
     });
     entry.addEventListener('contextmenu', event => this.#showMenu(event, url));

@@ -64,7 +64,9 @@ export class CoverageListView extends VBox {
     for (const info of infos.flatMap(info => [info, ...info.sourcesURLCoverageInfo.values()])) {
       const node = this.#nodes.get(info) ?? new GridNode(info, maxSize);
       this.#nodes.set(info, node);
-      needsSorting = [node.refreshIfNeeded(maxSize), this.#place(node), needsSorting].includes(true);
+      const hasChanged = node.refreshIfNeeded(maxSize);
+      const hasMoved = this.#place(node);
+      needsSorting ||= hasChanged || hasMoved;
     }
     if (needsSorting) {
       this.#sort();
@@ -78,7 +80,12 @@ export class CoverageListView extends VBox {
 
   updateFilterAndHighlight(highlight: RegExp | null): void {
     this.#highlight = highlight;
-    if ([...this.#nodes.values()].map(node => this.#place(node)).includes(true)) {
+    let needsSorting = false;
+    for (const node of this.#nodes.values()) {
+      const hasMoved = this.#place(node);
+      needsSorting ||= hasMoved;
+    }
+    if (needsSorting) {
       this.#sort();
     }
   }
