@@ -17,10 +17,10 @@ import styles from './debuggerPausedMessage.css?inline';
 const UIStrings = {
   /** @example {node removal} PH1 */
   pausedOnS: 'Paused on {PH1}',
-  /** @example {li} PH1 */
-  childSAdded: 'Child {PH1} added',
-  /** @example {li} PH1 */
-  descendantSAdded: 'Descendant {PH1} added',
+  /** @example {ul} PH1 */
+  childSAdded: 'Child added to {PH1}',
+  /** @example {ul} PH1 */
+  descendantSAdded: 'Descendant added to {PH1}',
   /** @example {li} PH1 */
   descendantSRemoved: 'Descendant {PH1} removed',
   descendantRemoved: 'Descendant removed',
@@ -184,6 +184,7 @@ async function describeDOMChange({debuggerModel, auxData}: DebuggerPausedDetails
   const detail = document.createDocumentFragment();
   detail.append(await Linkifier.linkify(node));
   if (targetNode) {
+    // For an insertion, the browser names the parent. The new node isn't in the tree yet.
     const added = targetNode === node ? UIStrings.childSAdded : UIStrings.descendantSAdded;
     const link = await Linkifier.linkify(targetNode);
     const text = i18n.getFormatLocalizedString(str_, insertion ? added : UIStrings.descendantSRemoved, {PH1: link});

@@ -56,7 +56,13 @@ const enable = (manager: typeof DOMDebuggerManager | typeof EventBreakpointsMana
 const pauseOnAll: Preparation = target => target.debuggerAgent().invoke_setPauseOnExceptions({state: 'all'});
 
 test.each<[string, Preparation, string, string]>([
-  ["document.body.append('text')", watchBody, 'Paused on subtree modifications', 'bodyChild body added'],
+  ["document.body.append('text')", watchBody, 'Paused on subtree modifications', 'bodyChild added to body'],
+  [
+    "document.querySelector('ul').append(document.createElement('li'))",
+    watchBody,
+    'Paused on subtree modifications',
+    'bodyDescendant added to ul',
+  ],
   ["document.querySelector('ul').remove()", watchBody, 'Paused on subtree modifications', ' removed'],
   [
     "const button = document.querySelector('button'); button.onclick = () => 1; button.click()",
