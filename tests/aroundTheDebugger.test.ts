@@ -65,6 +65,14 @@ test('a click, a change of a subtree, a fetch and a policy violation each stop a
   await stops('grow()', /Paused on subtree modifications/);
   await stops('load()', /Paused on XHR or fetch\s+http.*look\.css/);
   await stops('inject()', /Paused on CSP violation/);
+  await page.getByText('Pause on caught exceptions').first().click();
+  await stops("{ try { throw 'sold out'; } catch {} }", /Paused on exception\s+sold out/);
+
+  // A reload ends the pause without a resume.
+  await site.evaluate('void setTimeout(() => document.body.click())');
+  await page.locator('.breakpoint-hit').getByText('click', {exact: true}).waitFor();
+  await site.send('Page.reload');
+  await page.locator('.breakpoint-hit').waitFor({state: 'detached'});
   expect(problems).toEqual([]);
 });
 

@@ -103,8 +103,10 @@ abstract class CategorizedBreakpointsSidebarPane extends VBox {
     }
     this.#tree.firstChild()?.select(true);
 
-    TargetManager.instance().addModelListener(DebuggerModel, 'DebuggerPaused', this.update, this);
-    TargetManager.instance().addModelListener(DebuggerModel, 'DebuggerResumed', this.update, this);
+    // A reload during a pause ends it without a resume.
+    for (const event of ['DebuggerPaused', 'DebuggerResumed', 'GlobalObjectCleared'] as const) {
+      TargetManager.instance().addModelListener(DebuggerModel, event, this.update, this);
+    }
     Context.instance().addFlavorChangeListener(Target, this.update, this);
     // The pane may be opened for the first time during a pause.
     queueMicrotask(() => this.update());

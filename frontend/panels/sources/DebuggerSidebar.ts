@@ -8,6 +8,7 @@ import type {TabbedLocation} from '#ui/legacy/views/TabbedLocation.ts';
 import type {View} from '#ui/legacy/views/View.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
+import styles from './debuggerSidebar.css?inline';
 
 /** In a narrower window the sidebar goes below the editor, unless the user has chosen its side. */
 const LEAST_WIDTH_FOR_THREE_COLUMNS = 680;
@@ -89,6 +90,7 @@ export class DebuggerSidebar {
     const views = ViewManager.instance();
     const reveal = () => this.#owner.revealDebuggerSidebar();
     const box = new VBox();
+    box.registerRequiredCSS(styles);
     box.element.append(toolbar, toolbarDrawer);
     box.setMinimumAndPreferredSizes(MINIMUM_WIDTH, 25, MINIMUM_WIDTH, 100);
 

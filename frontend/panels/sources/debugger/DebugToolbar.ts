@@ -49,8 +49,7 @@ export class DebugToolbar {
     element.appendSeparator();
     element.appendToolbarItem(Toolbar.createActionButton(this.#toggleBreakpoints));
 
-    // Hidden, because the Breakpoints pane right below has the same checkbox.
-    this.drawer.classList.add('scripts-debug-toolbar-drawer', 'hidden');
+    this.drawer.classList.add('scripts-debug-toolbar-drawer', 'flex-none');
     this.drawer.append(
       createSettingCheckbox(i18nString(UIStrings.pauseOnCaughtExceptions), moduleSetting('pause-on-caught-exception')),
     );
