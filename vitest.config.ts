@@ -39,6 +39,7 @@ export default defineConfig({
             ...['clike', 'clojure', 'coffeescript', 'css', 'go', 'shell'].map(
               name => `@codemirror/legacy-modes/mode/${name}`,
             ),
+            'css-tree/tokenizer',
             'third-party-web/nostats-subset.js',
             'wasmparser/dist/esm/WasmDis.js',
             'wasmparser/dist/esm/WasmParser.js',

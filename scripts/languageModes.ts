@@ -19,12 +19,9 @@ export function languageModes(): Plugin {
       if (id !== `\0${moduleName}`) {
         return undefined;
       }
-      const scripts = [
-        'addon/runmode/runmode-standalone.js',
-        'mode/css/css.js',
-        'mode/javascript/javascript.js',
-        'mode/xml/xml.js',
-      ].map(read);
+      const scripts = ['addon/runmode/runmode-standalone.js', 'mode/javascript/javascript.js', 'mode/xml/xml.js'].map(
+        read,
+      );
       return `const CodeMirror = {};
 (function (globalThis, exports, module, define, require) {
 ${scripts.join('\n')}

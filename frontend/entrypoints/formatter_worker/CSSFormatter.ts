@@ -1,87 +1,116 @@
-import {createTokenizer} from './createTokenizer.ts';
+import {tokenTypes} from 'css-tree/tokenizer';
+import {type StyleSheetPart, StyleSheetReader} from '#models/text_utils/StyleSheetReader.ts';
 import type {FormattedContentBuilder} from './FormattedContentBuilder.ts';
 
-const WHITE_SPACE = /^[\n\t\f\r ]+$/;
+/** The conditions of these rules contain features with values, such as "(width: 1px)". */
+const RULES_WITH_FEATURES = /^@(?:media|container)$/i;
 
-/** Pretty-prints style sheets, with one declaration per line and a blank line after each rule. */
+/**
+ * Pretty-prints style sheets, with one declaration per line and a blank line after each rule. Browsers read the result
+ * as they read the original: white space changes only where it has no meaning.
+ */
 export class CSSFormatter {
   readonly #builder: FormattedContentBuilder;
-  #eatWhitespace = false;
-  #seenProperty = false;
-  #inPropertyValue = false;
-  #afterClosingBrace = false;
+  #reader = new StyleSheetReader('');
+  #textOffset = 0;
 
   constructor(builder: FormattedContentBuilder) {
     this.#builder = builder;
   }
 
   format(text: string, from: number, to: number): void {
-    this.#eatWhitespace = true;
-    this.#seenProperty = false;
-    this.#inPropertyValue = false;
-    this.#afterClosingBrace = false;
-    const enforces = this.#builder.setEnforceSpaceBetweenWords(false);
-    createTokenizer('text/css')(text.slice(from, to), (token, style, start) => {
-      this.#writeToken(token, style, from + start);
-      // White space at the beginning of a line is of no interest.
-      this.#eatWhitespace ||= token.includes('\n');
-    });
-    this.#builder.setEnforceSpaceBetweenWords(enforces);
+    const builder = this.#builder;
+    const reader = new StyleSheetReader(text.slice(from, to));
+    this.#reader = reader;
+    this.#textOffset = from;
+    const enforces = builder.setEnforceSpaceBetweenWords(false);
+    let isAfterRule = false;
+    for (const part of reader.parts()) {
+      if (part.kind === 'close') {
+        builder.addNewLine();
+        builder.decreaseNestingLevel();
+      } else if (isAfterRule) {
+        builder.addNewLine(true);
+      }
+      isAfterRule = part.kind === 'close';
+      this.#write(part);
+      if (part.kind === 'open') {
+        builder.increaseNestingLevel();
+      }
+    }
+    builder.setEnforceSpaceBetweenWords(enforces);
   }
 
-  #writeToken(token: string, style: string | null, offset: number): void {
+  #write({kind, first, end, mark, colon}: StyleSheetPart): void {
     const builder = this.#builder;
-    if (!this.#inPropertyValue && /^(?:property|variable-2)/.test(style ?? '')) {
-      this.#seenProperty = true;
-    }
-    if (WHITE_SPACE.test(token)) {
-      if (!this.#eatWhitespace) {
+    const reader = this.#reader;
+    if (kind === 'declaration') {
+      this.#writeTokens(first, reader.type(colon - 1) === tokenTypes.WhiteSpace ? colon - 1 : colon);
+      this.#writeText(colon, colon + 1);
+      const value = reader.skipWhiteSpace(colon + 1);
+      if (value < end) {
         builder.addSoftSpace();
       }
-      return;
-    }
-    this.#eatWhitespace = false;
-
-    const isClosingBrace = token === '}';
-    if (isClosingBrace) {
-      if (this.#inPropertyValue) {
-        builder.addNewLine();
+      if (reader.slice(first, colon).startsWith('--')) {
+        // Scripts can read these values as they were written.
+        this.#writeText(value, end);
+      } else {
+        this.#writeTokens(value, end);
       }
-      builder.decreaseNestingLevel();
-      this.#inPropertyValue = false;
-    } else if (this.#afterClosingBrace) {
-      builder.addNewLine(true);
-    }
-    this.#afterClosingBrace = isClosingBrace;
-
-    if (token === ':' && !this.#inPropertyValue && this.#seenProperty) {
-      builder.addToken(token, offset);
-      builder.addSoftSpace();
-      this.#eatWhitespace = true;
-      this.#inPropertyValue = true;
-      this.#seenProperty = false;
-      return;
-    }
-    if (token === '{') {
-      // The condition of a media query reads like a declaration, and ends here.
-      this.#seenProperty = false;
-      this.#inPropertyValue = false;
-      builder.addSoftSpace();
-      builder.addToken(token, offset);
-      builder.addNewLine();
-      builder.increaseNestingLevel();
-      return;
+    } else {
+      this.#writeTokens(first, end);
     }
 
-    builder.addToken(token.replace(/[\n\t\f\r ]+$/, ''), offset);
-    if (style === 'comment' && !this.#inPropertyValue && !this.#seenProperty) {
+    if (kind === 'comment') {
+      builder.addNewLine();
+      return;
+    }
+    const type = reader.type(mark);
+    if (kind === 'open' && first < end) {
+      builder.addSoftSpace();
+    }
+    if (kind === 'open' || kind === 'close' || type === tokenTypes.Semicolon) {
+      this.#writeText(mark, mark + 1);
+    }
+    // A line break could end a string that is still open at the end of the text.
+    if (type !== undefined) {
       builder.addNewLine();
     }
-    if (token === ';' && this.#inPropertyValue) {
-      this.#inPropertyValue = false;
-      builder.addNewLine();
-    } else if (isClosingBrace) {
-      builder.addNewLine();
+  }
+
+  /** Each run of white space becomes a single space. */
+  #writeTokens(first: number, end: number): void {
+    const reader = this.#reader;
+    const hasFeatures = RULES_WITH_FEATURES.test(reader.slice(first, Math.min(first + 1, end)));
+    let written = first;
+    for (let index = first; index < end; index++) {
+      const type = reader.type(index);
+      if (type === tokenTypes.WhiteSpace) {
+        this.#writeText(written, index);
+        written = index + 1;
+        if (reader.type(index - 1) === tokenTypes.BadString) {
+          // Only the line break ends it.
+          this.#builder.addNewLine();
+        } else {
+          this.#builder.addSoftSpace();
+        }
+      } else if (hasFeatures && type === tokenTypes.Colon && this.#isAfterFeature(index)) {
+        this.#writeText(written, index + 1);
+        written = index + 1;
+        this.#builder.addSoftSpace();
+      }
+    }
+    this.#writeText(written, end);
+  }
+
+  #isAfterFeature(colon: number): boolean {
+    const reader = this.#reader;
+    return reader.type(colon - 1) === tokenTypes.Ident && reader.type(colon - 2) === tokenTypes.LeftParenthesis;
+  }
+
+  #writeText(first: number, end: number): void {
+    if (first < end) {
+      this.#builder.addToken(this.#reader.slice(first, end), this.#textOffset + this.#reader.offset(first));
     }
   }
 }

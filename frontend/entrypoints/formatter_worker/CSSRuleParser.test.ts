@@ -37,6 +37,7 @@ it('tells where a rule and its declarations stand, also those in comments', () =
             valueRange: range(1, 10, 1, 14),
           },
         ],
+        ancestors: [],
       },
     ],
   ]);
@@ -59,10 +60,31 @@ it('tells where a rule and its declarations stand, also those in comments', () =
 it.each([
   ['', []],
   ['@import "a"; @media (b) { #c{d:e} } .f{}', ['@import "a"', '@media (b)', '#c', '.f']],
-  ['*{a:b} c{', []],
+  ['*{a:b} c{', ['*']],
 ])('finds the rules of %j', (text, names) => {
   const rules = parse(text).flat();
   expect(rules.map(rule => ('atRule' in rule ? rule.atRule : rule.selectorText))).toEqual(names);
+});
+
+it('tells in which selectors and conditions a declaration stands', () => {
+  const sheet = `@layer a { .b { c: d; e:hover { f: g } @media (h: i) { j: k } --l:hover { m: n }; o: p } }
+    @font-face { q: r } .s { /* t: u; */ }`;
+  const declarations = parse(sheet)
+    .flat()
+    .flatMap(rule =>
+      'properties' in rule
+        ? rule.properties.map(({name}) => [...rule.ancestors, rule.selectorText, name].filter(Boolean).join(' > '))
+        : [],
+    );
+  expect(declarations).toEqual([
+    '@layer a > .b > e:hover > f',
+    '@layer a > .b > @media (h: i) > j',
+    '@layer a > .b > c',
+    '@layer a > .b > --l',
+    '@layer a > .b > o',
+    '@font-face > q',
+    '.s > t',
+  ]);
 });
 
 it('hands over a long sheet in pieces', () => {

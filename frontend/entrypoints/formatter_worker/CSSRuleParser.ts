@@ -1,168 +1,139 @@
-import type {CSSAtRule, CSSProperty, CSSRule, CSSStyleRule, RuleRange} from '#models/formatter/FormatterActions.ts';
-import {createTokenizer} from './createTokenizer.ts';
+import {tokenTypes} from 'css-tree/tokenizer';
+import {findLineEndingIndexes} from '#core/platform/StringUtilities.ts';
+import type {CSSProperty, CSSRule, CSSStyleRule, RuleRange} from '#models/formatter/FormatterActions.ts';
+import {type StyleSheetPart, StyleSheetReader} from '#models/text_utils/StyleSheetReader.ts';
+import {TextCursor} from '#models/text_utils/TextCursor.ts';
 
 const CHUNK_SIZE = 100_000;
 
-const CSSParserStates = Object.freeze({
-  Initial: 'Initial',
-  Selector: 'Selector',
-  Style: 'Style',
-  PropertyName: 'PropertyName',
-  PropertyValue: 'PropertyValue',
-  AtRule: 'AtRule',
-} as const);
-type CSSParserState = keyof typeof CSSParserStates;
-
 type PostChunk = (message: {chunk: CSSRule[]; isLastChunk: boolean}) => void;
 
-const trim = (text: string) => text.replace(/^[\n\t\f\r ]+|[\n\t\f\r ]+$/g, '');
-
-const emptyRange = (line: number, column: number): RuleRange => ({
-  startLine: line,
-  startColumn: column,
-  endLine: line,
-  endColumn: column,
-});
-
-function endRange(range: RuleRange, line: number, column: number): void {
-  range.endLine = line;
-  range.endColumn = column;
+/** A rule whose "}" wasn't read yet. */
+interface OpenRule {
+  rule: CSSStyleRule;
+  /** Whether its declarations apply to elements, so that a comment in it may be a declaration that was switched off. */
+  isStyle: boolean;
+  /** The selectors and conditions that apply to what it contains. */
+  path: string[];
 }
 
-/**
- * Lists the rules of a style sheet that begin with an element, a class, an id or an "@", in pieces if it is long. The
- * rules within an at-rule follow it as rules of their own.
- */
+/** Lists the rules of a style sheet, in pieces if it is long. A rule within another one has a record of its own. */
 export function parseCSS(text: string, postChunk: PostChunk): void {
-  const parser = new CSSRuleParser(postChunk);
-  parser.parse(text);
+  new CSSRuleParser(text, postChunk).parse();
 }
 
 class CSSRuleParser {
   readonly #postChunk: PostChunk;
-  #state: CSSParserState = CSSParserStates.Initial;
+  readonly #reader: StyleSheetReader;
+  readonly #cursor: TextCursor;
+  readonly #openRules: OpenRule[] = [];
   #rules: CSSRule[] = [];
-  #charactersInChunk = 0;
-  #rule!: CSSStyleRule;
-  #atRule!: CSSAtRule;
-  #property!: CSSProperty;
+  #chunkStart = 0;
 
-  constructor(postChunk: PostChunk) {
+  constructor(text: string, postChunk: PostChunk) {
     this.#postChunk = postChunk;
+    this.#reader = new StyleSheetReader(text);
+    this.#cursor = new TextCursor(findLineEndingIndexes(text));
   }
 
-  parse(text: string): void {
-    const tokenize = createTokenizer('text/css');
-    for (const [lineNumber, line] of text.split('\n').entries()) {
-      tokenize(line, (token, style, start, end) => this.#takeToken(token, style, lineNumber, start, end));
-      this.#takeToken('\n', null, lineNumber, line.length, line.length + 1);
+  parse(): void {
+    for (const part of this.#reader.parts()) {
+      this.#take(part);
+      const offset = this.#reader.offset(part.mark);
+      if (offset - this.#chunkStart > CHUNK_SIZE) {
+        this.#postChunk({chunk: this.#rules, isLastChunk: false});
+        this.#rules = [];
+        this.#chunkStart = offset;
+      }
     }
     this.#postChunk({chunk: this.#rules, isLastChunk: true});
   }
 
-  #takeToken(token: string, style: string | null, line: number, start: number, end: number): void {
-    const styles = style?.split(' ') ?? [];
-    const hasStyle = (...names: string[]) => names.some(name => styles.includes(name));
-    /** Punctuation counts only outside of strings, comments and the like. */
-    const isMark = (...marks: string[]) => !style && marks.includes(token);
-
-    switch (this.#state) {
-      case CSSParserStates.Initial:
-        if (hasStyle('qualifier', 'builtin', 'tag')) {
-          this.#rule = {
-            selectorText: token,
-            lineNumber: line,
-            columnNumber: start,
-            styleRange: emptyRange(line, start),
-            properties: [],
-          };
-          this.#state = CSSParserStates.Selector;
-        } else if (hasStyle('def')) {
-          this.#atRule = {atRule: token, lineNumber: line, columnNumber: start};
-          this.#state = CSSParserStates.AtRule;
-        }
+  #take(part: StyleSheetPart): void {
+    const openRule = this.#openRules.at(-1);
+    switch (part.kind) {
+      case 'open':
+        this.#open(part);
         break;
-      case CSSParserStates.Selector:
-        if (isMark('{')) {
-          this.#rule.selectorText = trim(this.#rule.selectorText);
-          this.#rule.styleRange = emptyRange(line, end);
-          this.#state = CSSParserStates.Style;
-        } else {
-          this.#rule.selectorText += token;
-        }
+      case 'close':
+        this.#close(part);
         break;
-      case CSSParserStates.AtRule:
-        if (isMark(';', '{')) {
-          this.#atRule.atRule = trim(this.#atRule.atRule);
-          this.#finish(this.#atRule);
-        } else {
-          this.#atRule.atRule += token;
-        }
+      case 'declaration':
+        openRule?.rule.properties.push(this.#property(part));
         break;
-      case CSSParserStates.Style:
-        if (hasStyle('meta', 'property', 'variable-2')) {
-          this.#property = {
-            name: token,
-            value: '',
-            range: emptyRange(line, start),
-            nameRange: emptyRange(line, start),
-            valueRange: emptyRange(line, start),
-          };
-          this.#state = CSSParserStates.PropertyName;
-        } else if (isMark('}')) {
-          this.#finishStyle(line, start);
-        } else if (hasStyle('comment')) {
-          this.#takeDisabledDeclaration(token, line, start, end);
-        }
+      case 'statement':
+        this.#addAtRule(part);
         break;
-      case CSSParserStates.PropertyName:
-        if (isMark(':')) {
-          endRange(this.#property.nameRange, line, start);
-          this.#property.valueRange = emptyRange(line, end);
-          this.#state = CSSParserStates.PropertyValue;
-        } else if (hasStyle('property')) {
-          this.#property.name += token;
+      case 'comment':
+        if (openRule?.isStyle) {
+          this.#takeDisabledDeclaration(part, openRule.rule);
         }
-        break;
-      case CSSParserStates.PropertyValue:
-        if (isMark(';', '}')) {
-          endRange(this.#property.valueRange, line, start);
-          endRange(this.#property.range, line, token === ';' ? end : start);
-          this.#rule.properties.push(this.#property);
-          if (token === '}') {
-            this.#finishStyle(line, start);
-          } else {
-            this.#state = CSSParserStates.Style;
-          }
-        } else if (!hasStyle('comment')) {
-          this.#property.value += token;
-        }
-        break;
-      default:
-        throw new Error('Unknown CSS parser state.');
-    }
-
-    this.#charactersInChunk += end - start;
-    if (this.#charactersInChunk > CHUNK_SIZE) {
-      this.#postChunk({chunk: this.#rules, isLastChunk: false});
-      this.#rules = [];
-      this.#charactersInChunk = 0;
     }
   }
 
-  #finishStyle(line: number, column: number): void {
-    endRange(this.#rule.styleRange, line, column);
-    this.#finish(this.#rule);
+  #open(part: StyleSheetPart): void {
+    const {first, end, mark} = part;
+    const parent = this.#openRules.at(-1);
+    const ancestors = parent?.path ?? [];
+    const isAtRule = this.#addAtRule(part);
+    const text = this.#reader.slice(first, end);
+    const {startLine, startColumn} = this.#range(first, first);
+    const rule: CSSStyleRule = {
+      selectorText: isAtRule ? '' : text,
+      lineNumber: startLine,
+      columnNumber: startColumn,
+      styleRange: this.#range(mark + 1, mark + 1),
+      properties: [],
+      ancestors: isAtRule ? [...ancestors, text] : ancestors,
+    };
+    this.#openRules.push({rule, isStyle: !isAtRule || Boolean(parent?.isStyle), path: [...ancestors, text]});
   }
 
-  #finish(rule: CSSRule): void {
-    this.#rules.push(rule);
-    this.#state = CSSParserStates.Initial;
+  #close({mark}: StyleSheetPart): void {
+    const {rule} = this.#openRules.pop()!;
+    const {startLine, startColumn} = this.#range(mark, mark);
+    rule.styleRange.endLine = startLine;
+    rule.styleRange.endColumn = startColumn;
+    if (rule.selectorText || rule.properties.length) {
+      this.#rules.push(rule);
+    }
+  }
+
+  #addAtRule({kind, first, end}: StyleSheetPart): boolean {
+    if (this.#reader.type(first) !== tokenTypes.AtKeyword) {
+      return false;
+    }
+    const {startLine, startColumn} = this.#range(first, first);
+    this.#rules.push({
+      atRule: this.#reader.slice(first, end),
+      hasBlock: kind === 'open',
+      lineNumber: startLine,
+      columnNumber: startColumn,
+      ancestors: this.#openRules.at(-1)?.path ?? [],
+    });
+    return true;
+  }
+
+  #property({first, mark, colon}: StyleSheetPart): CSSProperty {
+    const reader = this.#reader;
+    const nameEnd = reader.type(first) === tokenTypes.Ident ? first + 1 : first + 2;
+    let value = '';
+    for (let index = colon + 1; index < mark; index++) {
+      value += reader.type(index) === tokenTypes.Comment ? '' : reader.slice(index, index + 1);
+    }
+    return {
+      name: reader.slice(first, nameEnd),
+      value,
+      range: this.#range(first, reader.type(mark) === tokenTypes.Semicolon ? mark + 1 : mark),
+      nameRange: this.#range(first, colon),
+      valueRange: this.#range(colon + 1, mark),
+    };
   }
 
   /** A comment that holds nothing but one declaration is one that was switched off. */
-  #takeDisabledDeclaration(comment: string, line: number, start: number, end: number): void {
-    if (!/^\/\*.*\*\/$/s.test(comment) || comment.length < 4) {
+  #takeDisabledDeclaration({first, mark}: StyleSheetPart, owner: CSSStyleRule): void {
+    const comment = this.#reader.slice(first, first + 1);
+    if (!/^\/\*.*\*\/$/.test(comment) || comment.length < 4) {
       return;
     }
     const rules: CSSRule[] = [];
@@ -172,13 +143,23 @@ class CSSRuleParser {
       return;
     }
     const [property] = rule.properties;
-    for (const range of [property.nameRange, property.valueRange]) {
-      range.startLine += line - 1;
-      range.endLine += line - 1;
-      range.startColumn += start + 2;
-      range.endColumn += start + 2;
+    const range = this.#range(first, mark + 1);
+    for (const inner of [property.nameRange, property.valueRange]) {
+      inner.startLine += range.startLine - 1;
+      inner.endLine += range.startLine - 1;
+      inner.startColumn += range.startColumn + 2;
+      inner.endColumn += range.startColumn + 2;
     }
-    const range = {startLine: line, startColumn: start, endLine: line, endColumn: end};
-    this.#rule.properties.push({...property, disabled: true, range});
+    owner.properties.push({...property, disabled: true, range});
+  }
+
+  /** From the start of one token to the start of another. */
+  #range(first: number, end: number): RuleRange {
+    const positions = [first, end].map(index => {
+      this.#cursor.resetTo(this.#reader.offset(index));
+      return [this.#cursor.lineNumber(), this.#cursor.columnNumber()];
+    });
+    const [[startLine, startColumn], [endLine, endColumn]] = positions;
+    return {startLine, startColumn, endLine, endColumn};
   }
 }

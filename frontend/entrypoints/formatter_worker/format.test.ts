@@ -32,7 +32,7 @@ it.each([
   ['a{color:red;margin:0  1px}', 'a {\n    color: red;\n    margin: 0 1px\n}\n'],
   ['a{}b{}', 'a {\n}\n\nb {\n}\n'],
   [' \n/*x*/a b:hover{--c:d}', '/*x*/\na b:hover {\n    --c: d\n}\n'],
-  ['@media (a:b){c{d:e}}', '@media (a:b) {\n    c {\n        d: e\n    }\n}\n'],
+  ['@media (a:b){c{d:e}}', '@media (a: b) {\n    c {\n        d: e\n    }\n}\n'],
   ['@media (width:1px){a:hover{top:0}}', '@media (width: 1px) {\n    a:hover {\n        top: 0\n    }\n}\n'],
   ['@media (color){a:hover{top:0}}', '@media (color) {\n    a:hover {\n        top: 0\n    }\n}\n'],
 ])('lays out the style sheet %j', (text, formatted) => {

@@ -1,7 +1,7 @@
 declare module 'virtual:language-modes' {
   import type {Mode, StringStream} from 'codemirror';
 
-  /** The modes of CSS, JavaScript with JSON, and HTML. */
+  /** The modes of JavaScript with JSON, and HTML. */
   const CodeMirror: {
     getMode(options: {indentUnit: number}, mimeType: string): Mode<unknown> & {name: string};
     startState(mode: Mode<unknown>): unknown;

@@ -59,18 +59,24 @@ export interface CSSProperty {
   disabled?: boolean;
 }
 
+/** The declarations that stand directly in a rule. */
 export interface CSSStyleRule {
+  /** Empty for declarations that stand directly in an at-rule, which is then the last one of `ancestors`. */
   selectorText: string;
   lineNumber: number;
   columnNumber: number;
   styleRange: RuleRange;
   properties: CSSProperty[];
+  /** The selectors and conditions of the rules around it, outermost first. */
+  ancestors: string[];
 }
 
 export interface CSSAtRule {
   atRule: string;
+  hasBlock: boolean;
   lineNumber: number;
   columnNumber: number;
+  ancestors: string[];
 }
 
 export type CSSRule = CSSStyleRule | CSSAtRule;

@@ -1,6 +1,5 @@
 import {describe, expect, it} from 'vitest';
 import {BalancedJSONTokenizer} from './BalancedJSONTokenizer.ts';
-import {createCssTokenizer} from './CodeMirrorUtils.ts';
 import {FilterParser} from './FilterParser.ts';
 import {Text} from './Text.ts';
 import {detectIndentation, isMinified, performSearchInContent, Utils} from './TextUtils.ts';
@@ -111,11 +110,4 @@ it.each([
 
 it('finds every match in an endless line', () => {
   expect(performSearchInContent(new Text('ab'.repeat(200_000)), 'a', true, false)).toHaveLength(200_000);
-});
-
-it('finds the tokens of a style sheet', async () => {
-  const tokens: Array<[string, string | null]> = [];
-  await createCssTokenizer()('a { color: red; }', (text, type) => tokens.push([text, type]));
-  expect(tokens.map(([text]) => text).join('')).toBe('a { color: red; }');
-  expect(tokens).toContainEqual(['color', 'property']);
 });

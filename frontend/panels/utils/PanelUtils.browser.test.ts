@@ -59,6 +59,6 @@ test('the changes of a style sheet can be copied', async () => {
   const original = '@import "x.css";\n@media print {\n  a,\n  b {\n    color: red;\n    top: 0;\n  }\n}'.split('\n');
   const current = original.map(line => line.replace('red', 'blue'));
   const changes = await PanelUtils.formatCSSChangesFromDiff(lineDiff(original, current));
-  expect(changes).toBe('b {\n  /* color: red; */\n  color: blue;\n}');
+  expect(changes).toBe('@media print {\n  a, b {\n    /* color: red; */\n    color: blue;\n  }\n}');
   expect(await PanelUtils.formatCSSChangesFromDiff(lineDiff(original, original))).toBe('');
 });

@@ -5,7 +5,6 @@ import '#core/dom_extension/dom_extension.ts';
 import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
-import type {CSSStyleRule} from '#models/formatter/FormatterActions.ts';
 import type {LineDiff} from '#models/text_utils/TextDiff.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {FileSourceIcon} from '#ui/components/icon_button/FileSourceIcon.ts';
@@ -125,26 +124,9 @@ export class PanelUtils {
     return icon;
   }
 
-  /** The changed lines of a style sheet as one that can be copied; empty when nothing changed. */
+  /** The changed declarations of a style sheet as one that can be copied; empty when nothing changed. */
   static async formatCSSChangesFromDiff(diff: LineDiff): Promise<string> {
-    const [{buildDiffRows}, {formatterWorkerPool}, {formatCSSChanges}] = await Promise.all([
-      import('#ui/components/diff_view/DiffView.ts'),
-      import('#models/formatter/FormatterWorkerPool.ts'),
-      import('./formatCSSChanges.ts'),
-    ]);
-    const parse = (lines: readonly string[]): Promise<CSSStyleRule[]> =>
-      new Promise(resolve => {
-        const rules: CSSStyleRule[] = [];
-        formatterWorkerPool().parseCSS(lines.join('\n'), (isLastChunk, chunk) => {
-          rules.push(...chunk.filter(rule => 'selectorText' in rule));
-          if (isLastChunk) {
-            resolve(rules);
-          }
-        });
-      });
-    const diffRows = buildDiffRows(diff);
-    const rules = await Promise.all([parse(diffRows.originalLines), parse(diffRows.currentLines)]);
-    return formatCSSChanges(diffRows, ...rules);
+    return (await import('./formatCSSChanges.ts')).formatCSSChangesFromDiff(diff);
   }
 
   /** Draws the eye to the element by a short yellow flash. */

@@ -1,59 +1,54 @@
 import {expect, test} from 'vitest';
-import {formatCSSChanges, type ParsedRule} from './formatCSSChanges.ts';
+import {parseCSS} from '#entrypoints/formatter_worker/CSSRuleParser.ts';
+import type {CSSRule} from '#models/formatter/FormatterActions.ts';
+import {formatCSSChanges} from './formatCSSChanges.ts';
 
-/** Enough of a parser for rules that are written with no more than one declaration to a line. */
-function parse(lines: string[]): ParsedRule[] {
-  const rules: Array<ParsedRule & {properties: Array<{range: {startLine: number; endLine: number}}>}> = [];
-  lines.forEach((line, startLine) => {
-    if (line.includes('{')) {
-      rules.push({selectorText: line.split('{')[0], styleRange: {startLine}, properties: []});
-    }
-    if (line.includes(':')) {
-      const endLine = lines.findIndex((each, index) => index >= startLine && each.includes(';'));
-      rules.at(-1)?.properties.push({range: {startLine, endLine}});
-    }
-  });
+function parse(text: string): CSSRule[] {
+  const rules: CSSRule[] = [];
+  parseCSS(text, ({chunk}) => rules.push(...chunk));
   return rules;
 }
 
-/** Lines that begin with "-" or "+" are changed. */
-function changesOf(diff: string): string {
-  const originalLines: string[] = [];
-  const currentLines: string[] = [];
-  const rows = diff.split('\n').map(line => {
-    const type = {'-': 'deletion', '+': 'addition'}[line[0]] ?? 'equal';
-    if (type !== 'addition') {
-      originalLines.push(line.slice(1));
-    }
-    if (type !== 'deletion') {
-      currentLines.push(line.slice(1));
-    }
-    return {type, originalLineNumber: originalLines.length, currentLineNumber: currentLines.length};
-  });
-  return formatCSSChanges({originalLines, currentLines, rows}, parse(originalLines), parse(currentLines));
-}
-
 test.each([
-  ['nothing', ' .a {\n   color: red;\n }', ''],
+  ['nothing but white space', '.a {\n  color: red;\n}', '.a{color:red}', ''],
   [
     'a declaration',
-    ' .a {\n   top: 0;\n-  color: red;\n+  color: blue;\n }',
+    '.a { top: 0; color: red; }',
+    '.a { top: 0; color: blue; }',
     '.a {\n  /* color: red; */\n  color: blue;\n}',
   ],
   [
     'two rules',
-    ' .a {\n+  top: 0;\n }\n \n .b {\n-  top: 1px;\n }',
+    '.a {}\n.b { top: 1px /* why */ }',
+    '.a { top: 0 }\n.b {}',
     '.a {\n  top: 0;\n}\n\n.b {\n  /* top: 1px; */\n}',
   ],
-  ['a new rule', ' .a {\n+  top: 0;\n }\n+\n+.b {\n+  top: 1px;\n+}', '.a {\n  top: 0;\n}\n\n.b {\n  top: 1px;\n}'],
   [
     'a declaration of several lines',
-    ' .a {\n   grid:\n-    "a"\n+    "b"\n+    "c"\n     "d";\n }',
-    '.a {\n  /* grid: "a" "d"; */\n  grid: "b" "c" "d";\n}',
+    '.a {\n  grid:\n    "a"\n    "d";\n}',
+    '.a {\n  grid:\n    "b"\n    "d";\n}',
+    '.a {\n  /* grid: "a" "d"; */\n  grid: "b" "d";\n}',
   ],
-  ['a line with a comment', ' .a {\n-  top: 0; /* why */\n }', '.a {\n  /* top: 0; why */\n}'],
-  ['a selector', '-.a {\n+.b {\n   top: 0;\n }', '/* .a { */\n.b {\n}'],
-  ['a rule in one line', '-.a { top: 0; }\n+.a { top: 1px; }', '/* .a { top: 0; } */\n.a { top: 1px; }\n'],
-])('the changes of %s can be copied as a style sheet', (_, diff, changes) => {
-  expect(changesOf(diff)).toBe(changes);
+  [
+    'a declaration that was switched off',
+    '.a { top: 0; }',
+    '.a { /* top: 0; */ }',
+    '.a {\n  /* top: 0; */\n  /* top: 0; */\n}',
+  ],
+  ['a selector', '.a { top: 0 }', '.b { top: 0 }', '.a {\n  /* top: 0; */\n}\n\n.b {\n  top: 0;\n}'],
+  [
+    'nested and layered rules',
+    '@layer base{.card{color:red;&:hover{top:0}@media (width > 1px){left:0}}}',
+    '@layer base{.card{color:red;&:hover{top:1px}@media (width > 1px){left:1px}}}',
+    '@layer base {\n  .card {\n    &:hover {\n      /* top: 0; */\n      top: 1px;\n    }\n\n' +
+      '    @media (width > 1px) {\n      /* left: 0; */\n      left: 1px;\n    }\n  }\n}',
+  ],
+  [
+    'rules that only look alike',
+    '',
+    '@import "a";@font-face{src:url(a)}@font-face{src:url(b)}',
+    '@import "a";\n@font-face {\n  src: url(a);\n}\n\n@font-face {\n  src: url(b);\n}',
+  ],
+])('the changes of %s can be copied as a style sheet', (_, original, current, changes) => {
+  expect(formatCSSChanges(parse(original), parse(current))).toBe(changes);
 });

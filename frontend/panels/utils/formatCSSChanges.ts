@@ -1,82 +1,131 @@
-/** The rows of a diff; their line numbers count from 1. */
-interface DiffRows {
-  originalLines: readonly string[];
-  currentLines: readonly string[];
-  rows: ReadonlyArray<{type: string; originalLineNumber: number; currentLineNumber: number}>;
+import type {CSSAtRule, CSSRule, CSSStyleRule} from '#models/formatter/FormatterActions.ts';
+import {formatterWorkerPool} from '#models/formatter/FormatterWorkerPool.ts';
+import {type LineDiff, lineDiff, Operation} from '#models/text_utils/TextDiff.ts';
+
+/** A declaration, a rule without a block, or the beginning of a rule. */
+interface Piece {
+  /** The selectors and conditions it stands in, outermost first. */
+  path: string[];
+  /** Empty for the beginning of a rule, which only serves to compare. */
+  text: string;
+  rule: CSSRule;
+  line: number;
+  column: number;
 }
 
-/** A rule as the CSS parser gives it; rules without a style, such as imports, have no range. */
-export interface ParsedRule {
-  selectorText?: string;
-  styleRange?: {startLine: number};
-  properties?: ReadonlyArray<{range: {startLine: number; endLine: number}}>;
-}
-
-/** The changed lines of a style sheet, within their rules; what is no longer there stands in comments. */
-export function formatCSSChanges(
-  {originalLines, currentLines, rows}: DiffRows,
-  originalRules: readonly ParsedRule[],
-  currentRules: readonly ParsedRule[],
-): string {
-  const [original, current] = [originalRules, currentRules].map(selectorsByLine);
-  let changes = '';
-  let openRule: string | undefined;
-  const closeRule = (): void => {
-    changes += openRule === undefined ? '' : '}\n\n';
-    openRule = undefined;
-  };
-  for (const {type, originalLineNumber, currentLineNumber} of rows) {
-    if (type !== 'deletion' && type !== 'addition') {
-      continue;
-    }
-    const isDeletion = type === 'deletion';
-    const index = (isDeletion ? originalLineNumber : currentLineNumber) - 1;
-    const lines = isDeletion ? originalLines : currentLines;
-    const side = isDeletion ? original : current;
-    const {rules, declarations} = side;
-    // A declaration of several lines is copied whole and only once, because a part of it isn't valid CSS.
-    const {first = index, last = index, selector: owner} = declarations.get(index) ?? {};
-    const line = lines
-      .slice(Math.max(first, side.nextLine), last + 1)
-      .map(each => each.trim())
-      .filter(each => each && each !== '}') // Rules are closed here as they are opened.
-      .join(' ');
-    side.nextLine = Math.max(side.nextLine, last + 1);
-    if (!line) {
-      continue;
-    }
-    const beginsRule = rules.has(first);
-    const selector = beginsRule ? undefined : owner;
-    if (selector !== openRule) {
-      closeRule();
-      changes += selector === undefined ? '' : `${selector} {\n`;
-      openRule = selector;
-    }
-    // Comments don't nest.
-    const text = isDeletion ? `/* ${line.replace(/\/\*\s*|\s*\*\//g, '')} */` : line;
-    changes += `${openRule === undefined ? '' : '  '}${text}\n`;
-    if (beginsRule && !isDeletion && !line.endsWith('}')) {
-      openRule = rules.get(first);
-    }
-  }
-  return changes + (openRule === undefined ? '' : '}');
-}
-
-/** The selectors of the rules that begin, and of those that declare something, on a line; lines count from 0. */
-function selectorsByLine(parsedRules: readonly ParsedRule[]) {
-  const rules = new Map<number, string>();
-  const declarations = new Map<number, {selector: string; first: number; last: number}>();
-  for (const {selectorText = '', styleRange, properties = []} of parsedRules) {
-    const selector = selectorText.split('\n').at(-1)?.trim();
-    if (selector && styleRange) {
-      rules.set(styleRange.startLine, selector);
-      for (const {range} of properties) {
-        const declaration = {selector, first: range.startLine, last: range.endLine};
-        for (let line = range.startLine; line <= range.endLine; line++) {
-          declarations.set(line, declaration);
+/** Rejects if one of the texts can't be parsed, because everything in the other one would then look changed. */
+export async function formatCSSChangesFromDiff(diff: LineDiff): Promise<string> {
+  const parseWithout = (otherSide: Operation): Promise<CSSRule[]> => {
+    const lines = diff.flatMap(([operation, changed]) => (operation === otherSide ? [] : changed));
+    return new Promise((resolve, reject) => {
+      const rules: CSSRule[] = [];
+      formatterWorkerPool().runChunkedTask('parseCSS', {content: lines.join('\n')}, (isLastChunk, chunk) => {
+        if (!chunk) {
+          reject(new Error('The style sheet could not be parsed'));
         }
+        rules.push(...(chunk ?? []));
+        if (isLastChunk) {
+          resolve(rules);
+        }
+      });
+    });
+  };
+  return formatCSSChanges(...(await Promise.all([parseWithout(Operation.Insert), parseWithout(Operation.Delete)])));
+}
+
+/**
+ * The differences between two style sheets as CSS that can be pasted: each changed declaration stands within its own
+ * selectors and conditions, and what is no longer there stands in comments.
+ */
+export function formatCSSChanges(originalRules: readonly CSSRule[], currentRules: readonly CSSRule[]): string {
+  const [original, current] = [originalRules, currentRules].map(piecesOf);
+  const keysOf = (pieces: Piece[]) => pieces.map(({path, text}) => [...path, text].join('\n'));
+  const writer = new BlockWriter();
+  let [originalIndex, currentIndex] = [0, 0];
+  for (const [operation, {length}] of lineDiff(keysOf(original), keysOf(current))) {
+    if (operation === Operation.Delete) {
+      for (const {path, text} of original.slice(originalIndex, originalIndex + length)) {
+        // Comments don't nest.
+        writer.write(path, text && `/* ${text.replace(/\/\*\s*|\s*\*\//g, '')} */`);
+      }
+    } else if (operation === Operation.Insert) {
+      for (const {path, text, rule} of current.slice(currentIndex, currentIndex + length)) {
+        writer.write(path, text, rule);
       }
     }
+    originalIndex += operation === Operation.Insert ? 0 : length;
+    currentIndex += operation === Operation.Delete ? 0 : length;
   }
-  return {rules, declarations, nextLine: 0};
+  return writer.finish();
+}
+
+const onOneLine = (text: string) => text.trim().replace(/\s*\n\s*/g, ' ');
+
+function piecesOf(rules: readonly CSSRule[]): Piece[] {
+  const pieces = rules.flatMap(rule => ('atRule' in rule ? pieceOfAtRule(rule) : piecesOfStyleRule(rule)));
+  return pieces.sort((a, b) => a.line - b.line || a.column - b.column);
+}
+
+function pieceOfAtRule(rule: CSSAtRule): Piece {
+  const text = onOneLine(rule.atRule);
+  const path = rule.ancestors.map(onOneLine);
+  const {lineNumber: line, columnNumber: column, hasBlock} = rule;
+  return hasBlock
+    ? {path: [...path, text], text: '', rule, line, column}
+    : {path, text: `${text};`, rule, line, column};
+}
+
+function piecesOfStyleRule(rule: CSSStyleRule): Piece[] {
+  const path = [...rule.ancestors, rule.selectorText].filter(Boolean).map(onOneLine);
+  const head = {path, text: '', rule, line: rule.lineNumber, column: rule.columnNumber};
+  const declarations = rule.properties.map(({name, value, disabled, range}) => {
+    const declaration = `${name}: ${onOneLine(value)};`;
+    const text = disabled ? `/* ${declaration} */` : declaration;
+    return {path, text, rule, line: range.startLine, column: range.startColumn};
+  });
+  return rule.selectorText ? [head, ...declarations] : declarations;
+}
+
+/** Writes lines into nested blocks, which it opens and closes as needed. */
+class BlockWriter {
+  #text = '';
+  #openBlocks: string[] = [];
+  /** The rule whose declarations the innermost block holds. */
+  #rule: CSSRule | undefined;
+
+  /** Texts with different rules never share the innermost block: two font faces, for example, must stay two. */
+  write(path: readonly string[], text: string, rule?: CSSRule): void {
+    if (!text) {
+      return;
+    }
+    const firstNew = path.findIndex((block, index) => block !== this.#openBlocks[index]);
+    let shared = firstNew === -1 ? path.length : firstNew;
+    if (rule && this.#rule && rule !== this.#rule && shared === path.length) {
+      shared = Math.max(0, shared - 1);
+    }
+    this.#closeTo(shared);
+    for (const block of path.slice(shared)) {
+      this.#writeLine(`${block} {`, this.#text.endsWith('}\n'));
+      this.#openBlocks.push(block);
+    }
+    this.#rule = rule ?? this.#rule;
+    this.#writeLine(text, this.#text.endsWith('}\n'));
+  }
+
+  finish(): string {
+    this.#closeTo(0);
+    return this.#text.trimEnd();
+  }
+
+  #closeTo(depth: number): void {
+    while (this.#openBlocks.length > depth) {
+      this.#openBlocks.pop();
+      this.#rule = undefined;
+      this.#writeLine('}');
+    }
+  }
+
+  #writeLine(line: string, isAfterBlock = false): void {
+    this.#text += `${isAfterBlock ? '\n' : ''}${'  '.repeat(this.#openBlocks.length)}${line}\n`;
+  }
 }

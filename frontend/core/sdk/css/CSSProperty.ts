@@ -212,7 +212,7 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
       this.range.relativeTo(range.startLine, range.startColumn),
       `;${text};`,
     );
-    let formatted = await formatStyle(edited, indentation, endIndentation);
+    let formatted = formatStyle(edited, indentation, endIndentation);
     // Next to a nested rule, the white space is outside the style. Adding it again would insert another line with every
     // edit.
     formatted = /^\S/.test(cssText) ? formatted.trimStart() : formatted;

@@ -105,8 +105,14 @@ test.each([
     '',
     '\n  background: url(data:a;b);\n  content: ";";\n  --e: ;\n',
   ],
-])('formats %j', async (text, indentation, endIndentation, expected) => {
-  expect(await formatStyle(text, indentation, endIndentation)).toBe(expected);
+  [
+    '\n  top: 0;\n  & p:hover { margin-inline: 0; left: 0 }\n;right: 0;;\n  @media (width > 1px) { top: 1px }\n',
+    '  ',
+    '',
+    '\n  top: 0;\n  & p:hover { margin-inline: 0; left: 0 }\n  right: 0;\n  @media (width > 1px) { top: 1px }\n',
+  ],
+])('formats %j', (text, indentation, endIndentation, expected) => {
+  expect(formatStyle(text, indentation, endIndentation)).toBe(expected);
 });
 
 test('the property table agrees with the engine on what the common properties inherit', () => {

@@ -1,4 +1,5 @@
-import {createCssTokenizer} from '#models/text_utils/CodeMirrorUtils.ts';
+import {tokenTypes} from 'css-tree/tokenizer';
+import {type StyleSheetPart, StyleSheetReader} from '#models/text_utils/StyleSheetReader.ts';
 import {cssMetadata, GridAreaRowRegex} from './CSSMetadata.ts';
 
 function isDisabledDeclaration(comment: string): boolean {
@@ -6,65 +7,45 @@ function isDisabledDeclaration(comment: string): boolean {
   return colon !== -1 && cssMetadata().isCSSPropertyName(comment.slice(2, colon).trim());
 }
 
-function startsDeclaration(tag: string): boolean {
-  return /def|string|meta|property/.test(tag) || (tag.includes('variableName') && tag !== 'variableName.function');
-}
-
 /**
  * Puts each declaration of a style on a line of its own, including disabled ones, and removes superfluous semicolons.
- * Without an indentation, the style stays on one line.
+ * Nested rules stay as they are. Without an indentation, the style stays on one line.
  */
-export async function formatStyle(styleText: string, indentation: string, endIndentation: string): Promise<string> {
-  const continuation = indentation.slice(endIndentation.length) + indentation;
+export function formatStyle(styleText: string, indentation: string, endIndentation: string): string {
   const lineStart = indentation && `\n${indentation}`;
+  const continuation = indentation && `\n${indentation.slice(endIndentation.length)}${indentation}`;
+  const reader = new StyleSheetReader(`*{${styleText}}`);
   let result = '';
-  /** The declaration that is being read. */
-  let declaration: string | null = null;
-  let name = '';
-  let needsSemicolon = false;
-  /** Inside brackets, semicolons and closing braces belong to the value. */
   let depth = 0;
-
-  const outsideDeclaration = (token: string, tag: string) => {
-    const isComment = tag.includes('comment');
-    if (isComment && isDisabledDeclaration(token)) {
-      result = result.trimEnd() + lineStart + token;
-    } else if (startsDeclaration(tag)) {
-      declaration = token;
-    } else if (token !== ';' || needsSemicolon) {
-      result += token;
-      if (token.trim() && !isComment) {
-        needsSemicolon = token !== ';' && token !== '{';
+  /** Everything before this offset is in the result. */
+  let copied = '*{'.length;
+  for (const part of reader.parts()) {
+    const {kind, first, end, mark} = part;
+    if (kind === 'open' || kind === 'close') {
+      depth += kind === 'open' ? 1 : -1;
+    } else if (depth === 1) {
+      result += reader.text.slice(copied, reader.offset(first));
+      if (kind === 'comment' ? isDisabledDeclaration(reader.slice(first, end)) : first < end) {
+        result = result.trimEnd() + lineStart;
       }
+      result += kind === 'declaration' ? formatDeclaration(reader, part, continuation) : reader.slice(first, end);
+      const hasSemicolon = kind !== 'comment' && reader.type(mark) === tokenTypes.Semicolon;
+      result += hasSemicolon && first < end ? ';' : '';
+      copied = reader.offset(hasSemicolon ? mark + 1 : end);
     }
-  };
-
-  const insideDeclaration = (text: string, token: string) => {
-    if (!depth && (token === '}' || token === ';')) {
-      result = result.trimEnd() + lineStart + text.trim().replace(/:$/, ': ') + token;
-      declaration = null;
-      name = '';
-      needsSemicolon = false;
-      return;
-    }
-    if (['(', '{'].includes(token)) {
-      depth++;
-    } else if (depth && [')', '}'].includes(token)) {
-      depth--;
-    }
-    const startsRow =
-      cssMetadata().isGridAreaDefiningProperty(name) &&
-      GridAreaRowRegex.exec(token)?.index === 0 &&
-      !/\]\s*$/.test(text);
-    if (!name && token === ':') {
-      name = text;
-    }
-    declaration = (startsRow ? `${text.trimEnd()}\n${continuation}` : text) + token;
-  };
-
-  await createCssTokenizer()(`*{${styleText}}`, (token, tag) =>
-    declaration === null ? outsideDeclaration(token, tag ?? '') : insideDeclaration(declaration, token),
-  );
-  const body = (result + (declaration ?? '')).slice(2, -1).trimEnd();
+  }
+  const body = (result + reader.text.slice(copied)).slice(0, -1).trimEnd();
   return indentation ? `${body}\n${endIndentation}` : body;
+}
+
+/** Each row of a grid's areas starts a line. */
+function formatDeclaration(reader: StyleSheetReader, {first, end, colon}: StyleSheetPart, lineStart: string): string {
+  let text = reader.slice(first, colon + 1);
+  const isGrid = lineStart && cssMetadata().isGridAreaDefiningProperty(reader.slice(first, colon).trim());
+  for (let index = colon + 1; index < end; index++) {
+    const token = reader.slice(index, index + 1);
+    const startsRow = isGrid && GridAreaRowRegex.exec(token)?.index === 0 && !/\]\s*$/.test(text);
+    text = (startsRow ? text.trimEnd() + lineStart : text) + token;
+  }
+  return text.replace(/:$/, ': ');
 }
