@@ -13,6 +13,9 @@ const browserPackages = Object.keys(packageFile.devDependencies).filter(name =>
   ),
 );
 
+// What a real browser records differs from run to run. The report names the tests that needed a further try.
+const retry = process.env['CI'] ? 2 : 0;
+
 export default defineConfig({
   test: {
     // One after another, and fewer at once where each test has browsers of its own: a crowded machine only times out.
@@ -22,11 +25,15 @@ export default defineConfig({
         test: {
           name: 'node',
           sequence: {groupOrder: 2},
-          retry: 2,
+          retry,
           expect: {poll: {timeout: 15_000}},
           environment: 'node',
           testTimeout: 30_000,
-          setupFiles: ['frontend/testing/patience.ts', 'frontend/testing/locale.ts'],
+          setupFiles: [
+            'frontend/testing/quietPackages.ts',
+            'frontend/testing/patience.ts',
+            'frontend/testing/locale.ts',
+          ],
           include: ['{app,frontend,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
         },
@@ -52,12 +59,16 @@ export default defineConfig({
         test: {
           name: 'browser',
           sequence: {groupOrder: 1},
-          retry: 2,
+          retry,
           maxWorkers: '75%',
           testTimeout: 45_000,
           expect: {poll: {timeout: 15_000}},
           include: ['frontend/**/*.browser.test.ts'],
-          setupFiles: ['frontend/testing/patience.ts', 'frontend/testing/locale.ts'],
+          setupFiles: [
+            'frontend/testing/quietPackages.ts',
+            'frontend/testing/patience.ts',
+            'frontend/testing/locale.ts',
+          ],
           browser: {
             enabled: true,
             headless: true,
@@ -79,8 +90,7 @@ export default defineConfig({
         test: {
           name: 'program',
           sequence: {groupOrder: 0},
-          // What a real browser records differs from run to run. Further tries are named in the report.
-          retry: 2,
+          retry,
           maxWorkers: '75%',
           environment: 'node',
           include: ['tests/**/*.test.ts'],

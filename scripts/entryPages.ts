@@ -25,7 +25,10 @@ function documentOf(name: string): string {
     .replace('{{policy}}', policy ? `; ${policy}` : '');
 }
 
-/** Builds and serves the entry pages as if each were a file at the root of the frontend. */
+/**
+ * Builds and serves the entry pages as if each were a file at the root of the frontend. The dev server's own address
+ * leads to the page of the program's window.
+ */
 export function entryPages(): Plugin {
   const namesByFile = new Map(Object.keys(PAGES).map(name => [normalizePath(join(frontend, `${name}.html`)), name]));
   return {
@@ -39,6 +42,11 @@ export function entryPages(): Plugin {
     },
     configureServer(server) {
       server.middlewares.use(async (request, response, next) => {
+        if (/^\/(\?|$)/.test(request.url ?? '')) {
+          const query = request.url!.slice(1) || '?ws=/cdp/welcome&panel=rn-welcome';
+          response.writeHead(302, {Location: `/rn_keldra.html${query}`}).end();
+          return;
+        }
         const [path, name] = /^\/(\w+)\.html(?=\?|$)/.exec(request.url ?? '') ?? [];
         if (!path || !Object.hasOwn(PAGES, name)) {
           next();

@@ -1,12 +1,11 @@
 import {existsSync, readdirSync, readFileSync, writeFileSync} from 'node:fs';
 import {join, posix} from 'node:path';
 import type {Plugin} from 'vite';
+import {shortPath} from './shortPath.mjs';
 
 const frontend = join(import.meta.dirname, '../frontend');
 const FOLDERS = ['core', 'entrypoints', 'legacy_test_runner', 'models', 'panels', 'services', 'ui'];
 const PAGE = 'integration_test_runner.html';
-/** Their subfolders only sort the files. Test scripts may leave them out, as in `ui/legacy/XLink.js`. */
-const SORTED_FOLDERS = ['core/common', 'panels/console', 'panels/network', 'ui/legacy'];
 
 /** The modules that scripts of the test harness can import. */
 export function frontendModules(): string[] {
@@ -15,17 +14,10 @@ export function frontendModules(): string[] {
   ).filter(file => /(?<!\.d|\.test)\.ts$/.test(file));
 }
 
-/** The modules of sorted folders by their paths without the subfolder, both without ending. */
+/** Modules that scripts may also import without the subfolder that sorts them: short path and path, without ending. */
 function shortPaths(): Map<string, string> {
-  const paths = new Map<string, string>();
-  for (const file of frontendModules().map(file => file.replaceAll('\\', '/').slice(0, -'.ts'.length))) {
-    const folder = posix.dirname(posix.dirname(file));
-    const path = `${folder}/${posix.basename(file)}`;
-    if (SORTED_FOLDERS.includes(folder) && !existsSync(join(frontend, `${path}.ts`))) {
-      paths.set(path, file);
-    }
-  }
-  return paths;
+  const paths = frontendModules().map(file => file.replaceAll('\\', '/').slice(0, -'.ts'.length));
+  return new Map(paths.map(path => [shortPath(path), path] as const).filter(([short, path]) => short !== path));
 }
 
 /** Puts the harness page beside the other pages, while its modules lie in a folder of their own. */

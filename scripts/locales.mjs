@@ -1,12 +1,26 @@
-// Collects the frontend's texts into one file for each language. `node scripts/locales.mjs --missing` names the texts
-// that have no Chinese yet, and the Chinese ones that belong to no text.
+// Collects the frontend's texts into one file for each language. `node scripts/locales.mjs` names the texts that have no
+// Chinese yet, the Chinese ones that belong to no text, and tables that are registered under a wrong path.
 import {existsSync, readdirSync, readFileSync} from 'node:fs';
 import {join, posix, resolve} from 'node:path';
 import {fileURLToPath} from 'node:url';
 import {parseSync} from 'vite';
+import {shortPath} from './shortPath.mjs';
 
 const frontend = fileURLToPath(new URL('../frontend', import.meta.url));
 const folder = 'core/i18n/locales';
+/** Tables that locale data knows by another path than their file's, because several files share one or did so before. */
+const SHARED_TABLES = new Map([
+  ['core/host/HostedModeFrontendHost', 'core/host/InspectorFrontendHost'],
+  ['entrypoints/inspector_main/InspectorMainImpl', 'entrypoints/inspector_main/InspectorMain'],
+  ['ui/legacy/components/cookie_table/cookieRows', 'ui/legacy/components/cookie_table/CookiesTable'],
+  ...['DataGridNode', 'announcements', 'contextMenu'].map(
+    file =>
+      /** @type {[string, string]} */ ([
+        `ui/legacy/components/data_grid/${file}`,
+        'ui/legacy/components/data_grid/DataGrid',
+      ]),
+  ),
+]);
 
 /** @typedef {Record<string, {message: string}>} LocaleData */
 /** @typedef {Record<string, Record<string, string>>} FolderTexts what a strings.zh.json holds: texts by file and key */
@@ -16,7 +30,8 @@ const withoutMarks = (/** @type {string} */ text) => text.replaceAll('`', '');
 
 /**
  * @param {string} root
- * @returns {{locales: {'en-US': LocaleData, zh: LocaleData}, missing: string[], unused: string[]}}
+ * @returns {{locales: {'en-US': LocaleData, zh: LocaleData}, missing: string[], unused: string[], misplaced: string[]}}
+ *   `misplaced` are files that register a table under another file's path.
  */
 export function collectTexts(root = frontend) {
   /** @type {LocaleData} */
@@ -25,6 +40,8 @@ export function collectTexts(root = frontend) {
   const chinese = {};
   /** @type {string[]} */
   const missing = [];
+  /** @type {string[]} */
+  const misplaced = [];
   const files = readdirSync(root, {recursive: true, encoding: 'utf8'}).map(file => file.replaceAll('\\', '/'));
   /** @type {Map<string, FolderTexts>} */
   const translations = new Map();
@@ -38,7 +55,11 @@ export function collectTexts(root = frontend) {
     if (!source.includes('registerUIStrings(')) {
       continue;
     }
+    const own = file.slice(0, -'.ts'.length);
     for (const [path, texts] of readTables(file, source)) {
+      if (![own, shortPath(own), SHARED_TABLES.get(own)].includes(path)) {
+        misplaced.push(file);
+      }
       const folder = posix.dirname(file);
       const table = posix.basename(path);
       const translated = translations.get(folder)?.[table] ?? {};
@@ -61,7 +82,7 @@ export function collectTexts(root = frontend) {
         .filter(name => !used.has(name)),
     ),
   );
-  return {locales: {'en-US': english, zh: chinese}, missing, unused};
+  return {locales: {'en-US': english, zh: chinese}, missing, unused, misplaced};
 }
 
 /** @typedef {{type: string, [member: string]: any}} Node of the syntax tree */
@@ -188,14 +209,14 @@ export function locales() {
 }
 
 if (process.argv[1] && existsSync(process.argv[1]) && resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
-  const {locales, missing, unused} = collectTexts();
-  if (process.argv.includes('--missing')) {
-    for (const name of missing) {
-      console.log(`${name}: ${locales['en-US'][name].message}`);
-    }
-    for (const name of unused) {
-      console.log(`${name}: Chinese without a text`);
-    }
+  const {locales, missing, unused, misplaced} = collectTexts();
+  const problems = [
+    ...missing.map(name => `${name}: no Chinese for "${locales['en-US'][name].message}"`),
+    ...unused.map(name => `${name}: Chinese without a text`),
+    ...misplaced.map(file => `${file}: registers its texts under another file's path`),
+  ];
+  if (problems.length) {
+    console.error(problems.join('\n'));
+    process.exitCode = 1;
   }
-  console.log(`${Object.keys(locales['en-US']).length} texts, ${missing.length} without Chinese`);
 }

@@ -30,6 +30,8 @@ test('texts of all files come together, and what has no partner is named', () =>
   const files = {
     'panels/a/A.ts': "registerUIStrings('panels/a/A', {known: 'Edit `Content-Type`', fresh: 'New'});",
     'panels/a/A.test.ts': "registerUIStrings('panels/a/Test', {x: 'x'});",
+    'panels/a/B.ts': "registerUIStrings('panels/a/A', {});",
+    'ui/legacy/dom/C.ts': "registerUIStrings('ui/legacy/C', {});",
     'panels/a/strings.zh.json': JSON.stringify({A: {known: '修改 `Content-Type`', gone: '旧'}}),
   };
   for (const [file, content] of Object.entries(files)) {
@@ -43,5 +45,6 @@ test('texts of all files come together, and what has no partner is named', () =>
     },
     missing: ['panels/a/A | fresh'],
     unused: ['panels/a/A | gone'],
+    misplaced: ['panels/a/B.ts'],
   });
 });

@@ -1,8 +1,9 @@
 // Every npm script enters here. Node alone runs this file: it makes a fresh clone ready, then does what was asked.
-import {spawnSync} from 'node:child_process';
+import {spawn, spawnSync} from 'node:child_process';
 import {createHash} from 'node:crypto';
+import {once} from 'node:events';
 import {existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync} from 'node:fs';
-import {join} from 'node:path';
+import {dirname, join} from 'node:path';
 import {fileURLToPath} from 'node:url';
 import {findBrowser, findWindowlessBrowser} from './browser.mjs';
 
@@ -115,62 +116,94 @@ function newest(paths) {
   return time;
 }
 
+/** What is built, each with a file of its result and what it is made from. */
+const BUNDLES = [
+  {config: 'vite.config.ts', result: 'app/frontend-dist/rn_keldra.html', sources: ['frontend', 'scripts']},
+  {
+    config: 'vite.program.config.ts',
+    result: 'app/dist/main.js',
+    sources: ['app/src', 'scripts/browser.mjs', 'package.json'],
+  },
+  // After the program, whose build empties their folder.
+  {
+    config: 'vite.pages.config.ts',
+    result: 'app/dist/pages',
+    sources: ['app/src', 'frontend/design_system_tokens.css'],
+  },
+];
+/** The page for test scripts, without which the program is complete. It lies in the folder of the inspector's pages. */
+const HARNESS = {
+  config: 'vite.harness.config.ts',
+  result: 'app/frontend-dist/integration_test_runner.html',
+  sources: ['frontend', 'scripts'],
+};
+
 /**
- * @param {boolean} force
- * @param {boolean} withHarness Whether also the page for test scripts, without which the program is complete.
+ * Builds what is missing or older than its sources.
+ * @param {{force?: boolean, withHarness?: boolean}} [options] `force` builds all.
  */
-function build(force, withHarness) {
-  const stamp = join(root, '.cache/built');
-  const configs = ['vite.config.ts', 'vite.program.config.ts', 'vite.pages.config.ts'];
-  const results = ['app/frontend-dist/rn_keldra.html', 'app/dist/main.js', 'app/dist/pages'];
-  if (withHarness) {
-    configs.push('vite.harness.config.ts');
-    results.push('app/frontend-dist/integration_test_runner.html');
-  }
-  const sources = ['app/src', 'frontend', 'scripts', 'package-lock.json', ...configs];
-  const complete = results.every(path => existsSync(join(root, path)));
-  if (
-    !force &&
-    complete &&
-    (statSync(stamp, {throwIfNoEntry: false})?.mtimeMs ?? 0) > newest(sources.map(path => join(root, path)))
-  ) {
-    return;
-  }
-  rmSync(stamp, {force: true});
-  for (const config of configs) {
+function build({force = false, withHarness = false} = {}) {
+  for (const {config, result, sources} of withHarness ? [...BUNDLES, HARNESS] : BUNDLES) {
+    const stamp = join(root, '.cache/built', config);
+    const built = existsSync(join(root, result)) ? (statSync(stamp, {throwIfNoEntry: false})?.mtimeMs ?? 0) : 0;
+    if (!force && built > newest([...sources, config, 'package-lock.json'].map(path => join(root, path)))) {
+      continue;
+    }
+    rmSync(stamp, {force: true, recursive: true});
     must(tool('vite'), ['build', '--logLevel', 'warn', '--config', config]);
+    mkdirSync(dirname(stamp), {recursive: true});
+    writeFileSync(stamp, '');
   }
-  mkdirSync(join(root, '.cache'), {recursive: true});
-  writeFileSync(stamp, '');
 }
 
-/** @param {string[]} paths What the linter looks at; everything if there are none, and then nothing may be unused. */
-function check(paths) {
+/** Types, linter, texts, and code that nothing uses. */
+function check() {
   must(tool('tsc'), []);
-  must(tool('biome'), ['check', '--error-on-warnings', ...(paths.length ? paths : ['.'])]);
-  if (!paths.length) {
-    must(tool('knip'), []);
-  }
+  must(tool('biome'), ['check', '--error-on-warnings', '.']);
+  must(process.execPath, ['scripts/locales.mjs']);
+  must(tool('knip'), []);
 }
 
 /** @param {string[]} args */
-function test(args) {
-  const report = join(root, '.cache/tests.json');
-  rmSync(report, {force: true});
-  const status = run(tool('vitest'), [
-    'run',
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile.json=${report}`,
-    ...args,
-  ]);
-  if (existsSync(report)) {
-    const {numPassedTests, numFailedTests, numPendingTests} = JSON.parse(readFileSync(report, 'utf8'));
-    console.log(
-      `${numPassedTests} passed, ${numFailedTests} failed${numPendingTests ? `, ${numPendingTests} skipped` : ''}`,
-    );
+const runTests = args =>
+  run(tool('vitest'), ['run', '--reporter=default', '--reporter=./scripts/testSummary.mjs', ...args]);
+
+/**
+ * Formats the files in question and runs their tests at once. Types and the linter's rules are checked meanwhile.
+ * @param {string[]} paths
+ * @param {string[]} args
+ */
+async function testPaths(paths, args) {
+  run(tool('biome'), ['check', '--write', '--linter-enabled=false', '--log-level=error', ...paths]);
+  const checks = [
+    start(tool('tsc'), ['--incremental', '--tsBuildInfoFile', '.cache/types.tsbuildinfo']),
+    // Import cycles need a look at every file. They are left to the whole check.
+    start(tool('biome'), ['lint', '--error-on-warnings', '--skip=suspicious/noImportCycles', ...paths]),
+  ];
+  let status = runTests(args);
+  for (const check of checks) {
+    const result = await check;
+    if (result.status !== 0) {
+      console.log(result.output);
+      status ||= 1;
+    }
   }
-  process.exit(status);
+  return status;
+}
+
+/**
+ * Runs a command beside others and gives what it says.
+ * @param {string} command
+ * @param {string[]} args
+ */
+async function start(command, args) {
+  const child = spawn(command, args, {cwd: root, shell: windows});
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.on('data', data => (output += data));
+  }
+  const [status] = await once(child, 'close');
+  return {status, output};
 }
 
 const [command, ...args] = process.argv.slice(2);
@@ -179,7 +212,7 @@ installPackages();
 switch (command) {
   case 'start':
     provideBrowser(false);
-    build(false, false);
+    build();
     // Runs in this process, so that the program gets its signals. Signals to npm only end npm, so watch for that.
     if (process.env.npm_lifecycle_event === 'start') {
       const {ppid} = process;
@@ -189,26 +222,28 @@ switch (command) {
     break;
   case 'test':
     provideBrowser(true);
-    check(paths);
+    if (!paths.length) {
+      check();
+    }
     // The frontend's own tests run on its sources.
     if (!paths.length || paths.some(path => !path.startsWith('frontend'))) {
       provideDisplay();
-      build(false, !paths.length || paths.some(path => 'tests/harness.test.ts'.startsWith(path)));
+      build({withHarness: !paths.length || paths.some(path => 'tests/harness.test.ts'.startsWith(path))});
     }
-    test(args);
+    process.exit(paths.length ? await testPaths(paths, args) : runTests(args));
     break;
   case 'check':
-    check(paths);
+    check();
     break;
   case 'build':
-    build(true, true);
+    build({force: true, withHarness: true});
     break;
   case 'dev':
     process.exit(run(tool('vite'), args));
     break;
   case 'bench':
     provideBrowser(true);
-    build(false, false);
+    build();
     process.exit(run(process.execPath, ['bench/run.mjs', ...args]));
     break;
   default:
