@@ -15,7 +15,7 @@ import {defaults} from '#models/trace/types/Configuration.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {MetaData, MetadataSourceMap, TraceFile} from '#models/trace/types/File.ts';
 import {ModificationsManager} from './annotations/ModificationsManager.ts';
-import {registerFreshRecording} from './FreshRecording.ts';
+import {registerFreshRecording, registerOrigin, TraceOrigin} from './FreshRecording.ts';
 import {EntityMapper} from './utils/EntityMapper.ts';
 
 /**
@@ -35,7 +35,10 @@ export interface LoadedTrace {
 }
 
 export interface ParseOptions {
+  /** Whether the page that was just recorded is still there, so that the trace's ids lead to its nodes and scripts. */
   isFresh: boolean;
+  /** Where the ids of scripts have their meaning, if that is known. */
+  origin?: TraceOrigin;
   exclusiveFilter?: TraceFilter | null;
   /** From 0 to 1. */
   onProgress?(fraction: number): void;
@@ -93,6 +96,8 @@ async function collectSourceMaps({Scripts}: ParsedTrace): Promise<MetadataSource
 /** Throws when the events can't be parsed. */
 export async function parseTrace({traceEvents, metadata}: TraceFile, options: ParseOptions): Promise<LoadedTrace> {
   const {isFresh, exclusiveFilter = null, onProgress} = options;
+  // The page can go on while the trace is parsed.
+  const {origin = isFresh ? new TraceOrigin() : null} = options;
   const model = Model.createWithAllHandlers({
     ...defaults(),
     showAllEvents: experiments.isEnabled('timeline-show-all-events'),
@@ -120,6 +125,9 @@ export async function parseTrace({traceEvents, metadata}: TraceFile, options: Pa
   const parsedTrace = model.parsedTrace()!;
   const syntheticEvents = model.syntheticTraceEventsManager()!;
   let sourceMapsCollected = Promise.resolve();
+  if (origin) {
+    registerOrigin(parsedTrace, origin);
+  }
   if (isFresh) {
     registerFreshRecording(parsedTrace);
     // Only saving needs them, so a slow server doesn't keep the trace from showing.

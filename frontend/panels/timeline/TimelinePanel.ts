@@ -4,6 +4,7 @@ import {isUnknownCommand} from '#core/protocol_client/ProtocolMessage.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
 import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicationModel.ts';
+import type {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {TraceFilter} from '#models/trace/extras/TraceFilter.ts';
 import type {Event} from '#models/trace/types/Events.ts';
@@ -17,6 +18,7 @@ import {Panel} from '#ui/legacy/views/Panel.ts';
 import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import {LiveMetricsView} from './components/live_metrics/LiveMetricsView.ts';
+import {TraceOrigin} from './FreshRecording.ts';
 import {traceJsonGenerator} from './files/SaveFileFormatter.ts';
 import {isSavedTraceWindow, openTraceInRehydratedWindow} from './files/savedTraceWindow.ts';
 import {fileForTrace, saveFile} from './files/saveTrace.ts';
@@ -135,13 +137,13 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
       );
     }
     // Profiles that the app makes with `console.profile`.
-    for (const {cpuProfile} of targets
+    for (const {cpuProfile, cpuProfilerModel} of targets
       .models(CPUProfilerModel)
       .flatMap(model => model.registeredConsoleProfileMessages)) {
-      this.loadFromCpuProfile(cpuProfile);
+      this.loadFromCpuProfile(cpuProfile, cpuProfilerModel.target());
     }
     targets.addModelListener(CPUProfilerModel, 'ConsoleProfileFinished', ({data}) =>
-      this.loadFromCpuProfile(data.cpuProfile),
+      this.loadFromCpuProfile(data.cpuProfile, data.cpuProfilerModel.target()),
     );
   }
 
@@ -364,8 +366,10 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
     );
     this.loadingProgress(0);
     let file: TraceFile;
+    let origin: TraceOrigin;
     try {
       file = await recording.stop();
+      origin = new TraceOrigin(recording.profiledTarget);
     } catch (error) {
       await this.#recordingFailed(recording, error);
       return;
@@ -374,7 +378,7 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
       this.#recording = null;
       this.loadingStarted();
       await recording.dispose(true);
-      await this.#parseAndShow(file, {isFresh: recording.isFresh});
+      await this.#parseAndShow(file, {isFresh: recording.isFresh, origin});
     }
   }
 
@@ -395,27 +399,35 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
 
   // Loading
 
-  #load(start: () => TimelineLoader): void {
+  /** The origin is that of a trace which was recorded in this session, only not by this panel. */
+  #load(start: (client: TimelineLoaderClient) => TimelineLoader, origin?: TraceOrigin): void {
+    const client: TimelineLoaderClient = {
+      loadingStarted: () => this.loadingStarted(),
+      loadingProgress: fraction => this.loadingProgress(fraction),
+      processingStarted: () => this.processingStarted(),
+      loadingComplete: (events, exclusiveFilter, metadata) =>
+        this.loadingComplete(events, exclusiveFilter, metadata, origin),
+    };
     this.#whenFree(() => {
       this.#setState('Loading');
-      start();
+      start(client);
     });
   }
 
   loadFromFile(file: Blob): void {
-    this.#load(() => TimelineLoader.loadFromFile(file, this));
+    this.#load(client => TimelineLoader.loadFromFile(file, client));
   }
 
   loadFromURL(url: string): void {
-    this.#load(() => TimelineLoader.loadFromURL(url, this));
+    this.#load(client => TimelineLoader.loadFromURL(url, client));
   }
 
   loadFromEvents(events: readonly Event[], metadata?: MetaData): void {
-    this.#load(() => TimelineLoader.loadFromEvents(events, this, metadata));
+    this.#load(client => TimelineLoader.loadFromEvents(events, client, metadata), new TraceOrigin());
   }
 
-  loadFromCpuProfile(profile: Protocol.Profiler.Profile): void {
-    this.#load(() => TimelineLoader.loadFromCpuProfile(profile, this));
+  loadFromCpuProfile(profile: Protocol.Profiler.Profile, profiled: Target): void {
+    this.#load(client => TimelineLoader.loadFromCpuProfile(profile, client), new TraceOrigin(profiled));
   }
 
   openWithSources(): void {
@@ -464,8 +476,9 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
     traceEvents: readonly Event[],
     exclusiveFilter: TraceFilter | null,
     metadata: MetaData | null,
+    origin?: TraceOrigin,
   ): Promise<void> {
-    await this.#parseAndShow({traceEvents, metadata: metadata ?? {}}, {isFresh: false, exclusiveFilter});
+    await this.#parseAndShow({traceEvents, metadata: metadata ?? {}}, {isFresh: false, exclusiveFilter, origin});
   }
 
   async #parseAndShow(file: TraceFile, options: ParseOptions): Promise<void> {

@@ -1,7 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {upperBound} from '#core/platform/ArrayUtilities.ts';
 import {clamp} from '#core/platform/NumberUtilities.ts';
-import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {calculateWindow} from '#models/trace/extras/MainThreadActivity.ts';
 import {framesWithinWindow} from '#models/trace/handlers/FramesHandler.ts';
 import {SyntheticEventsManager} from '#models/trace/helpers/SyntheticEvents.ts';
@@ -24,6 +23,7 @@ import {DEFAULT_SIDEBAR_WIDTH, PerformanceSidebar} from './components/Sidebar.ts
 import {TraceInsights} from './TraceInsights.ts';
 import './components/SidebarEvents.ts';
 import {experiments} from '#core/root/Runtime.ts';
+import {targetsOfThread} from './FreshRecording.ts';
 import type {LoadedTrace} from './LoadedTrace.ts';
 import {TimelineMiniMap} from './minimap/TimelineMiniMap.ts';
 import {PanelTraceFilters} from './PanelTraceFilters.ts';
@@ -174,9 +174,11 @@ export class TraceView extends VBox implements TimelineViewDelegate {
     this.#insights.setTrace(trace);
     this.#updateSidebarAnnotations();
 
-    const page = TargetManager.instance().primaryPageTarget();
-    for (const {parsedProfile} of parsedTrace.Samples.profilesInProcess.values().flatMap(threads => threads.values())) {
-      LineLevelProfile.Performance.instance().appendCPUProfile(parsedProfile, page);
+    for (const [pid, profiles] of parsedTrace.Samples.profilesInProcess) {
+      for (const [tid, {parsedProfile}] of profiles) {
+        const [target = null] = targetsOfThread(parsedTrace, pid, tid);
+        LineLevelProfile.Performance.instance().appendCPUProfile(parsedProfile, target);
+      }
     }
     this.#resolver = new SourceMapsResolver(parsedTrace, trace.entityMapper);
     this.#resolver.addEventListener('sourcemappingsupdated', this.#onSourceMappingsUpdated);

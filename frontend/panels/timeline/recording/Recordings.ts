@@ -36,6 +36,8 @@ const RECORDING_AFTER_LOAD = 5000;
 export interface Recording {
   /** Whether the ids in its trace are those of the live targets. */
   readonly isFresh: boolean;
+  /** For the profile of one VM. */
+  readonly profiledTarget?: Target;
   start(): Promise<void>;
   stop(): Promise<TraceFile>;
   /** The events that can still be saved after a failure. */
@@ -173,6 +175,7 @@ export class BackgroundRecording implements Recording {
 /** A CPU profile of the chosen VM, or else of the first Node target. */
 export class CPUProfileRecording implements Recording {
   readonly isFresh = false;
+  readonly profiledTarget: Target;
   readonly #profiler: CPUProfilerModel;
 
   constructor() {
@@ -186,6 +189,7 @@ export class CPUProfileRecording implements Recording {
       throw new Error(i18nString(UIStrings.noNodeTarget));
     }
     this.#profiler = profiler;
+    this.profiledTarget = profiler.target();
   }
 
   async start(): Promise<void> {

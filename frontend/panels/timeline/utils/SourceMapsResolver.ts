@@ -1,5 +1,3 @@
-import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
-import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
@@ -13,6 +11,7 @@ import {getZeroIndexedStackTraceForEvent} from '#models/trace/helpers/Trace.ts';
 import {type CallFrame, isProfileCall, type Event as TraceEvent} from '#models/trace/types/Events.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {targetsOfThread} from '../FreshRecording.ts';
 import type {EntityMapper} from './EntityMapper.ts';
 
 export interface ResolvedCodeLocationData {
@@ -36,28 +35,24 @@ export const resolvedCodeLocationDataNames = new Map<string, ResolvedCodeLocatio
 /** Source maps come in bursts; one pass after this delay serves them all. */
 const RESOLVE_DELAY = 500;
 
-/** A trace from a file has the script ids of another run, in which they meant other scripts. */
-function isScriptOf({url}: CallFrame, {sourceURL}: Script): boolean {
-  return !url || !sourceURL || ParsedURL.extractName(url) === ParsedURL.extractName(sourceURL);
-}
-
-async function resolveFrame(frame: CallFrame, debuggerModel: DebuggerModel | null): Promise<ResolvedCodeLocationData> {
-  const script = debuggerModel?.scriptForId(frame.scriptId);
-  if (!debuggerModel || !script || !isScriptOf(frame, script)) {
-    return {name: null, rorezuvuLocation: null, script: null};
-  }
+async function resolveFrame(frame: CallFrame, script: Script): Promise<ResolvedCodeLocationData> {
+  const {debuggerModel} = script;
   const name = (await resolveProfileFrameFunctionName(frame, debuggerModel.target())) || null;
   const location = debuggerModel.createRawLocation(script, frame.lineNumber, frame.columnNumber);
   return {name, rorezuvuLocation: await DebuggerWorkspaceBinding.instance().rawLocationToUILocation(location), script};
 }
 
-/** Gives the sampled functions of a trace the names and places that they have in their sources. */
+/**
+ * Gives the sampled functions of a trace the names and places that they have in their sources. Those of a trace that
+ * was recorded elsewhere keep the names that it came with: there its script ids mean other scripts.
+ */
 export class SourceMapsResolver extends EventTarget {
   readonly executionContextNamesByOrigin = new Map<string, string>();
 
   readonly #parsedTrace: ParsedTrace;
   readonly #entityMapper?: EntityMapper;
   readonly #watched = new Set<DebuggerModel>();
+  #isInstalled = false;
   #pendingPass?: ReturnType<typeof setTimeout>;
 
   constructor(parsedTrace: ParsedTrace, entityMapper?: EntityMapper) {
@@ -100,14 +95,17 @@ export class SourceMapsResolver extends EventTarget {
 
   /** Completes with the first pass. More follow as source maps arrive, until `uninstall`. */
   async install(): Promise<void> {
-    for (const {nodes, debuggerModel} of this.#profilesOfLiveTargets()) {
-      const mayGetSourceMap = ({scriptId}: ProfileNode) => {
-        const script = debuggerModel?.scriptForId(scriptId);
-        return !script || Boolean(script.sourceMapURL);
-      };
-      if (debuggerModel && !this.#watched.has(debuggerModel) && nodes.some(mayGetSourceMap)) {
-        this.#watched.add(debuggerModel);
-        debuggerModel.sourceMapManager().addEventListener('SourceMapAttached', this.#onSourceMapAttached, this);
+    this.#isInstalled = true;
+    for (const {nodes, debuggerModels} of this.#profilesOfLiveTargets()) {
+      for (const debuggerModel of debuggerModels) {
+        const mayGetSourceMap = ({scriptId}: ProfileNode) => {
+          const script = debuggerModel.scriptForId(scriptId);
+          return !script || Boolean(script.sourceMapURL);
+        };
+        if (!this.#watched.has(debuggerModel) && nodes.some(mayGetSourceMap)) {
+          this.#watched.add(debuggerModel);
+          debuggerModel.sourceMapManager().addEventListener('SourceMapAttached', this.#onSourceMapAttached, this);
+        }
       }
     }
     for (const runtimeModel of TargetManager.instance().models(RuntimeModel)) {
@@ -120,6 +118,7 @@ export class SourceMapsResolver extends EventTarget {
   }
 
   uninstall(): void {
+    this.#isInstalled = false;
     for (const debuggerModel of this.#watched) {
       debuggerModel.sourceMapManager().removeEventListener('SourceMapAttached', this.#onSourceMapAttached, this);
     }
@@ -128,16 +127,11 @@ export class SourceMapsResolver extends EventTarget {
     this.#pendingPass = undefined;
   }
 
-  *#profilesOfLiveTargets(): Generator<{nodes: ProfileNode[]; debuggerModel: DebuggerModel | null}> {
-    const {Samples, Workers} = this.#parsedTrace;
-    const targets = TargetManager.instance();
-    for (const profiles of Samples.profilesInProcess.values()) {
+  *#profilesOfLiveTargets(): Generator<{nodes: ProfileNode[]; debuggerModels: DebuggerModel[]}> {
+    for (const [pid, profiles] of this.#parsedTrace.Samples.profilesInProcess) {
       for (const [tid, {parsedProfile}] of profiles) {
-        const workerId = Workers.workerIdByThread.get(tid);
-        const target = workerId ? targets.targetById(workerId) : targets.primaryPageTarget();
-        if (target) {
-          yield {nodes: parsedProfile.nodes, debuggerModel: target.model(DebuggerModel)};
-        }
+        const models = targetsOfThread(this.#parsedTrace, pid, tid).map(target => target.model(DebuggerModel));
+        yield {nodes: parsedProfile.nodes, debuggerModels: models.filter(model => model !== null)};
       }
     }
   }
@@ -149,31 +143,37 @@ export class SourceMapsResolver extends EventTarget {
     }, RESOLVE_DELAY);
   }
 
+  /** All that is still known, before anything is awaited: after that the ids can mean other scripts. */
+  #functionsOfLiveScripts(): Array<{nodes: ProfileNode[]; script: Script}> {
+    return [...this.#profilesOfLiveTargets()].flatMap(({nodes, debuggerModels}) => {
+      // A function has a node for each way of getting to it, and is looked up once.
+      const nodesByFunction = Map.groupBy(nodes, ({callFrame}) => SourceMapsResolver.keyForCodeLocation(callFrame));
+      return [...nodesByFunction.values()].flatMap(sameFunction => {
+        const {scriptId} = sameFunction[0];
+        const script = debuggerModels.map(model => model.scriptForId(scriptId)).find(found => found !== null);
+        return script ? {nodes: sameFunction, script} : [];
+      });
+    });
+  }
+
   async #resolve(): Promise<void> {
     let hasResolvedAny = false;
-    for (const {nodes, debuggerModel} of this.#profilesOfLiveTargets()) {
-      // A function has a node for each way of getting to it, and is looked up once.
-      const nodesByFunction = new Map<string, ProfileNode[]>();
+    for (const {nodes, script} of this.#functionsOfLiveScripts()) {
+      const {callFrame} = nodes[0];
+      const resolved = await resolveFrame(callFrame, script);
+      if (!this.#isInstalled) {
+        // The names are now those of another trace.
+        return;
+      }
       for (const node of nodes) {
-        getWithDefault<string, ProfileNode[]>(
-          nodesByFunction,
-          SourceMapsResolver.keyForCodeLocation(node.callFrame),
-          () => [],
-        ).push(node);
+        node.setFunctionName(resolved.name);
       }
-      for (const sameFunction of nodesByFunction.values()) {
-        const {callFrame} = sameFunction[0];
-        const resolved = await resolveFrame(callFrame, debuggerModel);
-        for (const node of sameFunction) {
-          node.setFunctionName(resolved.name);
-        }
-        const sourceURL = resolved.rorezuvuLocation?.uiSourceCode.url();
-        if (sourceURL) {
-          this.#entityMapper?.updateSourceMapEntities(callFrame, sourceURL);
-        }
-        SourceMapsResolver.storeResolvedCodeDataForCallFrame(callFrame, resolved);
-        hasResolvedAny ||= Boolean(resolved.name || resolved.rorezuvuLocation);
+      const sourceURL = resolved.rorezuvuLocation?.uiSourceCode.url();
+      if (sourceURL) {
+        this.#entityMapper?.updateSourceMapEntities(callFrame, sourceURL);
       }
+      SourceMapsResolver.storeResolvedCodeDataForCallFrame(callFrame, resolved);
+      hasResolvedAny ||= Boolean(resolved.name || resolved.rorezuvuLocation);
     }
     if (hasResolvedAny) {
       this.dispatchEvent(new SourceMappingsUpdated());

@@ -1,6 +1,6 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {experiments} from '#core/root/Runtime.ts';
-import {DebuggerModel} from '#core/sdk/ids.ts';
+import {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import type {Entity} from '#models/trace/handlers/helpers.ts';
@@ -23,6 +23,7 @@ import {
   samples,
 } from '#testing/traces.ts';
 import {vlq} from '#testing/vlq.ts';
+import {recordingIsFresh, registerFreshRecording} from '../FreshRecording.ts';
 import {testContentMatching} from '../TimelineUIUtils.ts';
 import {EntityMapper} from './EntityMapper.ts';
 import {nameForEntry} from './EntryName.ts';
@@ -165,6 +166,7 @@ test('the functions of a real page get their names from a source map that arrive
   };
   // On a busy machine a recording this short can go without a sample of the function.
   const {events, trace, call} = await vi.waitUntil(record, {timeout: 30_000});
+  registerFreshRecording(trace);
   const resolver = new SourceMapsResolver(trace, new EntityMapper(trace));
   await resolver.install();
   expect([nameForEntry(call, trace), SourceMapsResolver.resolvedURLForEntry(trace, call)]).toEqual([
@@ -187,8 +189,22 @@ test('the functions of a real page get their names from a source map that arrive
   IgnoreListManager.instance().addRegexToIgnoreList('cart\\.ts$');
   expect([isIgnoreListedEntry(call), getIgnoredReasonString(call)]).toEqual([true, 'cart\\.ts$']);
 
-  // In the trace of another run, the same script id means another script.
-  const foreign = await parseTrace(JSON.parse(JSON.stringify(events).replaceAll('/min.js', '/other.js')));
-  await new SourceMapsResolver(foreign).install();
-  expect(nameForEntry(call, foreign)).toBe('a');
+  // A file with the same script ids, addresses and functions may come from another build.
+  SourceMapsResolver.clearResolvedNodeNames();
+  const loaded = await parseTrace(structuredClone(events));
+  await new SourceMapsResolver(loaded).install();
+  expect([nameForEntry(call, loaded), isIgnoreListedEntry(call)]).toEqual(['a', false]);
+
+  // Once the page shows another document, the recording keeps the names that it has.
+  const contextsBefore = target.model(RuntimeModel)!.executionContexts();
+  await page.send('Page.reload', {});
+  await vi.waitUntil(() => {
+    const contexts = target.model(RuntimeModel)!.executionContexts();
+    return contexts.length && contexts[0] !== contextsBefore[0] && !recordingIsFresh(trace);
+  });
+  await new SourceMapsResolver(trace).install();
+  expect([nameForEntry(call, trace), SourceMapsResolver.resolvedCodeLocationForEntry(call)]).toEqual([
+    'addUpCart',
+    null,
+  ]);
 });
