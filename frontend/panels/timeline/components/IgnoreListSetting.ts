@@ -30,13 +30,14 @@ function isValidPattern(pattern: string): boolean {
   }
 }
 
-/** A toolbar button with a dialog for the patterns of the ignore list. The chart follows a pattern as it is typed. */
+/**
+ * A toolbar button with a dialog for the patterns of the ignore list. They apply to the debugger and to all stack traces
+ * too, so a pattern counts only when Enter or its checkbox has finished it.
+ */
 export class IgnoreListSetting extends HTMLElement {
   readonly #shadow = this.attachShadow({mode: 'open'});
   readonly #patterns = Settings.instance().moduleSetting('skip-stack-frames-pattern') as RegExpSetting;
   readonly #isEnabled = Settings.instance().moduleSetting<boolean>('enable-ignore-listing');
-  /** The pattern being typed, while it stands at the end of the setting's list. */
-  #draft: string | null = null;
   readonly #scheduleRender = (): void => void scheduleRender(this, this.#render);
 
   constructor() {
@@ -56,37 +57,20 @@ export class IgnoreListSetting extends HTMLElement {
     this.#isEnabled.removeChangeListener(this.#scheduleRender);
   }
 
-  #finishedItems(): RegExpSettingItem[] {
-    const items = this.#patterns.getAsArray();
-    const draftIndex = items.findLastIndex(({pattern}) => pattern === this.#draft);
-    return items.filter((_, index) => index !== draftIndex);
-  }
-
-  #write(items: RegExpSettingItem[], draft = this.#draft): void {
-    this.#draft = draft;
-    this.#patterns.setAsArray(draft === null ? items : [...items, {pattern: draft, disabled: false}]);
-  }
-
-  #setDraft(text: string): void {
-    const draft = isValidPattern(text) ? text : null;
-    if (draft !== this.#draft) {
-      this.#write(this.#finishedItems(), draft);
-    }
-  }
-
-  #finish(input: HTMLInputElement): void {
+  #finish(): void {
+    const input = this.#shadow.querySelector<HTMLInputElement>('.new-regex-text-input')!;
     const pattern = input.value.trim();
-    this.#setDraft('');
     if (isValidPattern(pattern)) {
       IgnoreListManager.instance().addRegexToIgnoreList(pattern);
       input.value = '';
     }
+    this.#scheduleRender();
   }
 
   #onKeyDown(event: KeyboardEvent): void {
     const input = event.target as HTMLInputElement;
     if (event.key === 'Enter' && !event.isComposing) {
-      this.#finish(input);
+      this.#finish();
     } else if (event.key === 'Escape') {
       event.consume(true);
       input.value = '';
@@ -97,8 +81,8 @@ export class IgnoreListSetting extends HTMLElement {
   #renderRow({pattern, disabled}: RegExpSettingItem, index: number): TemplateResult {
     const title = i18nString(UIStrings.ignoreScriptsWhoseNamesMatchS, {regex: pattern});
     const toggle = (): void => {
-      const items = this.#finishedItems();
-      this.#write(items.with(index, {...items[index], disabled: !disabled}));
+      const items = this.#patterns.getAsArray();
+      this.#patterns.setAsArray(items.with(index, {...items[index], disabled: !disabled}));
     };
     return html`<div class="regex-row">
       <label title=${title}>
@@ -116,7 +100,7 @@ export class IgnoreListSetting extends HTMLElement {
           title: i18nString(UIStrings.removeRegex, {regex: pattern}),
           jslogContext: 'timeline.ignore-list-pattern.remove',
         }}
-        @click=${() => this.#write(this.#finishedItems().toSpliced(index, 1))}></rorezuvu-button>
+        @click=${() => this.#patterns.setAsArray(this.#patterns.getAsArray().toSpliced(index, 1))}></rorezuvu-button>
     </div>`;
   }
 
@@ -135,22 +119,20 @@ export class IgnoreListSetting extends HTMLElement {
       }}>
         <div class="ignore-list-setting-content">
           <div class="description">${i18nString(UIStrings.ignoreListDescription)}</div>
-          ${this.#finishedItems().map((item, index) => this.#renderRow(item, index))}
+          ${this.#patterns.getAsArray().map((item, index) => this.#renderRow(item, index))}
           <div class="regex-row">
             <input
               type="checkbox"
               title=${i18nString(UIStrings.ignoreScriptsWhoseNamesMatchNewRegex)}
               jslog=${VisualLogging.toggle('timeline.ignore-list-new-regex.checkbox').track({change: true})}
-              .checked=${Directives.live(this.#draft !== null)}
-              @change=${this.#scheduleRender}>
+              .checked=${Directives.live(false)}
+              @change=${() => this.#finish()}>
             <input
               type="text"
               class="new-regex-text-input rorezuvu-text-input"
               placeholder="/framework\\.js$"
               title=${i18nString(UIStrings.addNewRegex)}
               jslog=${VisualLogging.textField('timeline.ignore-list-new-regex.text').track({change: true})}
-              @input=${({target}: Event) => this.#setDraft((target as HTMLInputElement).value.trim())}
-              @blur=${({target}: Event) => this.#finish(target as HTMLInputElement)}
               @keydown=${(event: KeyboardEvent) => this.#onKeyDown(event)}>
           </div>
         </div>

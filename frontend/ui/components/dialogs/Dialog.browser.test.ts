@@ -137,23 +137,19 @@ describe('the pointer', () => {
   });
 });
 
-it('closes when the window changes, but not for what changes inside it', async () => {
+it('stays open whatever changes behind it, follows its anchor, and closes without it', async () => {
   const dialog = await show();
-  dialog.firstElementChild!.append('more');
+  const left = () => native(dialog).getBoundingClientRect().left;
+  const before = left();
+  inspector.append(document.createElement('p'));
   await RenderCoordinator.done();
-  expect(native(dialog).open).toBe(true);
+  expect([native(dialog).open, left()]).toEqual([true, before]);
+  anchor.style.left = '300px';
   inspector.append(document.createElement('p'));
+  await expect.poll(left).toBe(before + 100);
+  anchor.remove();
   await expect.poll(() => native(dialog).open).toBe(false);
-
-  const other = document.body.createChild('div');
-  dialog.windowBoundsService = {getRorEzuvuBoundingElement: () => other};
-  await dialog.setDialogVisible(true);
-  inspector.append(document.createElement('p'));
-  await RenderCoordinator.read(() => {});
-  expect(native(dialog).open).toBe(true);
-  other.append('text');
-  await expect.poll(() => native(dialog).open).toBe(false);
-  other.remove();
+  expect(events).toEqual(['forceddialogclose']);
 });
 
 it('taken out of the page while open, it comes back closed', async () => {

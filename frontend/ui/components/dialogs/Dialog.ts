@@ -54,7 +54,7 @@ export class ClickOutsideDialogEvent extends Event {
   }
 }
 
-/** Escape, scrolling outside, or resizing the window closed the dialog. */
+/** Escape, scrolling outside, resizing the window or the loss of its anchor closed the dialog. */
 export class ForcedDialogClose extends Event {
   static readonly eventName = 'forceddialogclose';
   constructor() {
@@ -85,12 +85,14 @@ export class Dialog extends HTMLElement {
   #isClosing = false;
   readonly #hitArea = new DOMRect();
   readonly #dialogBounds = new DOMRect();
+  /** Where the anchor was when the dialog was placed. */
+  #anchorBox: Box | null = null;
   #bestVerticalPosition: 'top' | 'bottom' | null = null;
   #bestHorizontalAlignment: 'left' | 'right' | 'center' | null = null;
   readonly #sizeObserver = new ResizeObserver(() => this.#measure());
   readonly #contentObserver = new MutationObserver(records => {
     if (records.some(({target}) => !this.contains(target))) {
-      this.#onWindowChanged();
+      this.#followAnchor();
     }
   });
 
@@ -255,6 +257,7 @@ export class Dialog extends HTMLElement {
     }
 
     const anchor = boxOf(typeof origin === 'function' ? origin() : origin);
+    this.#anchorBox = anchor;
     style.margin = '0';
     setInset({top: 0, left: 0});
     dialog.classList.add('measuring');
@@ -315,6 +318,22 @@ export class Dialog extends HTMLElement {
       this.#forceClose();
     }
   };
+
+  /** What lies behind an open dialog may change all the time, as a log does. Only its anchor matters. */
+  #followAnchor(): void {
+    const {origin} = this;
+    const anchor = typeof origin === 'function' ? origin() : origin;
+    if (!this.#dialog?.open || !(anchor instanceof Element)) {
+      return;
+    }
+    const {left, top, width, height} = anchor.getBoundingClientRect();
+    if (!width && !height) {
+      this.#forceClose();
+    } else if (left !== this.#anchorBox?.left || top !== this.#anchorBox.top) {
+      this.#place();
+      this.#measure();
+    }
+  }
 
   readonly #onPointer = (event: PointerEvent): void => {
     event.stopPropagation();
