@@ -3,7 +3,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
-import {type TraceFilter, VisibleEventsFilter} from '#models/trace/extras/TraceFilter.ts';
+import {ExclusiveNameFilter, type TraceFilter, VisibleEventsFilter} from '#models/trace/extras/TraceFilter.ts';
 import {getNonResolvedURL} from '#models/trace/handlers/helpers.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {getProfileCallFunctionName} from '#models/trace/handlers/SamplesHandler.ts';
@@ -39,8 +39,10 @@ export function categories(): CategoryPalette {
   return getCategoryStyles();
 }
 
-export function visibleEventsFilter(): TraceFilter {
-  return new VisibleEventsFilter(visibleTypes());
+/** What the views show of a trace. */
+export function filterOfTrace({Meta}: ParsedTrace): TraceFilter {
+  const showsAll = Meta.traceIsGeneric || experiments.isEnabled('timeline-show-all-events');
+  return showsAll ? new ExclusiveNameFilter([]) : new VisibleEventsFilter(visibleTypes());
 }
 
 export function getGetDebugModeEnabled(): boolean {

@@ -22,14 +22,13 @@ import {EventReferenceClick} from './components/EventRef.ts';
 import {DEFAULT_SIDEBAR_WIDTH, PerformanceSidebar} from './components/Sidebar.ts';
 import {TraceInsights} from './TraceInsights.ts';
 import './components/SidebarEvents.ts';
-import {experiments} from '#core/root/Runtime.ts';
 import {targetsOfThread} from './FreshRecording.ts';
 import type {LoadedTrace} from './LoadedTrace.ts';
 import {TimelineMiniMap} from './minimap/TimelineMiniMap.ts';
 import {PanelTraceFilters} from './PanelTraceFilters.ts';
 import type {PanelSettings} from './panelSettings.ts';
 import {eventSelection, isEventSelection, selectionBounds, type TimelineSelection} from './TimelineSelection.ts';
-import {visibleEventsFilter} from './TimelineUIUtils.ts';
+import {filterOfTrace} from './TimelineUIUtils.ts';
 import type {TimelineViewDelegate} from './TimelineViewDelegate.ts';
 import {nameForEntry} from './utils/EntryName.ts';
 import {SourceMapsResolver} from './utils/SourceMapsResolver.ts';
@@ -153,9 +152,8 @@ export class TraceView extends VBox implements TimelineViewDelegate {
     }
     const {parsedTrace, modifications, exclusiveFilter} = trace;
     const bounds = BoundsManager.instance();
-    const showsAll = parsedTrace.Meta.traceIsGeneric || experiments.isEnabled('timeline-show-all-events');
     PanelTraceFilters.instance().setFilters(
-      [exclusiveFilter, showsAll ? null : visibleEventsFilter()].filter(filter => filter !== null),
+      [exclusiveFilter, filterOfTrace(parsedTrace)].filter(filter => filter !== null),
     );
     SyntheticEventsManager.activate(trace.syntheticEvents);
     bounds.resetWithNewBounds(parsedTrace.Meta.traceBounds);

@@ -128,6 +128,8 @@ export function aggregationKeyForEvent(event: Event): string {
 interface TreeOptions {
   /** An event must pass all of them. What ran inside one that doesn't counts for the event around it. */
   filters?: readonly TraceFilter[];
+  /** Chooses among the events that pass, and leaves their times alone. */
+  rowFilters?: readonly TraceFilter[];
   startTime: Milli;
   endTime: Milli;
   /** Groups the top nodes. */
@@ -136,11 +138,20 @@ interface TreeOptions {
 
 export class TopDownChildNode extends TraceTreeNode {}
 
+function acceptedBy(filters: readonly TraceFilter[], event: Event): boolean {
+  for (const filter of filters) {
+    if (!filter.accept(event)) {
+      return false;
+    }
+  }
+  return true;
+}
+
 /** Builds the call tree below the root in one pass. Only the part of an event that lies in the range counts. */
 function nestEvents(
   root: TraceTreeNode,
   events: readonly Event[],
-  {filters = [], startTime, endTime}: TreeOptions,
+  {filters = [], rowFilters = [], startTime, endTime}: TreeOptions,
   idOf: (event: Event, isTopLevel: boolean) => NodeId,
   onInstantEvent?: (event: Event, nodeFor: (event: Event) => TraceTreeNode) => void,
 ): void {
@@ -148,6 +159,8 @@ function nestEvents(
   const end = milliToMicro(endTime);
   const nodes = [root];
   let open = root;
+  /** The node of each event that is open; null for one without a row. */
+  const stack: Array<TraceTreeNode | null> = [root];
   const nodeFor = (event: Event) => {
     const id = idOf(event, open === root);
     let node = open.children().get(id);
@@ -164,23 +177,28 @@ function nestEvents(
     startTime: start,
     endTime: end,
     eventFilter(event) {
-      for (const filter of filters) {
-        if (!filter.accept(event)) {
-          return false;
-        }
-      }
-      return true;
+      return acceptedBy(filters, event);
     },
-    onInstantEvent: event => event.ts >= start && onInstantEvent?.(event, nodeFor),
+    onInstantEvent: event => event.ts >= start && acceptedBy(rowFilters, event) && onInstantEvent?.(event, nodeFor),
     onStartEvent(event) {
       const share = Math.min(endOf(event), end) - Math.max(event.ts, start);
-      open.selfTime -= share;
+      const around = stack.at(-1);
+      if (around) {
+        around.selfTime -= share;
+      }
+      if (!acceptedBy(rowFilters, event)) {
+        stack.push(null);
+        return;
+      }
       open = nodeFor(event);
       open.selfTime += share;
       open.totalTime += share;
+      stack.push(open);
     },
     onEndEvent() {
-      open = open.parent!;
+      if (stack.pop()) {
+        open = open.parent!;
+      }
     },
   });
   // Summed up in whole microseconds, a self time of nothing is exactly 0.

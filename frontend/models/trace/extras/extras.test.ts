@@ -47,6 +47,8 @@ describe('trees', () => {
       {filters: [new ExclusiveNameFilter(['A'])], eventGroupIdCallback},
       'theirs 6/10 (B 6/10 (B 4/4)), ours 5/15 (C 5/15 (B 10/10))',
     ],
+    // A filter for rows leaves the times of the others alone.
+    [{rowFilters: [new ExclusiveNameFilter(['B'])]}, 'A 25/45 (C 0/10), C 5/5'],
   ])('top-down %#', (options, expected) => {
     expect(draw(new TopDownRootNode(events, {...range, ...options}))).toBe(expected);
   });

@@ -16,6 +16,7 @@ export interface TraceEntryNode {
   children: TraceEntryNode[];
   /** 0 for a root. */
   depth: number;
+  /** Without the time of any entry inside it, although views hide many. What a user sees is `visibleSelfTime`. */
   selfTime?: Micro;
 }
 
@@ -76,6 +77,25 @@ export function treify(
     parent = node;
   }
   return {tree, entryToNode};
+}
+
+/**
+ * The self time as all views tell it: the time of an entry that isn't shown belongs to the innermost one around it that
+ * is.
+ */
+export function visibleSelfTime({entry, children}: TraceEntryNode, isVisible: (entry: Event) => boolean): Micro {
+  let time = entry.dur ?? 0;
+  const pending = [...children];
+  for (let node = pending.pop(); node; node = pending.pop()) {
+    if (isVisible(node.entry)) {
+      time -= node.entry.dur ?? 0;
+    } else {
+      for (const child of node.children) {
+        pending.push(child);
+      }
+    }
+  }
+  return time;
 }
 
 /** Depth first. An entry that is outside the window or too short is skipped with everything inside it. */

@@ -97,8 +97,8 @@ export class EventsTimelineTreeView extends TimelineTreeView {
       });
   }
 
-  protected override filters(): TraceFilter[] {
-    return [...super.filters(), this.#categoryFilter, this.#durationFilter];
+  protected override rowFilters(): TraceFilter[] {
+    return [...super.rowFilters(), this.#categoryFilter, this.#durationFilter];
   }
 
   protected buildTree(): TraceTreeNode {

@@ -181,8 +181,9 @@ export abstract class TimelineTreeView
     toolbar.appendToolbarItem(input);
   }
 
-  protected filters(): TraceFilter[] {
-    return [...this.filtersWithoutTextFilter(), this.textFilter()];
+  /** What the user looks for. It chooses rows and doesn't change their times. */
+  protected rowFilters(): TraceFilter[] {
+    return [this.textFilter()];
   }
 
   exposePercentages(): boolean {
@@ -258,7 +259,8 @@ export abstract class TimelineTreeView
 
   protected buildTopDownTree(doNotAggregate: boolean, groupIdOf: ((event: Event) => string) | null): TraceTreeNode {
     return new TopDownRootNode(this.#selectedEvents, {
-      filters: this.filters(),
+      filters: this.filtersWithoutTextFilter(),
+      rowFilters: this.rowFilters(),
       startTime: this.startTime,
       endTime: this.endTime,
       doNotAggregate,

@@ -25,7 +25,7 @@ import {SourceMapsResolver} from '../utils/SourceMapsResolver.ts';
 import {createNodeLink, generateCauses, makeLink} from './causes.ts';
 import {appendRowsOfKind, relatedNodeTitle, renderObjectJson} from './eventRows.ts';
 import {TimelineDetailsContentHelper} from './TimelineDetailsContentHelper.ts';
-import {aggregatedStatsForTraceEvent, type CategoryStats, treeNodeOf} from './timeStats.ts';
+import {aggregatedStatsForTraceEvent, type CategoryStats, selfTimeOfEvent} from './timeStats.ts';
 
 // The description of one event or frame.
 
@@ -115,7 +115,7 @@ export async function buildTraceEventDetails(
   for (const warning of buildWarningElementsForEvent(event, trace)) {
     rows.appendElementRow(i18nString(UIStrings.warning), warning, true);
   }
-  const selfTime = (treeNodeOf(trace, event)?.selfTime ?? event.dur ?? 0) / 1000;
+  const selfTime = selfTimeOfEvent(trace, event) / 1000;
   if (event.dur) {
     const [PH1, PH2] = [event.dur / 1000, selfTime].map(time => millisToString(time, true));
     rows.appendTextRow(i18nString(UIStrings.duration), PH1 === PH2 ? PH1 : i18nString(UIStrings.sSelfS, {PH1, PH2}));

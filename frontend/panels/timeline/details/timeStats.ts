@@ -2,8 +2,10 @@ import {upperBound} from '#core/platform/ArrayUtilities.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {endOf, forEachEvent} from '#models/trace/helpers/Trace.ts';
+import {visibleSelfTime} from '#models/trace/helpers/TreeHelpers.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {Micro, Milli} from '#models/trace/types/Timing.ts';
+import {PanelTraceFilters} from '../PanelTraceFilters.ts';
 import {eventStyle} from '../TimelineUIUtils.ts';
 import type {EventCategory} from '../utils/EntryStyles.ts';
 
@@ -38,6 +40,7 @@ function buildBreakdown(events: readonly Event[]): Map<EventCategory, Series> {
     last = Math.max(last, time);
   };
   forEachEvent(events, {
+    eventFilter: event => PanelTraceFilters.instance().isVisible(event),
     onStartEvent(event) {
       advanceTo(event.ts);
       stack.push(eventStyle(event).category.name);
@@ -69,20 +72,28 @@ export function statsForTimeRange(events: readonly Event[], start: Milli, end: M
 }
 
 /** The event's node in its track's call tree. Undefined for tracks that don't nest their entries. */
-export function treeNodeOf({Renderer, Samples, ExtensionTraceData}: ParsedTrace, event: Event) {
+function treeNodeOf({Renderer, Samples, ExtensionTraceData}: ParsedTrace, event: Event) {
   return Renderer.entryToNode.get(event) ?? Samples.entryToNode.get(event) ?? ExtensionTraceData.entryToNode.get(event);
+}
+
+/** What the event took without the visible events inside it. */
+export function selfTimeOfEvent(trace: ParsedTrace, event: Event): Micro {
+  const node = treeNodeOf(trace, event);
+  return node ? visibleSelfTime(node, entry => PanelTraceFilters.instance().isVisible(entry)) : (event.dur ?? 0);
 }
 
 /** The self times of the event and of all that ran inside it; null when nothing did. */
 export function aggregatedStatsForTraceEvent(trace: ParsedTrace, event: Event): CategoryStats | null {
   const root = treeNodeOf(trace, event);
+  const isVisible = (entry: Event): boolean => PanelTraceFilters.instance().isVisible(entry);
   const stats: CategoryStats = {};
   let hasChildren = false;
   const pending = root ? [root] : [];
   for (let node = pending.pop(); node; node = pending.pop()) {
-    if (node.selfTime) {
+    const selfTime = node === root || isVisible(node.entry) ? visibleSelfTime(node, isVisible) : 0;
+    if (selfTime) {
       const {name} = eventStyle(node.entry).category;
-      stats[name] = (stats[name] ?? 0) + node.selfTime / 1000;
+      stats[name] = (stats[name] ?? 0) + selfTime / 1000;
       hasChildren ||= node !== root;
     }
     for (const child of node.children) {

@@ -5,6 +5,7 @@ import {walkEntireTree} from '#models/trace/helpers/TreeHelpers.ts';
 import {type Event, isProfileCall} from '#models/trace/types/Events.ts';
 import type {Micro, TraceWindowMicro} from '#models/trace/types/Timing.ts';
 import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
+import {filterOfTrace} from '../TimelineUIUtils.ts';
 import {themeColor} from '../tracks/AppenderUtils.ts';
 import {getCategoryStyles, getEventStyle, getTimelineMainEventCategories} from '../utils/EntryStyles.ts';
 import {Quantizer} from './Quantizer.ts';
@@ -82,13 +83,14 @@ export class TimelineEventOverviewCPUActivity extends TimelineEventOverview {
       x += quantumWidth;
     });
     const end = window.max + quantum;
+    const filter = filterOfTrace(this.trace);
     const stack: number[] = [];
     walkEntireTree(
       entryToNode,
       tree,
       entry => {
         quantizer.appendInterval(entry.ts, stack.at(-1) ?? IDLE);
-        stack.push(indexOf(entry));
+        stack.push(filter.accept(entry) ? indexOf(entry) : (stack.at(-1) ?? IDLE));
       },
       entry => quantizer.appendInterval(Math.min(entry.ts + (entry.dur ?? 0), end), stack.pop()!),
       window,

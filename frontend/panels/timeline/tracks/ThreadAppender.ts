@@ -10,6 +10,7 @@ import {LONG_MAIN_THREAD_TASK_THRESHOLD} from '#models/trace/handlers/WarningsHa
 import type {TraceEntryNode} from '#models/trace/helpers/TreeHelpers.ts';
 import * as Events from '#models/trace/types/Events.ts';
 import {ModificationsManager} from '../annotations/ModificationsManager.ts';
+import {selfTimeOfEvent} from '../details/timeStats.ts';
 import {colorForId} from '../TimelineUIUtils.ts';
 import {nameForEntry} from '../utils/EntryName.ts';
 import {getCategoryStyles, getEventStyle} from '../utils/EntryStyles.ts';
@@ -273,6 +274,6 @@ export class ThreadAppender implements TrackAppender {
       const hasEnd = endLine !== undefined && (endLine !== -1 || startLine === -1);
       info.title += ` - ${displayNameForURL(url)} [${startLine}${hasEnd ? `...${endLine}` : ''}]`;
     }
-    info.formattedTime = formatEntryTime(event.dur, this.#thread.entryToNode.get(event)?.selfTime);
+    info.formattedTime = formatEntryTime(event.dur, selfTimeOfEvent(this.#trace, event));
   }
 }
