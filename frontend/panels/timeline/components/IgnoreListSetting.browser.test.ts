@@ -1,6 +1,6 @@
 import {expect, onTestFinished, test} from 'vitest';
 import {userEvent} from 'vitest/browser';
-import {type RegExpSetting, Settings} from '#core/common/Settings.ts';
+import {type RegExpSetting, Settings} from '#core/common/settings/Settings.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {IgnoreListSetting} from './IgnoreListSetting.ts';

@@ -9,7 +9,7 @@ import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {recordTrace} from '#testing/recordTrace.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {ZoomManager} from '#ui/legacy/ZoomManager.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {TimelineFlameChartDataProvider} from '../chart/TimelineFlameChartDataProvider.ts';
 import {parseTrace} from '../LoadedTrace.ts';
 import {TimelineEventOverviewCPUActivity} from '../minimap/TimelineEventOverviewCPUActivity.ts';
