@@ -47,6 +47,17 @@ test('a service worker is pushed to, stopped, updated and unregistered, and its 
   expect(problems).toEqual([]);
 });
 
+test('the Console evaluates in the page again after a reload, not in its service worker', async () => {
+  const {site, page, inPage} = await openApplicationPanel(workbench, 'startWorker()', {panel: 'console'});
+  await site.send('Page.reload');
+  await inPage('performance.getEntriesByType("navigation")[0].type + document.readyState').toBe('reloadcomplete');
+  await site.evaluate('console.log("loaded anew")');
+  await page.locator('.console-message-text', {hasText: 'loaded anew'}).waitFor();
+  await page.locator('#console-prompt .cm-content').click();
+  await page.keyboard.type('document.title\n');
+  await page.locator('.console-message-text', {hasText: /^'Pantry'$/}).waitFor();
+});
+
 test('the back/forward test tells a restored page from one with a real reason, and the sidebar is whole after both', async () => {
   const {site, page, problems, select, press, sees} = await openApplicationPanel(workbench, 'fillBucket()');
   const count = (title: string) =>

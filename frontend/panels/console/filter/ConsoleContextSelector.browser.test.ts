@@ -66,10 +66,12 @@ it('names the one context of an app, and is disabled without any', () => {
   Context.instance().setFlavor(ExecutionContext, app);
   expect(element).toMatchObject({title: 'JavaScript context: Shop'});
 
+  const choices: unknown[] = [];
+  Context.instance().addFlavorChangeListener(ExecutionContext, ({data}) => choices.push(data));
   app.setLabel('商城');
   expect(element).toMatchObject({title: 'JavaScript context: 商城'});
   expect(element.querySelector('.title')!.textContent).toBe('商城');
-  expect(Context.instance().flavor(ExecutionContext)).toBe(app);
+  expect(choices).toEqual([]);
   peer.emit('Runtime.executionContextDestroyed', {executionContextId: app.id, executionContextUniqueId: ''});
   expect(element).toMatchObject({disabled: true, title: 'JavaScript context: Not selected'});
 });

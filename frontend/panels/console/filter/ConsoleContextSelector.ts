@@ -102,31 +102,26 @@ export class ConsoleContextSelector implements SDKModelObserver<RuntimeModel>, S
     this.#add(executionContext);
   }
 
-  /** A new name may change the position in the sorted list. */
+  /** A new name may change the position in the sorted list, but never the selection. */
   onExecutionContextChanged({data: executionContext}: EventTargetEvent<ExecutionContext>): void {
-    const wasSelected = this.dropDown.getSelectedItem() === executionContext;
-    if (this.#remove(executionContext)) {
-      this.#add(executionContext, wasSelected);
+    if (this.items.indexOf(executionContext) >= 0) {
+      this.items.replaceAll([...this.items].sort(executionContext.runtimeModel.executionContextComparator()));
+      this.#updateToolbarItem();
     }
   }
 
   onExecutionContextDestroyed({data: executionContext}: EventTargetEvent<ExecutionContext>): void {
-    this.#remove(executionContext);
-  }
-
-  #add(executionContext: ExecutionContext, select = false): void {
-    this.items.insertWithComparator(executionContext, executionContext.runtimeModel.executionContextComparator());
-    if (select || executionContext === Context.instance().flavor(ExecutionContext)) {
-      this.dropDown.selectItem(executionContext);
-    }
-  }
-
-  #remove(executionContext: ExecutionContext): boolean {
     const index = this.items.indexOf(executionContext);
     if (index >= 0) {
       this.items.remove(index);
     }
-    return index >= 0;
+  }
+
+  #add(executionContext: ExecutionContext): void {
+    this.items.insertWithComparator(executionContext, executionContext.runtimeModel.executionContextComparator());
+    if (executionContext === Context.instance().flavor(ExecutionContext)) {
+      this.dropDown.selectItem(executionContext);
+    }
   }
 
   #refresh(isConcerned: (executionContext: ExecutionContext) => boolean): void {
@@ -162,6 +157,12 @@ export class ConsoleContextSelector implements SDKModelObserver<RuntimeModel>, S
   }
 
   itemSelected(executionContext: ExecutionContext | null): void {
+    this.#updateToolbarItem();
+    Context.instance().setFlavor(ExecutionContext, executionContext);
+  }
+
+  #updateToolbarItem(): void {
+    const executionContext = this.dropDown.getSelectedItem();
     const isBesideTop = executionContext !== null && !this.isTopContext(executionContext) && this.hasTopContext();
     this.toolbarItemInternal.element.classList.toggle('highlight', isBesideTop);
     this.toolbarItemInternal.setTitle(
@@ -169,7 +170,6 @@ export class ConsoleContextSelector implements SDKModelObserver<RuntimeModel>, S
         ? i18nString(UIStrings.javascriptContextS, {PH1: this.titleFor(executionContext)})
         : i18nString(UIStrings.javascriptContextNotSelected),
     );
-    Context.instance().setFlavor(ExecutionContext, executionContext);
   }
 
   isItemSelectable(executionContext: ExecutionContext): boolean {

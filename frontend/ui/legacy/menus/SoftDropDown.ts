@@ -92,7 +92,7 @@ export class SoftDropDown<T> implements ListDelegate<T> {
     // The focus stays in the list.
     list.addEventListener('mousedown', event => event.consume(true));
     list.addEventListener('mouseup', event => this.#onListMouseUp(event));
-    model.addEventListener(ListModelEvents.ItemsReplaced, ({data}) => this.#itemsRemoved(data.removed));
+    model.addEventListener(ListModelEvents.ItemsReplaced, () => this.#itemsReplaced());
     this.#updateTitle();
   }
 
@@ -250,9 +250,11 @@ export class SoftDropDown<T> implements ListDelegate<T> {
     }
   }
 
-  #itemsRemoved(removed: readonly T[]): void {
-    if (this.#selectedItem !== null && removed.includes(this.#selectedItem)) {
+  #itemsReplaced(): void {
+    if (this.#selectedItem !== null && this.#model.indexOf(this.#selectedItem) < 0) {
       this.selectItem(this.#list.selectedItem());
+    } else {
+      this.#updateTitle();
     }
     this.#updateListSize();
   }
