@@ -133,7 +133,10 @@ class ResourceModelInfo {
     }
     const existing = this.bindings.get(resource.url);
     if (existing) {
-      existing.addResource(resource);
+      // A document that its own scripts fetch again stays the one that runs.
+      if (resource.frame()?.resourcesMap.get(resource.url) === resource) {
+        existing.addResource(resource);
+      }
       return;
     }
     const binding = new DocumentResourceBinding(this.#target, this.project, resource);

@@ -113,6 +113,11 @@ export class Resource implements ContentProvider {
     return this.request?.statusCode ?? 0;
   }
 
+  /** Of the resources of a frame, those with equal keys replace each other: the same URL, loaded for the same purpose. */
+  key(): string {
+    return `${this.resourceType().name()} ${this.url}`;
+  }
+
   frame(): ResourceTreeFrame | null {
     return this.frameId ? this.#resourceTreeModel.frameForId(this.frameId) : null;
   }

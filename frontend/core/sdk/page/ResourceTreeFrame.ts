@@ -1,4 +1,5 @@
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DeferredDOMNode} from '#core/sdk/dom/DeferredDOMNode.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
@@ -20,6 +21,10 @@ export interface CreationStackTraceData {
   creationStackTraceTarget: Target | null;
 }
 
+function isFetchedByScript(resource: Resource): boolean {
+  return resource.resourceType() === resourceTypes.Fetch || resource.resourceType() === resourceTypes.XHR;
+}
+
 /** One frame of a page. If a page is spread over several targets, each of them has the frames that it runs. */
 export class ResourceTreeFrame {
   readonly #model: ResourceTreeModel;
@@ -31,7 +36,13 @@ export class ResourceTreeFrame {
   #creationStackTraceTarget: Target | null = null;
   #storageKey: Promise<string | null> | null = null;
   #childFrames = new Set<ResourceTreeFrame>();
+  /**
+   * By URL. If a script also fetches the URL of the document or of an image, say, the part of the page is the one that
+   * is found here.
+   */
   readonly resourcesMap = new Map<string, Resource>();
+  /** By key. */
+  readonly #resources = new Map<string, Resource>();
   backForwardCacheDetails: BackForwardCacheDetails = {explanations: []};
 
   constructor(
@@ -247,6 +258,7 @@ export class ResourceTreeFrame {
     this.backForwardCacheDetails = {explanations: []};
     const document = this.resourcesMap.get(this.url);
     this.resourcesMap.clear();
+    this.#resources.clear();
     this.removeChildFrames();
     if (document?.loaderId === this.loaderId) {
       this.addResource(document);
@@ -274,34 +286,37 @@ export class ResourceTreeFrame {
   }
 
   addResource(resource: Resource): void {
-    if (this.resourcesMap.get(resource.url) !== resource) {
-      this.resourcesMap.set(resource.url, resource);
-      this.#model.dispatchEventToListeners('ResourceAdded', resource);
+    if (this.#resources.get(resource.key()) === resource) {
+      return;
     }
+    this.#resources.set(resource.key(), resource);
+    const known = this.resourcesMap.get(resource.url);
+    if (!known || isFetchedByScript(known) || !isFetchedByScript(resource)) {
+      this.resourcesMap.set(resource.url, resource);
+    }
+    this.#model.dispatchEventToListeners('ResourceAdded', resource);
   }
 
   addRequest(request: NetworkRequest): void {
-    if (this.resourcesMap.get(request.url())?.request === request) {
-      return;
-    }
-    this.addResource(
-      new Resource(
-        this.#model,
-        request,
-        request.url(),
-        request.documentURL,
-        request.frameId,
-        request.loaderId,
-        request.resourceType(),
-        request.mimeType,
-        null,
-        null,
-      ),
+    const resource = new Resource(
+      this.#model,
+      request,
+      request.url(),
+      request.documentURL,
+      request.frameId,
+      request.loaderId,
+      request.resourceType(),
+      request.mimeType,
+      null,
+      null,
     );
+    if (this.#resources.get(resource.key())?.request !== request) {
+      this.addResource(resource);
+    }
   }
 
   resources(): Resource[] {
-    return [...this.resourcesMap.values()];
+    return [...this.#resources.values()];
   }
 
   getResourcesMap(): Map<string, Resource> {

@@ -89,7 +89,7 @@ export class FrameTreeElement extends SidebarItemTreeElement {
   }
 
   elementForResource(resource: Resource): FrameResourceTreeElement | undefined {
-    return this.#resources.get(resource.url);
+    return this.#resources.get(resource.key());
   }
 
   /** A resource that is loaded again replaces its element. Redirects are not listed. */
@@ -100,7 +100,7 @@ export class FrameTreeElement extends SidebarItemTreeElement {
     }
     const type = resource.resourceType();
     const element = new FrameResourceTreeElement(this.resourcesPanel, resource);
-    this.#resources.set(resource.url, element);
+    this.#resources.set(resource.key(), element);
     const parent =
       type === resourceTypes.Document
         ? this
