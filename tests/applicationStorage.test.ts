@@ -82,6 +82,50 @@ test('cookies are edited, created and cleared, and survive a refused rename', as
   expect(problems.filter(problem => !problem.includes('Network.setCookie'))).toEqual([]);
 });
 
+test('an entry for whose new name there is no room stays under the old one', async () => {
+  const {site, select, row, edit, sees, inPage} = await openApplicationPanel(workbench);
+  await site.evaluate("localStorage.big = 'x'.repeat(3_000_000)");
+  await select('Local storage', site.origin);
+  await edit(row('big').locator('.key-column'), 'larger');
+  await sees('“larger” was not stored.');
+  await row('big').waitFor();
+  expect(await row('larger').count()).toBe(0);
+  await inPage('[localStorage.length, localStorage.big.length]').toEqual([1, 3_000_000]);
+});
+
+test('a cookie survives an edit that means the same to the browser', async () => {
+  const {site, page, select, row, edit, sees} = await openApplicationPanel(workbench);
+  const url = site.otherOrigin;
+  const partitionKey = {topLevelSite: 'http://127.0.0.1', hasCrossSiteAncestor: true};
+  const cookies = [{name: 'plain'}, {name: 'deep', path: '/shop'}, {name: 'parted', secure: true, partitionKey}];
+  for (const cookie of cookies) {
+    await site.send('Network.setCookie', {url, value: 'kept', ...cookie});
+  }
+  const stored = async () => {
+    const {cookies} = (await site.send('Network.getAllCookies')) as {cookies: Array<{name: string; path: string}>};
+    return cookies.map(({name, path}) => `${name} ${path}`).toSorted();
+  };
+  await select('Cookies', url);
+  await edit(row('plain').locator('.path-column'), '');
+  await page.keyboard.press('Escape');
+  await edit(row('plain').locator('.domain-column'), 'LOCALHOST');
+  await sees('The cookie “plain” stays as it is');
+  await edit(row('parted').locator('.partition-key-site-column'), 'http://127.0.0.1/');
+  await sees('The cookie “parted” stays as it is');
+  expect(await stored()).toEqual(['deep /shop', 'parted /', 'plain /']);
+});
+
+test('a cookie that the document itself brought is listed although the browser refused it', async () => {
+  const {site, select, row} = await openApplicationPanel(workbench, 'fillSmallStores()');
+  await select('Cookies', site.origin);
+  await row('user').waitFor();
+  await site.evaluate('location.assign("next.html?cookies")');
+  await row('accepted').waitFor();
+  await row('refused').getByTitle('"SameSite=None" attribute but did not have the "Secure"').waitFor();
+  await site.evaluate('location.assign("/")');
+  await row('refused').waitFor({state: 'detached'});
+});
+
 test('a database of 10,000 entries is paged and filtered, and a deletion takes one entry whatever its key', async () => {
   const {site, page, problems, select, item, row, press, sees, inPage} = await openApplicationPanel(
     workbench,

@@ -1,9 +1,11 @@
 import {Throttler} from '#core/common/async/Throttler.ts';
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {NetworkManager, ResourceTreeModel} from '#core/sdk/ids.ts';
+import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {type Attribute, Cookie} from './Cookie.ts';
@@ -27,6 +29,8 @@ export class CookieModel extends SDKModel<EventTypes> {
 
   readonly #blockedCookies = new Map<string, Cookie>();
   readonly #cookieToBlockedReasons = new Map<Cookie, BlockedReason[]>();
+  /** The documents whose requests brought the blocked cookies. */
+  readonly #loaderIds = new WeakMap<Cookie, string>();
   readonly #refreshThrottler = new Throttler(300);
   #cookies = new Map<string, Cookie[]>();
 
@@ -38,9 +42,13 @@ export class CookieModel extends SDKModel<EventTypes> {
     networkManager?.addEventListener('LoadingFinished', this.#onNetworkActivity, this);
   }
 
-  /** Replaces an earlier one with the same key. */
-  addBlockedCookie(cookie: Cookie, blockedReasons: BlockedReason[] | null): void {
+  /**
+   * Replaces an earlier one with the same key. It is kept until the page shows a document other than the one of the
+   * given loader.
+   */
+  addBlockedCookie(cookie: Cookie, blockedReasons: BlockedReason[] | null, loaderId = ''): void {
     const key = cookie.key();
+    this.#loaderIds.set(cookie, loaderId);
     const earlier = this.#blockedCookies.get(key);
     this.#blockedCookies.set(key, cookie);
     if (earlier) {
@@ -69,6 +77,11 @@ export class CookieModel extends SDKModel<EventTypes> {
       await this.#refreshThrottled();
     }
     return [...(this.#cookies.get(origin) ?? []), ...this.#blockedCookies.values()];
+  }
+
+  /** Also those that the page doesn't use. Null after a failure. */
+  async getAllCookies(): Promise<Cookie[] | null> {
+    return (await this.target().networkAgent().invoke_getAllCookies()).cookies?.map(Cookie.fromProtocolCookie) ?? null;
   }
 
   /** Returns whether the browser accepted the cookie. The cookie must have a domain. */
@@ -107,9 +120,11 @@ export class CookieModel extends SDKModel<EventTypes> {
 
   async deleteCookies(cookies: readonly Cookie[]): Promise<void> {
     const agent = this.target().networkAgent();
+    // A blocked cookie is only forgotten, because the browser may store an older one with the same key.
+    const stored = cookies.filter(cookie => this.#blockedCookies.get(cookie.key()) !== cookie);
     this.#forgetBlockedCookies();
     await Promise.all(
-      cookies.map(cookie =>
+      stored.map(cookie =>
         agent.invoke_deleteCookies({
           name: cookie.name(),
           domain: cookie.domain(),
@@ -138,13 +153,18 @@ export class CookieModel extends SDKModel<EventTypes> {
     return Boolean(this.listeners?.size);
   }
 
-  #forgetBlockedCookies(): void {
-    this.#blockedCookies.clear();
-    this.#cookieToBlockedReasons.clear();
+  /** Except those that the document of `loaderId` has brought. */
+  #forgetBlockedCookies(loaderId?: string): void {
+    for (const [key, cookie] of this.#blockedCookies) {
+      if (loaderId === undefined || this.#loaderIds.get(cookie) !== loaderId) {
+        this.#blockedCookies.delete(key);
+        this.#cookieToBlockedReasons.delete(cookie);
+      }
+    }
   }
 
-  #onPrimaryPageChanged(): void {
-    this.#forgetBlockedCookies();
+  #onPrimaryPageChanged({data: {frame}}: EventTargetEvent<{frame: ResourceTreeFrame}>): void {
+    this.#forgetBlockedCookies(frame.loaderId);
     this.#refresh().catch(error => console.error(error));
   }
 

@@ -715,7 +715,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
           attribute: setCookieBlockedReasonToAttribute(reason),
           uiString: setCookieBlockedReasonToUiString(reason),
         }));
-        cookieModel.addBlockedCookie(blocked.cookie, reasons);
+        cookieModel.addBlockedCookie(blocked.cookie, reasons, this.loaderId);
         this.#hasThirdPartyCookiePhaseoutIssue ||= isPhasedOut(blocked);
       }
     }

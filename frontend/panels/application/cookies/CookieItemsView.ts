@@ -13,6 +13,7 @@ import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {CookieValuePreviewWidget} from './CookieValuePreviewWidget.ts';
+import {storeCookie} from './storeCookie.ts';
 
 const UIStrings = {
   noCookieSelected: 'No cookie selected',
@@ -65,7 +66,7 @@ export class CookieItemsView extends StorageItemsView {
     this.element.setAttribute('jslog', `${VisualLogging.pane('cookies-data')}`);
     this.#table = new CookiesTable(
       false,
-      (cookie, oldCookie) => this.saveCookie(cookie, oldCookie),
+      (cookie, oldCookie) => storeCookie(this.#model, cookie, oldCookie),
       () => void this.refreshItems(),
       () => this.#updatePreview(),
       (cookie, done) => void this.#model.deleteCookie(cookie).then(done),
@@ -124,17 +125,6 @@ export class CookieItemsView extends StorageItemsView {
     if (cookie) {
       await this.#delete([cookie]);
     }
-  }
-
-  /**
-   * Changing the name, domain, path or partition makes a new cookie. The old one is deleted once the new one is stored.
-   */
-  async saveCookie(cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
-    const isSaved = await this.#model.saveCookie(cookie);
-    if (isSaved && oldCookie && oldCookie.key() !== cookie.key()) {
-      await this.#model.deleteCookie(oldCookie);
-    }
-    return isSaved;
   }
 
   async #delete(cookies: Cookie[]): Promise<void> {

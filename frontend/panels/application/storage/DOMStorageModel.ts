@@ -1,7 +1,14 @@
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {StorageKeyManager} from '#core/sdk/storage/StorageKeyManager.ts';
+
+const UIStrings = {
+  notStored: '“{PH1}” was not stored. The storage may be full.',
+} as const;
+const str_ = i18n.registerUIStrings('panels/application/storage/DOMStorageModel', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface DOMStorageEvents {
   DOMStorageItemsCleared: undefined;
@@ -37,7 +44,13 @@ export class DOMStorage extends ObjectWrapper<DOMStorageEvents> {
   }
 
   async setItem(key: string, value: string): Promise<string | undefined> {
-    return (await this.#agent.invoke_setDOMStorageItem({storageId: this.id, key, value})).getError();
+    const error = (await this.#agent.invoke_setDOMStorageItem({storageId: this.id, key, value})).getError();
+    if (error) {
+      return error;
+    }
+    // A browser without room for the entry keeps what it has and reports no error.
+    const isStored = (await this.getItems())?.some(([storedKey, stored]) => storedKey === key && stored === value);
+    return isStored ? undefined : i18nString(UIStrings.notStored, {PH1: key});
   }
 
   async removeItem(key: string): Promise<string | undefined> {

@@ -10,7 +10,7 @@ import type {ContextMenuEventDetail, EditEventDetail} from '#ui/legacy/component
 import '#ui/legacy/components/data_grid/DataGridElement.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {Directives, html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
-import {type CookieRow, completeNewRow, createCookieFromData, isValidCookieData, rowOfCookie} from './cookieRows.ts';
+import {type CookieRow, completeRow, createCookieFromData, isValidCookieData, rowOfCookie} from './cookieRows.ts';
 import cookiesTableStyles from './cookiesTable.css?inline';
 
 const UIStrings = {
@@ -246,8 +246,13 @@ export class CookiesTable extends VBox {
     this.#view(input, {}, this.element);
   }
 
+  /** A blocked cookie stands beside the stored one that it would have replaced. */
+  #keyOf(cookie: Cookie): string {
+    return this.#blockedReasons?.has(cookie) ? `blocked ${cookie.key()}` : cookie.key();
+  }
+
   #cookieWithKey(key: string | undefined): Cookie | null {
-    return this.#cookies.find(cookie => cookie.key() === key) ?? null;
+    return this.#cookies.find(cookie => this.#keyOf(cookie) === key) ?? null;
   }
 
   #createRow(cookie: Cookie): CookieRow {
@@ -271,7 +276,7 @@ export class CookiesTable extends VBox {
     if (exemption) {
       icons['name'] = createIcon('info', exemption);
     }
-    return {...row, icons, flagged: blockedReasons.length > 0 || Boolean(exemption)};
+    return {...row, key: this.#keyOf(cookie), icons, flagged: blockedReasons.length > 0 || Boolean(exemption)};
   }
 
   async #onEdit({node, columnId, newText}: EditEventDetail): Promise<void> {
@@ -281,7 +286,8 @@ export class CookiesTable extends VBox {
     if (!cookie || index < 0) {
       return;
     }
-    const row: CookieRow = {...this.#rows[index], [columnId]: textOf(newText), dirty: false};
+    const edited: CookieRow = {...this.#rows[index], [columnId]: textOf(newText), dirty: false};
+    const row = completeRow(edited, this.#cookieDomain);
     this.#rows = this.#rows.with(index, row);
     if (isValidCookieData(row)) {
       this.#lastEditedColumnId = columnId;
@@ -293,7 +299,7 @@ export class CookiesTable extends VBox {
 
   async #onCreate(data: Record<string, string | boolean>): Promise<void> {
     const texts = Object.fromEntries(Object.entries(data).map(([id, value]) => [id, textOf(value)]));
-    const row = completeNewRow(texts, this.#cookieDomain);
+    const row = completeRow(texts, this.#cookieDomain);
     if (isValidCookieData(row)) {
       await this.#save(row, null);
     } else {

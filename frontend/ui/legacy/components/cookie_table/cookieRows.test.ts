@@ -1,6 +1,6 @@
 import {describe, expect, it} from 'vitest';
 import {Cookie, Type} from '#core/sdk/network/Cookie.ts';
-import {completeNewRow, createCookieFromData, isValidCookieData, rowOfCookie} from './cookieRows.ts';
+import {completeRow, createCookieFromData, isValidCookieData, rowOfCookie} from './cookieRows.ts';
 
 describe('the row of a cookie', () => {
   const maxDate = '+275760-09-13T00:00:00.000Z';
@@ -61,6 +61,8 @@ it.each([
   [{name: 'a', expires: 'soon'}, false],
   [{name: 'a', expires: 'Session'}, true],
   [{name: 'a', expires: '2030-01-01T00:00:00.000Z'}, true],
+  [{name: 'a', 'same-site': 'Lax'}, true],
+  [{name: 'a', 'same-site': 'loose'}, false],
   [{name: 'a', 'partition-key-site': '(opaque)'}, false],
   [{name: 'a', 'partition-key-site': 'https://a.example'}, true],
 ])('%j is valid: %s', (row, isValid) => {
@@ -68,11 +70,12 @@ it.each([
 });
 
 it('completes a new cookie', () => {
-  expect(completeNewRow({name: 'a', path: ''}, 'a.example')).toEqual({
+  expect(completeRow({name: 'a', path: '', 'same-site': 'lax'}, 'a.example')).toEqual({
     name: 'a',
     value: '',
     domain: 'a.example',
     path: '/',
     expires: 'Session',
+    'same-site': 'Lax',
   });
 });

@@ -42,6 +42,7 @@ export interface CookieRow {
 /** The largest valid timestamp. */
 const MAX_DATE = 8_640_000_000_000_000;
 const PRIORITIES = ['Low', 'Medium', 'High'];
+const SAME_SITE_VALUES = ['Strict', 'Lax', 'None'];
 const COPIED_ATTRIBUTES = ['http-only', 'secure', 'same-site', 'source-scheme', 'source-port'] as const;
 
 export function rowOfCookie(cookie: Cookie): CookieRow {
@@ -91,10 +92,14 @@ function expiryOf(cookie: Cookie, isRequestCookie: boolean): Pick<CookieRow, 'ex
   return {expires: i18nString(isRequestCookie && !(expires < 0) ? UIStrings.na : UIStrings.session)};
 }
 
-/** Adds required values that the user has left out. */
-export function completeNewRow(row: CookieRow, domain: string): CookieRow {
+/** Adds required values that the user has left out, and writes keywords as the browser knows them. */
+export function completeRow(row: CookieRow, domain: string): CookieRow {
+  const spell = (keywords: string[], text?: string) =>
+    keywords.find(keyword => keyword.toLowerCase() === text?.trim().toLowerCase()) ?? text;
   return {
     ...row,
+    'same-site': spell(SAME_SITE_VALUES, row['same-site']),
+    priority: spell(PRIORITIES, row.priority),
     name: row.name || '',
     value: row.value || '',
     domain: row.domain || domain,
@@ -136,6 +141,8 @@ export function isValidCookieData(row: CookieRow): boolean {
     isValidDomain(row.domain) &&
     isValidPath(row.path) &&
     isValidDate(row.expires) &&
+    (!row['same-site'] || SAME_SITE_VALUES.includes(row['same-site'])) &&
+    (!row.priority || PRIORITIES.includes(row.priority)) &&
     isValidPartitionKey(row['partition-key-site'])
   );
 }
