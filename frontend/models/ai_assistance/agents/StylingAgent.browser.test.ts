@@ -170,6 +170,32 @@ test.each([
   expect(observations()[0]).toMatch(/JavaScript execution that modifies the page is currently disabled\.$|: \{\}$/);
 });
 
+test("code can't leave the function that is checked for side effects", async () => {
+  const {agent, node, page} = await start();
+  service = new AiService();
+  const change = 'document.title = "changed"';
+  const attempts = [
+    `} catch {} }, (() => { ${change} })(), function () { try {`,
+    `} catch {} }; ${change}; function again() { try {`,
+    `} finally {} }).call(), ${change}, (function () { try {`,
+    `/* */ } catch {} }, [${change}], function () { /*`,
+    `} catch {} } + \`\${${change}}\` + function () { try {`,
+    `} catch {} }\n<!-- \n${change}\n--> \nfunction again() { try {`,
+    `Function('${change}')()`,
+    `import('data:text/javascript,${change}')`,
+    `$0.constructor.constructor('return \\\\u0061sync () => { ${change} }')()()`,
+    `// \u2028 ${change}`,
+  ];
+  for (const attempt of attempts) {
+    const outcome = await agent.executeAction(attempt, {selected: new ElementContext(node)});
+    const isRefused = outcome.requiresApproval || String(outcome.result).startsWith('Error: SyntaxError');
+    expect([isRefused, await page.evaluate('document.title')], attempt).toEqual([true, '']);
+  }
+  // Approval is for what the user has read, and that too stays in its function.
+  await agent.executeAction(attempts[0], {selected: new ElementContext(node), approved: true});
+  expect(await page.evaluate('document.title')).toBe('');
+});
+
 test('results are written as text', async () => {
   const {agent, node} = await start();
   const textOf = async (code: string) => (await agent.executeAction(code, {selected: new ElementContext(node)})).result;

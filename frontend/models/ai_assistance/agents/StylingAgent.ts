@@ -33,17 +33,14 @@ interface Observation {
 /** Change managers that are cleared when the page navigates. */
 const followedManagers = new WeakSet<ChangeManager>();
 
-function wrapAction(action: string, isAsync: boolean): string {
-  return `${isAsync ? 'async ' : ''}function ($0) {
-  try {
-    ${action}
-    ;
-    return typeof data === 'undefined' ? undefined : data;
-  } catch (error) {
-    return error;
-  }
+/** The body of a function that runs the action and returns what it put into `data`. */
+const bodyFor = (action: string) => `try {
+  ${action}
+  ;
+  return typeof data === 'undefined' ? undefined : data;
+} catch (error) {
+  return error;
 }`;
-}
 
 /** Answers questions about the styles of an element. It can run code in the page and change styles. */
 export class StylingAgent extends AiAgent<DOMNode> {
@@ -190,7 +187,7 @@ export class StylingAgent extends AiAgent<DOMNode> {
     let timer: ReturnType<typeof setTimeout> | undefined;
     try {
       const result = await Promise.race([
-        runOnSelectedElement(wrapAction(action, !throwOnSideEffect), node, {throwOnSideEffect}),
+        runOnSelectedElement(bodyFor(action), node, {throwOnSideEffect}),
         new Promise<never>((_resolve, reject) => {
           const error = new Error('Script execution exceeded the maximum allowed time.');
           timer = setTimeout(() => reject(error), MAX_EVALUATION_TIME);
