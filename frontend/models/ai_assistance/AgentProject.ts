@@ -1,20 +1,14 @@
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {lineDiff, Operation} from '#models/text_utils/TextDiff.ts';
-import {performSearchInContentData} from '#models/text_utils/TextUtils.ts';
 import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
+import {searchInWorker} from './searchInWorker.ts';
+import {type AgentSearchMatch, searchTexts} from './searchTexts.ts';
 
 /** Style sheets of the inspector itself, which belong to no file of the page. */
 const EXCLUDED_NAMES = new Set(['inspector-stylesheet']);
-
-export interface AgentSearchMatch {
-  filepath: string;
-  lineNumber: number;
-  columnNumber: number;
-  matchLength: number;
-}
 
 export interface WrittenFile {
   file: UISourceCode;
@@ -118,25 +112,30 @@ export class AgentProject {
     this.#written.clear();
   }
 
+  /** Rejects if there are too many matches or, for a regular expression, if it takes too long. */
   async searchFiles(
     query: string,
     caseSensitive = true,
     isRegex = false,
     {signal}: {signal?: AbortSignal} = {},
   ): Promise<AgentSearchMatch[]> {
-    const matches: AgentSearchMatch[] = [];
+    const texts = new Map<string, string>();
     for (const [filepath, file] of this.#files()) {
       if (signal?.aborted) {
         break;
       }
       const loaded = await file.requestContentData();
       const content = file.isDirty() ? file.workingCopyContentData() : loaded;
-      for (const match of performSearchInContentData(content, query, caseSensitive, isRegex)) {
-        const {lineNumber, columnNumber, matchLength} = match;
-        matches.push({filepath, lineNumber, columnNumber, matchLength});
+      if (!ContentData.isError(content) && content.isTextContent) {
+        texts.set(filepath, content.text);
       }
     }
-    return matches;
+    const search = {texts, query, caseSensitive, isRegex};
+    const result = isRegex ? await searchInWorker(search, signal) : searchTexts(search);
+    if ('error' in result) {
+      throw new Error(result.error);
+    }
+    return result.matches;
   }
 
   #files(): Map<string, UISourceCode> {

@@ -2,6 +2,7 @@ import {ClientFeature} from '#core/host/VureProtocol.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {AgentProject} from '#models/ai_assistance/AgentProject.ts';
 import type {AgentResponse} from '#models/ai_assistance/AgentResponse.ts';
+import {errorObservation} from '#models/ai_assistance/PageFunctionRunner.ts';
 import {type FunctionOutcome, NO_PARAMETERS, ParameterType} from './AgentFunction.ts';
 import {type AgentOptions, AiAgent} from './AiAgent.ts';
 import {FileRewriteAgent} from './FileRewriteAgent.ts';
@@ -67,9 +68,13 @@ export class PatchAgent extends AiAgent<never> {
           },
         },
       },
-      handler: async ({query, caseSensitive, isRegex}, {signal}) => ({
-        result: {matches: await this.project.searchFiles(query, caseSensitive, isRegex, {signal})},
-      }),
+      handler: async ({query, caseSensitive, isRegex}, {signal}) => {
+        try {
+          return {result: {matches: await this.project.searchFiles(query, caseSensitive, isRegex, {signal})}};
+        } catch (error) {
+          return {error: errorObservation(error instanceof Error ? error.message : String(error))};
+        }
+      },
     });
     this.declareFunction<{files: string[]}>('updateFiles', {
       description: 'When called this function performs necesary updates to files',

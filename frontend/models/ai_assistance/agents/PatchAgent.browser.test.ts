@@ -65,6 +65,29 @@ test('a style change gets into the file that the service finds, and can be taken
   expect([file.workingCopy(), file.isDirty()]).toEqual(['.b { color: red }\n', false]);
 });
 
+test('a search that would take forever ends, and the page stays usable meanwhile', async () => {
+  await openPage({a: `/* ${'-'.repeat(48)} */\n.a { color: red }\n`});
+  const project = new AgentProject();
+  expect(await project.searchFiles(String.raw`\.[AB] \{`, false, true)).toMatchObject([
+    {filepath: '/a.css', lineNumber: 1, columnNumber: 0, matchLength: 4},
+    {filepath: '/b.css', lineNumber: 0},
+  ]);
+
+  let longestPause = 0;
+  let last = performance.now();
+  const timer = setInterval(() => {
+    longestPause = Math.max(longestPause, performance.now() - last);
+    last = performance.now();
+  }, 10);
+  service.reply(call('searchInFiles', {query: '(-+)+x', caseSensitive: true, isRegex: true}), 'Done.');
+  await new PatchAgent({vureClient: new VureClient()}).applyChanges('.a {}');
+  clearInterval(timer);
+  expect(service.requests[1].current_message.parts[0]).toMatchObject({
+    functionResponse: {response: {error: expect.stringContaining('took longer than 5000 ms')}},
+  });
+  expect(longestPause).toBeLessThan(2000);
+});
+
 test('a patch changes only so many files and lines', async () => {
   await openPage({f: ''});
   const files = new AgentProject();

@@ -1,0 +1,4 @@
+import {type AgentSearch, searchTexts} from '#models/ai_assistance/searchTexts.ts';
+
+self.onmessage = ({data}: MessageEvent<AgentSearch>) => self.postMessage(searchTexts(data));
+self.postMessage('workerReady');
