@@ -167,6 +167,30 @@ it('shows past chats after a reload, until they are deleted', async () => {
   await expect.element(page.getByText('How can I help you?')).toBeVisible();
 });
 
+it('shows the rating of an answer at that answer only', async () => {
+  await startChat();
+  for (const [question, answer] of [
+    ['Why is it green?', 'Because of tea.'],
+    ['Why is it large?', 'Because of h1.'],
+  ]) {
+    service.reply(answer);
+    await ask(question);
+    await expect.element(page.getByText(answer)).toBeVisible();
+    await userEvent.click(button('New chat'));
+  }
+  const open = async (question: string, answer: string) => {
+    await userEvent.click(button('History'));
+    await userEvent.click(page.getByText(question));
+    await expect.element(page.getByText(answer)).toBeVisible();
+  };
+  await open('Why is it green?', 'Because of tea.');
+  await userEvent.click(button('Good response'));
+  await expect.element(page.getByPlaceholder('Provide additional feedback')).toBeVisible();
+  await open('Why is it large?', 'Because of h1.');
+  expect(page.getByPlaceholder('Provide additional feedback').query()).toBeNull();
+  await expect.element(button('Good response')).toHaveAttribute('aria-pressed', 'false');
+});
+
 it('forgets its chats when the feature is turned off', async () => {
   await startChat();
   service.reply('Because.');

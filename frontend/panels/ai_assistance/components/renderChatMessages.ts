@@ -31,7 +31,7 @@ type Content = TemplateResult | typeof nothing;
 
 export function renderMessages(props: ChatViewProps, useSuggestion: (suggestion: string) => void): TemplateResult {
   const {messages, isLoading, changeSummary = '', changeManager} = props;
-  return html`${messages.map((message, index) =>
+  const content = html`${messages.map((message, index) =>
     message.entity === 'user'
       ? renderQuestion(message, props)
       : renderAnswer(message, index === messages.length - 1, props, useSuggestion),
@@ -41,6 +41,8 @@ export function renderMessages(props: ChatViewProps, useSuggestion: (suggestion:
       ? nothing
       : html`<rorezuvu-widget .widgetConfig=${widgetConfig(PatchWidget, {changeSummary, changeManager})}></rorezuvu-widget>`
   }`;
+  // The widgets have a state of their own, such as a rating, which must not show in another chat. Each has its own list.
+  return html`${Directives.keyed(messages, content)}`;
 }
 
 function renderQuestion({text, imageInput}: UserChatMessage, {userInfo}: ChatViewProps): TemplateResult {
