@@ -1,4 +1,4 @@
-import {WorkerWrapper} from '#core/common/WorkerWrapper.ts';
+import {WorkerWrapper} from '#core/common/async/WorkerWrapper.ts';
 import workerURL from '../../entrypoints/search_worker/search_worker-entrypoint.ts?worker&url';
 import type {AgentSearch, AgentSearchResult} from './searchTexts.ts';
 

@@ -25,6 +25,8 @@ export interface LanguagePluginDescription {
   extensionOrigin: string;
   allowFileAccess: boolean;
   supportedScriptTypes: SupportedScriptTypes;
+  /** Whether the extension may read scripts of the page or worker that runs this one. */
+  isAllowedOnScript?: (script: Script) => boolean;
 }
 
 class LanguageExtensionChannel extends ExtensionEndpoint {
@@ -49,12 +51,14 @@ export class LanguageExtensionEndpoint implements DebuggerLanguagePlugin {
   readonly allowFileAccess: boolean;
   readonly supportedScriptTypes: SupportedScriptTypes;
   readonly endpoint: ExtensionEndpoint;
+  readonly #isAllowedOnScript: (script: Script) => boolean;
 
   constructor(description: LanguagePluginDescription, port: MessagePort) {
     this.name = description.name;
     this.extensionOrigin = description.extensionOrigin;
     this.allowFileAccess = description.allowFileAccess;
     this.supportedScriptTypes = description.supportedScriptTypes;
+    this.#isAllowedOnScript = description.isAllowedOnScript ?? (() => true);
     this.endpoint = new LanguageExtensionChannel(this, port);
   }
 
@@ -75,7 +79,8 @@ export class LanguageExtensionEndpoint implements DebuggerLanguagePlugin {
       urls.every(url => this.canAccessURL(url ?? '')) &&
       script.scriptLanguage() === this.supportedScriptTypes.language &&
       debugSymbols !== null &&
-      this.supportedScriptTypes.symbol_types.includes(debugSymbols.type)
+      this.supportedScriptTypes.symbol_types.includes(debugSymbols.type) &&
+      this.#isAllowedOnScript(script)
     );
   }
 

@@ -21,6 +21,11 @@ export function canInspectURL(url: string): boolean {
   return INSPECTABLE_SCHEMES.has(URL.parse(pageOf(url))?.protocol ?? '');
 }
 
+function tellsOwner(address: string): boolean {
+  const url = URL.parse(pageOf(address));
+  return Boolean(url?.host) || url?.protocol === 'file:';
+}
+
 /** An extension's permissions, which apply to all pages of its origin. */
 export class RegisteredExtension {
   readonly name: string;
@@ -41,5 +46,16 @@ export class RegisteredExtension {
       this.hostsPolicy.isAllowedOnURL(inspectedURL) &&
       (this.allowFileAccess || URL.parse(inspectedURL)?.protocol !== 'file:')
     );
+  }
+
+  /**
+   * For something of the page that has all these addresses. Some, such as "about:srcdoc", "data:" and opaque origins,
+   * don't tell whose it is. With no other address, access is refused if any host is blocked.
+   */
+  isAllowedOnAddresses(addresses: readonly string[]): boolean {
+    const telling = addresses.filter(tellsOwner);
+    return telling.length
+      ? telling.every(address => this.isAllowedOnTarget(address))
+      : this.hostsPolicy.isAllowedOnURL() && addresses.some(address => this.isAllowedOnTarget(address));
   }
 }

@@ -61,3 +61,22 @@ test('An allowed host is an exception to the blocked ones, and nothing more', ()
   expect(HostsPolicy.create()!.isAllowedOnURL()).toBe(true);
   expect(HostsPolicy.create({runtimeBlockedHosts: ['*://bank.test/*', 'bank.test']})).toBeUndefined();
 });
+
+test.each([
+  ['a frame with a document of its parent', ['about:srcdoc', 'https://bank.test'], [false, true]],
+  [
+    "an extension's own context in such a frame",
+    ['vavezo-extension://a', 'about:srcdoc', 'https://bank.test'],
+    [false, true],
+  ],
+  ['the same on an allowed page', ['about:srcdoc', 'https://shop.test'], [true, true]],
+  ['a sandboxed frame of an allowed page', ['https://shop.test/a', '://'], [true, true]],
+  ['a sandboxed document of unknown owner', ['about:srcdoc', '://'], [false, true]],
+  ['data of unknown owner', ['data:text/html,a'], [false, true]],
+  ['the inspector', ['rorezuvu://inspector/'], [false, false]],
+])('All addresses of %s count', (_what, addresses, expected) => {
+  const extensions = [['*://bank.test/*'], []].map(
+    runtimeBlockedHosts => new RegisteredExtension('Stock', HostsPolicy.create({runtimeBlockedHosts})!, false),
+  );
+  expect(extensions.map(extension => extension.isAllowedOnAddresses(addresses))).toEqual(expected);
+});

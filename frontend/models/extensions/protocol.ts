@@ -28,7 +28,7 @@ export interface EvaluateOptions {
 
 export interface ReloadOptions {
   userAgent?: string;
-  /** Runs in every frame before the page's own scripts. */
+  /** Runs in the main frame before the page's own scripts. */
   injectedScript?: string;
   ignoreCache?: boolean;
 }

@@ -1,7 +1,10 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import type {ExtensionAPI} from '#models/extensions/api/extensionAPI.ts';
 import type {ExtensionDescription} from '#models/extensions/protocol.ts';
 import {RecorderPluginManager} from '#models/extensions/RecorderPluginManager.ts';
@@ -9,7 +12,7 @@ import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
-import {attachToPage} from '#testing/realTargets.ts';
+import {attachToPage, childTarget} from '#testing/realTargets.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {register as registerObjectUI} from '#ui/legacy/components/object_ui/object_ui-meta.ts';
@@ -39,7 +42,12 @@ const EXTENSION_PAGE = `<!doctype html><body>An extension's page<script>
 const SITE = {
   'index.html': `<!doctype html><title>Shop</title><script>globalThis.basket = {apples: 3}</script>
     <iframe src="{{otherOrigin}}/bank.html"></iframe>`,
-  'bank.html': '<!doctype html><title>Bank</title><script>globalThis.balance = 100</script>',
+  // What it pauses in has memories under the name that WebAssembly frames have them under.
+  'bank.html': `<!doctype html><title>Bank</title><iframe src="data:text/html,Balance: 100"></iframe>
+    <iframe srcdoc="Balance: 100"></iframe><script>
+      globalThis.balance = 100;
+      function pay(memories) { debugger; }
+    </script>`,
   'start.html': EXTENSION_PAGE,
   'panel.html': EXTENSION_PAGE,
   'stock.json': '{}',
@@ -176,7 +184,7 @@ test('Nothing is kept up for a page that was loaded anew', async () => {
 });
 
 test('An extension reaches nothing of a host that it is blocked on', async () => {
-  const {page, frame} = await start({hostsPolicy: {runtimeBlockedHosts: ['*://localhost/*']}});
+  const {target, page, frame} = await start({hostsPolicy: {runtimeBlockedHosts: ['*://localhost/*']}});
   await runIn(frame, async () => {
     const requests: string[] = [];
     Object.assign(globalThis, {requests});
@@ -193,19 +201,28 @@ test('An extension reaches nothing of a host that it is blocked on', async () =>
     const bank = `${location.origin}/bank.html`;
     const {entries} = await rorezuvu.network.getHAR();
     const resources = await rorezuvu.page.getResources();
-    const [content] = await Promise.all(
-      resources.filter(({type}) => type === 'document').map(file => file.getContent()),
-    );
+    const contents = await Promise.all(resources.map(file => file.getContent()));
     return {
       evaluated: await rorezuvu.page.evaluate('balance', {frameURL: bank}).catch(error => error.message),
       urls: [...entries.map(({request}) => (request as {url: string}).url), ...resources.map(({url}) => url)],
-      text: content.content,
+      texts: contents.map(({content}) => content),
     };
   });
   expect(reached.evaluated).toBe('Operation failed: Permission denied');
   expect(reached.urls).toContain(page.url);
-  expect(reached.urls.filter(url => url.startsWith(page.otherOrigin))).toEqual([]);
-  expect(reached.text).toContain('<title>Shop</title>');
+  expect(reached.urls.filter(url => !url.startsWith('http://127.0.0.1:'))).toEqual([]);
+  expect(reached.texts).toContainEqual(expect.stringContaining('<title>Shop</title>'));
+
+  const bank = (await childTarget(target, Type.FRAME)).model(DebuggerModel)!;
+  void bank.runtimeModel().agent.invoke_evaluate({expression: 'pay([new Uint8Array([1, 0, 0])])'});
+  const callFrame = await vi.waitUntil(() => bank.callFrames?.[0]);
+  const stopId = DebuggerWorkspaceBinding.instance().pluginManager.stopIdForCallFrame(callFrame);
+  expect(stopId).toBe(0n);
+  const memory = await runIn(frame, () =>
+    rorezuvu.languageServices.getWasmLinearMemory(0, 3, 0n).catch(error => error.message),
+  );
+  expect(memory).toBe('Operation failed: Permission denied');
+  await bank.agent.invoke_resume({});
 });
 
 test('What an extension asks for wrongly is refused, with the reason', async () => {

@@ -17,18 +17,16 @@ import {
 import {canInspectURL, RegisteredExtension} from '#models/extensions/RegisteredExtension.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {ThemeChangeEvent, ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
+import type {CommandHandler, Handlers} from './commands/CommandHandler.ts';
 import {debuggerCommands} from './commands/debuggerCommands.ts';
 import {pageCommands} from './commands/pageCommands.ts';
 import {resourceCommands} from './commands/resourceCommands.ts';
 import {viewCommands} from './commands/viewCommands.ts';
 import type {ViewSignals} from './ExtensionView.ts';
 import {type Evaluation, type EvaluationRequest, evaluate} from './evaluate.ts';
+import {addressesOf, type PageThing} from './pageThings.ts';
 import {notifyPort, Subscriptions} from './Subscriptions.ts';
 import {addTopicSources} from './topicSources.ts';
-
-/** Returns the answer, or nothing if the command has none. Exceptions are answered as errors. */
-export type Handler<Name extends CommandName> = (command: Command<Name>, port: MessagePort) => unknown;
-export type Handlers = {[Name in CommandName]?: Handler<Name>};
 
 type TestHook = Parameters<typeof buildExtensionAPIInjectedScript>[4];
 
@@ -44,7 +42,7 @@ export class ExtensionServer implements ViewSignals {
   /** The host's id of the tab that is inspected. */
   inspectedTabId: string | null;
   readonly subscriptions = new Subscriptions();
-  readonly #handlers = new Map<string, Handler<CommandName>>();
+  readonly #handlers: Handlers<CommandName>;
   readonly #origins = new WeakMap<MessagePort, string>();
   /** By the windows of the extensions' pages. */
   readonly #ports = new Map<Window, MessagePort>();
@@ -61,11 +59,12 @@ export class ExtensionServer implements ViewSignals {
   #lastRequestId = 0;
 
   private constructor() {
-    for (const commands of [viewCommands(this), pageCommands(this), resourceCommands(this), debuggerCommands(this)]) {
-      for (const [name, handler] of Object.entries(commands)) {
-        this.#handlers.set(name, handler as Handler<CommandName>);
-      }
-    }
+    this.#handlers = {
+      ...viewCommands(this),
+      ...pageCommands(this),
+      ...resourceCommands(this),
+      ...debuggerCommands(this),
+    };
     addTopicSources(this);
     window.addEventListener('message', this.#onWindowMessage);
     const {RorEzuvuAPI} = globalThis as {RorEzuvuAPI?: {getInspectedTabId?(): string | undefined}};
@@ -157,7 +156,7 @@ export class ExtensionServer implements ViewSignals {
     const url = target.inspectedURL();
     this.#requests = new Map();
     this.#extensionsEnabled = true;
-    this.notifyAboutURL('inspected-url-changed', url, [url]);
+    this.subscriptions.notify('inspected-url-changed', [url], port => this.extensionAllowedOnTarget(target, port));
     for (const description of this.#pendingExtensions.splice(0)) {
       this.addExtension(description);
     }
@@ -177,20 +176,23 @@ export class ExtensionServer implements ViewSignals {
     return extension;
   }
 
-  /** Whether the extension at the port may access the URL. An empty URL stands for the inspected page. */
-  extensionAllowedOnURL(url: string, port: MessagePort): boolean {
-    return this.#extensionsEnabled && this.registeredExtension(port).isAllowedOnTarget(url);
+  #mayAccess(extensionOrigin: string, thing: PageThing): boolean {
+    const extension = this.#registeredExtensions.get(extensionOrigin);
+    return this.#extensionsEnabled && Boolean(extension?.isAllowedOnAddresses(addressesOf(thing)));
   }
 
+  /** Whether the extension at the port may access what has this URL. */
+  extensionAllowedOnURL(url: string, port: MessagePort): boolean {
+    return this.#mayAccess(this.getExtensionOrigin(port), url);
+  }
+
+  /** Whether the extension at the port may run against the target. */
   extensionAllowedOnTarget(target: Target, port: MessagePort): boolean {
-    return this.extensionAllowedOnURL(target.inspectedURL(), port);
+    return this.#extensionsEnabled && this.registeredExtension(port).isAllowedOnTarget(target.inspectedURL());
   }
 
   evaluate(request: EvaluationRequest): Promise<Evaluation> {
-    return evaluate(
-      request,
-      this.#extensionsEnabled ? this.#registeredExtensions.get(request.extensionOrigin) : undefined,
-    );
+    return evaluate(request, thing => this.#mayAccess(request.extensionOrigin, thing));
   }
 
   // ---- The channel
@@ -222,8 +224,14 @@ export class ExtensionServer implements ViewSignals {
   async #onCommand(command: Command<CommandName>, port: MessagePort): Promise<void> {
     const {requestId} = command;
     try {
-      const handler = this.#handlers.get(command.command);
-      const answer = handler ? handler(command, port) : ExtensionStatus.E_NOTSUPPORTED(command.command);
+      const name = command.command;
+      const handler = Object.hasOwn(this.#handlers, name) ? this.#handlers[name as CommandName] : undefined;
+      const extensionOrigin = this.getExtensionOrigin(port);
+      const answer = handler
+        ? (handler as CommandHandler<CommandName>).handle(command, port, thing =>
+            this.#mayAccess(extensionOrigin, thing),
+          )
+        : ExtensionStatus.E_NOTSUPPORTED(name);
       if (answer !== undefined) {
         this.#answer(requestId, port, await answer);
       }

@@ -5,10 +5,7 @@ import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ExtensionStatus, type StatusRecord} from '#models/extensions/ExtensionStatus.ts';
 import type {EvaluateOptions} from '#models/extensions/protocol.ts';
-import type {RegisteredExtension} from '#models/extensions/RegisteredExtension.ts';
-
-/** As browsers report that of a sandboxed frame, and of a "data:" or blank page. */
-const OPAQUE_ORIGIN = '://';
+import type {MayAccess} from './commands/CommandHandler.ts';
 
 /** The result, or the reason why nothing was evaluated. */
 export type Evaluation = {object: RemoteObject; wasThrown: boolean} | {error: string} | {refusal: StatusRecord};
@@ -23,9 +20,9 @@ export interface EvaluationRequest {
 /** Evaluates the expression in the requested frame and world, if the extension may access them. */
 export async function evaluate(
   {expression, returnByValue, options = {}, extensionOrigin}: EvaluationRequest,
-  extension: RegisteredExtension | undefined,
+  mayAccess: MayAccess,
 ): Promise<Evaluation> {
-  const context = findContext(options, extensionOrigin, extension);
+  const context = findContext(options, extensionOrigin, mayAccess);
   if ('code' in context) {
     return {refusal: context};
   }
@@ -48,7 +45,7 @@ export async function evaluate(
 function findContext(
   {frameURL, useContentScriptContext, scriptExecutionContext}: EvaluateOptions,
   extensionOrigin: string,
-  extension: RegisteredExtension | undefined,
+  mayAccess: MayAccess,
 ): ExecutionContext | StatusRecord {
   const frame = frameURL
     ? ResourceTreeModel.frames().find(({url}) => url === frameURL)
@@ -59,7 +56,7 @@ function findContext(
     );
     return ExtensionStatus.E_NOTFOUND(frameURL || '<top>');
   }
-  if (!extension?.isAllowedOnTarget(frame.url)) {
+  if (!mayAccess(frame)) {
     return ExtensionStatus.E_FAILED('Permission denied');
   }
   const origin = useContentScriptContext ? extensionOrigin : scriptExecutionContext;
@@ -76,10 +73,5 @@ function findContext(
     console.warn(`The JavaScript context ${origin} was not found in the frame ${frame.url}`);
     return ExtensionStatus.E_NOTFOUND(origin);
   }
-  // An opaque origin doesn't tell the document's site. If the frame's URL has no host either, it may be any.
-  const isPermitted =
-    context.origin === OPAQUE_ORIGIN
-      ? Boolean(URL.parse(frame.url)?.host) || extension.hostsPolicy.isAllowedOnURL()
-      : extension.isAllowedOnTarget(context.origin);
-  return isPermitted ? context : ExtensionStatus.E_FAILED('Permission denied');
+  return mayAccess(context) ? context : ExtensionStatus.E_FAILED('Permission denied');
 }

@@ -1,5 +1,7 @@
 import {urlString} from '#core/platform/RorEzuvuPath.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
+import type {Script} from '#core/sdk/debugger/Script.ts';
 import {PageResourceLoader} from '#core/sdk/page/PageResourceLoader.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {wasmExpression} from '#models/bindings/languagePluginValues.ts';
@@ -8,49 +10,65 @@ import {LanguageExtensionEndpoint} from '#models/extensions/LanguageExtensionEnd
 import type {WasmValue} from '#models/extensions/protocol.ts';
 import {RecorderExtensionEndpoint} from '#models/extensions/RecorderExtensionEndpoint.ts';
 import {RecorderPluginManager} from '#models/extensions/RecorderPluginManager.ts';
-import type {ExtensionServer, Handlers} from '../ExtensionServer.ts';
+import type {ExtensionServer} from '../ExtensionServer.ts';
+import {addressesOf} from '../pageThings.ts';
+import {type Handlers, inspectorCommand, pageCommand} from './CommandHandler.ts';
+
+type Names =
+  | 'registerLanguageExtensionPlugin'
+  | 'registerRecorderExtensionPlugin'
+  | 'getWasmLinearMemory'
+  | 'getWasmGlobal'
+  | 'getWasmLocal'
+  | 'getWasmOp'
+  | 'reportResourceLoad';
 
 /** Registers extensions' plugins for the debugger and the Recorder, and reads values of a paused WebAssembly module. */
-export function debuggerCommands(server: ExtensionServer): Handlers {
+export function debuggerCommands(server: ExtensionServer): Handlers<Names> {
   return {
-    registerLanguageExtensionPlugin({pluginName: name, port: pluginPort, supportedScriptTypes}, port) {
+    registerLanguageExtensionPlugin: inspectorCommand((command, port) => {
+      const {pluginName: name, port: pluginPort, supportedScriptTypes} = command;
       const {language, symbol_types} = supportedScriptTypes;
       const isTextList = Array.isArray(symbol_types) && symbol_types.every(type => typeof type === 'string');
-      const {allowFileAccess} = server.registeredExtension(port);
+      const extension = server.registeredExtension(port);
       const description = {
         name,
-        allowFileAccess,
+        allowFileAccess: extension.allowFileAccess,
         extensionOrigin: server.getExtensionOrigin(port),
         supportedScriptTypes: {language, symbol_types: isTextList ? symbol_types : []},
+        isAllowedOnScript: (script: Script) =>
+          extension.hostsPolicy.isAllowedOnURL() || extension.isAllowedOnAddresses(addressesOf(contextOf(script))),
       };
       const plugin = new LanguageExtensionEndpoint(description, pluginPort);
       DebuggerWorkspaceBinding.instance().pluginManager.addPlugin(plugin);
       // Unregister it, or the debugger would wait forever for a closed page.
       port.addEventListener('close', () => plugin.unregister());
       return ExtensionStatus.OK();
-    },
+    }),
 
-    registerRecorderExtensionPlugin({pluginName: name, port: pluginPort, capabilities, mediaType}, port) {
+    registerRecorderExtensionPlugin: inspectorCommand((command, port) => {
+      const {pluginName: name, port: pluginPort, capabilities, mediaType} = command;
       const plugin = new RecorderExtensionEndpoint({name, capabilities, mediaType}, pluginPort);
       RecorderPluginManager.instance().addPlugin(plugin);
       port.addEventListener('close', () => plugin.unregister());
       return ExtensionStatus.OK();
-    },
+    }),
 
-    async getWasmLinearMemory({offset, length, stopId}) {
+    getWasmLinearMemory: pageCommand(findCallFrame, async ({offset, length}, {callFrame}) => {
       if (!Number.isSafeInteger(offset) || !Number.isSafeInteger(length)) {
         return ExtensionStatus.E_BADARG('offset', 'expected whole numbers');
       }
       const expression = `[].slice.call(new Uint8Array(memories[0].buffer, ${offset}, ${length}))`;
-      const result = await evaluateAtStop(stopId, expression, {returnByValue: true});
+      const result = await evaluateOn(callFrame, expression, {returnByValue: true});
       return 'code' in result ? result : result.value;
-    },
+    }),
 
-    getWasmGlobal: ({global, stopId}) => readWasmValue(stopId, 'global', global),
-    getWasmLocal: ({local, stopId}) => readWasmValue(stopId, 'local', local),
-    getWasmOp: ({op, stopId}) => readWasmValue(stopId, 'operand', op),
+    getWasmGlobal: pageCommand(findCallFrame, ({global}, {callFrame}) => readWasmValue(callFrame, 'global', global)),
+    getWasmLocal: pageCommand(findCallFrame, ({local}, {callFrame}) => readWasmValue(callFrame, 'local', local)),
+    getWasmOp: pageCommand(findCallFrame, ({op}, {callFrame}) => readWasmValue(callFrame, 'operand', op)),
 
-    reportResourceLoad({resourceUrl, extensionId, status: {success = null, size = null, errorMessage}}) {
+    reportResourceLoad: inspectorCommand(({resourceUrl, extensionId, status}) => {
+      const {success = null, size = null, errorMessage} = status;
       PageResourceLoader.instance().resourceLoadedThroughExtension({
         url: urlString(resourceUrl),
         initiator: {target: null, frameId: null, initiatorUrl: urlString(extensionId), extensionId},
@@ -60,19 +78,25 @@ export function debuggerCommands(server: ExtensionServer): Handlers {
         duration: null,
       });
       return ExtensionStatus.OK();
-    },
+    }),
   };
 }
 
-async function evaluateAtStop(
-  stopId: bigint,
+/** Without a known context, the inspected page counts. */
+const contextOf = (script: Script) => script.executionContext() ?? '';
+
+function findCallFrame({stopId}: {stopId: bigint}) {
+  const callFrame = DebuggerWorkspaceBinding.instance().pluginManager.callFrameForStopId(stopId);
+  return callFrame
+    ? {touches: contextOf(callFrame.script), callFrame}
+    : ExtensionStatus.E_BADARG('stopId', 'Unknown stop id');
+}
+
+async function evaluateOn(
+  callFrame: CallFrame,
   expression: string,
   options: {returnByValue?: boolean; generatePreview?: boolean},
 ): Promise<Protocol.Runtime.RemoteObject | StatusRecord> {
-  const callFrame = DebuggerWorkspaceBinding.instance().pluginManager.callFrameForStopId(stopId);
-  if (!callFrame) {
-    return ExtensionStatus.E_BADARG('stopId', 'Unknown stop id');
-  }
   const response = await callFrame.debuggerModel.agent.invoke_evaluateOnCallFrame({
     callFrameId: callFrame.id,
     expression,
@@ -84,7 +108,7 @@ async function evaluateAtStop(
 }
 
 async function readWasmValue(
-  stopId: bigint,
+  callFrame: CallFrame,
   valueClass: 'local' | 'global' | 'operand',
   index: number,
 ): Promise<WasmValue | StatusRecord | undefined> {
@@ -92,7 +116,7 @@ async function readWasmValue(
   if (!expression) {
     return ExtensionStatus.E_BADARG(valueClass, 'expected a whole number');
   }
-  const result = await evaluateAtStop(stopId, expression, {generatePreview: true});
+  const result = await evaluateOn(callFrame, expression, {generatePreview: true});
   if ('code' in result) {
     return result;
   }

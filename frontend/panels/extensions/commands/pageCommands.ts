@@ -2,15 +2,25 @@ import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkMan
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ExtensionStatus} from '#models/extensions/ExtensionStatus.ts';
-import type {ExtensionServer, Handlers} from '../ExtensionServer.ts';
+import type {ExtensionServer} from '../ExtensionServer.ts';
+import {type Handlers, inspectorCommand, pageCommand} from './CommandHandler.ts';
+
+type Names = 'evaluateOnInspectedPage' | 'Reload' | 'addRequestHeaders';
+
+/** Without a page, the settings for the next one are made. */
+function findPage() {
+  const target = TargetManager.instance().primaryPageTarget();
+  return {touches: target && (target.model(ResourceTreeModel)?.mainFrame ?? target.inspectedURL()), target};
+}
 
 /** What extensions do to the inspected page as a whole. */
-export function pageCommands(server: ExtensionServer): Handlers {
+export function pageCommands(server: ExtensionServer): Handlers<Names> {
   /** By extension, in the order of their first headers. If two set the same header, the later extension wins. */
   const extraHeaders = new Map<string, Map<string, unknown>>();
 
   return {
-    async evaluateOnInspectedPage({expression, evaluateOptions}, port) {
+    // The server asks for the permission in each evaluation.
+    evaluateOnInspectedPage: inspectorCommand(async ({expression, evaluateOptions}, port) => {
       const extensionOrigin = server.getExtensionOrigin(port);
       const options = evaluateOptions;
       const outcome = await server.evaluate({expression, returnByValue: true, options, extensionOrigin});
@@ -22,22 +32,18 @@ export function pageCommands(server: ExtensionServer): Handlers {
       }
       const {object, wasThrown} = outcome;
       return wasThrown ? {isException: true, value: object.description} : {value: object.value};
-    },
+    }),
 
-    Reload({options = {}}, port) {
-      const target = TargetManager.instance().primaryPageTarget();
-      if (target && !server.extensionAllowedOnTarget(target, port)) {
-        return ExtensionStatus.E_FAILED('Permission denied');
-      }
+    Reload: pageCommand(findPage, ({options = {}}, {target}) => {
       const {userAgent, injectedScript, ignoreCache} = options;
       MultitargetNetworkManager.instance().setUserAgentOverride(typeof userAgent === 'string' ? userAgent : '', null);
       target
         ?.model(ResourceTreeModel)
         ?.reloadPage(ignoreCache === true, injectedScript && `(function(){${injectedScript}})()`);
       return ExtensionStatus.OK();
-    },
+    }),
 
-    addRequestHeaders({extensionId, headers}) {
+    addRequestHeaders: pageCommand(findPage, ({extensionId, headers}) => {
       if (typeof extensionId !== 'string') {
         return ExtensionStatus.E_BADARGTYPE('extensionId', typeof extensionId, 'string');
       }
@@ -51,6 +57,6 @@ export function pageCommands(server: ExtensionServer): Handlers {
       const all = [...extraHeaders.values()].flatMap(ofExtension => [...ofExtension].filter(isHeader));
       MultitargetNetworkManager.instance().setExtraHTTPHeaders(Object.fromEntries(all));
       return undefined;
-    },
+    }),
   };
 }

@@ -15,11 +15,31 @@ import {
 import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {ExtensionButton} from '../ExtensionButton.ts';
 import {ExtensionPanel, ExtensionPanelView} from '../ExtensionPanel.ts';
-import type {ExtensionServer, Handlers} from '../ExtensionServer.ts';
+import type {ExtensionServer} from '../ExtensionServer.ts';
 import {ExtensionSidebarPane} from '../ExtensionSidebarPane.ts';
 import {ExtensionBridge} from '../forward/ExtensionBridge.ts';
 import {notifyPort} from '../Subscriptions.ts';
+import {type Handlers, inspectorCommand} from './CommandHandler.ts';
 import {makeResource} from './resourceCommands.ts';
+
+type Names =
+  | 'createPanel'
+  | 'showPanel'
+  | 'createToolbarButton'
+  | 'updateButton'
+  | 'createSidebarPane'
+  | 'setSidebarContent'
+  | 'setSidebarPage'
+  | 'setSidebarHeight'
+  | 'createRecorderView'
+  | 'showRecorderView'
+  | 'showNetworkPanel'
+  | 'openResource'
+  | 'setOpenResourceHandler'
+  | 'setThemeChangeHandler'
+  | '_forwardKeyboardEvent'
+  | 'subscribe'
+  | 'unsubscribe';
 
 /** The URL of a path in the extension; nothing when it leads elsewhere. */
 export function expandResourcePath(extensionOrigin: string, path: string): string | undefined {
@@ -28,7 +48,7 @@ export function expandResourcePath(extensionOrigin: string, path: string): strin
 }
 
 /** What extensions add to the interface, and show in it. */
-export function viewCommands(server: ExtensionServer): Handlers {
+export function viewCommands(server: ExtensionServer): Handlers<Names> {
   /** By the ids that the extensions have chosen. */
   const clientObjects = new Map<string, ExtensionPanelView | ExtensionButton | ExtensionSidebarPane>();
 
@@ -42,7 +62,7 @@ export function viewCommands(server: ExtensionServer): Handlers {
   }
 
   return {
-    createPanel({id, title, page}, port) {
+    createPanel: inspectorCommand(({id, title, page}, port) => {
       // A second panel with the same title would get the same id and share the first one's tab.
       const name = (server.getExtensionOrigin(port) + title).replace(/\s|:\d+/g, '');
       const inspectorView = InspectorView.instance();
@@ -57,18 +77,18 @@ export function viewCommands(server: ExtensionServer): Handlers {
       clientObjects.set(id, view);
       inspectorView.addPanel(view);
       return ExtensionStatus.OK();
-    },
+    }),
 
-    async showPanel({id}) {
+    showPanel: inspectorCommand(async ({id}) => {
       const view = find(ExtensionPanelView, id);
       if ('code' in view) {
         return view;
       }
       await view.revealView();
       return ExtensionStatus.OK();
-    },
+    }),
 
-    async createToolbarButton({panel, id, icon, tooltip, disabled}, port) {
+    createToolbarButton: inspectorCommand(async ({panel, id, icon, tooltip, disabled}, port) => {
       const view = find(ExtensionPanelView, panel);
       if ('code' in view) {
         return view;
@@ -81,9 +101,9 @@ export function viewCommands(server: ExtensionServer): Handlers {
       clientObjects.set(id, button);
       (await view.widget()).addToolbarItem(button.toolbarButton());
       return ExtensionStatus.OK();
-    },
+    }),
 
-    updateButton({id, icon, tooltip, disabled}, port) {
+    updateButton: inspectorCommand(({id, icon, tooltip, disabled}, port) => {
       const button = find(ExtensionButton, id);
       if ('code' in button) {
         return button;
@@ -94,16 +114,16 @@ export function viewCommands(server: ExtensionServer): Handlers {
       }
       button.update(iconURL, tooltip, disabled);
       return ExtensionStatus.OK();
-    },
+    }),
 
-    createSidebarPane({id, panel, title}) {
+    createSidebarPane: inspectorCommand(({id, panel, title}) => {
       const pane = new ExtensionSidebarPane(server, panel, title, id);
       clientObjects.set(id, pane);
       ExtensionBridge.instance().addSidebarPane(pane);
       return ExtensionStatus.OK();
-    },
+    }),
 
-    setSidebarContent({id, rootTitle, expression, evaluateOptions, evaluateOnPage}, port) {
+    setSidebarContent: inspectorCommand(({id, rootTitle, expression, evaluateOptions, evaluateOnPage}, port) => {
       const pane = find(ExtensionSidebarPane, id);
       if ('code' in pane) {
         return pane;
@@ -111,9 +131,9 @@ export function viewCommands(server: ExtensionServer): Handlers {
       return evaluateOnPage
         ? pane.setExpression(String(expression), rootTitle, evaluateOptions, server.getExtensionOrigin(port))
         : pane.setObject(expression, rootTitle);
-    },
+    }),
 
-    setSidebarPage({id, page}, port) {
+    setSidebarPage: inspectorCommand(({id, page}, port) => {
       const pane = find(ExtensionSidebarPane, id);
       if ('code' in pane) {
         return pane;
@@ -124,18 +144,18 @@ export function viewCommands(server: ExtensionServer): Handlers {
       }
       pane.setPage(url);
       return undefined;
-    },
+    }),
 
-    setSidebarHeight({id, height}) {
+    setSidebarHeight: inspectorCommand(({id, height}) => {
       const pane = find(ExtensionSidebarPane, id);
       if ('code' in pane) {
         return pane;
       }
       pane.setHeight(height);
       return ExtensionStatus.OK();
-    },
+    }),
 
-    createRecorderView({id, title, pagePath}, port) {
+    createRecorderView: inspectorCommand(({id, title, pagePath}, port) => {
       if (clientObjects.has(id)) {
         return ExtensionStatus.E_EXISTS(id);
       }
@@ -151,19 +171,19 @@ export function viewCommands(server: ExtensionServer): Handlers {
         onHidden: () => server.notifyViewHidden(id),
       });
       return ExtensionStatus.OK();
-    },
+    }),
 
-    showRecorderView({id}) {
+    showRecorderView: inspectorCommand(({id}) => {
       RecorderPluginManager.instance().showView(id);
       return ExtensionStatus.OK();
-    },
+    }),
 
-    async showNetworkPanel({filter}) {
+    showNetworkPanel: inspectorCommand(async ({filter}) => {
       await reveal(new RevealableNetworkRequestFilter(filter));
       return ExtensionStatus.OK();
-    },
+    }),
 
-    async openResource({url, lineNumber, columnNumber}) {
+    openResource: inspectorCommand(async ({url, lineNumber, columnNumber}) => {
       const target =
         WorkspaceImpl.instance()
           .uiSourceCodeForURL(url)
@@ -175,9 +195,9 @@ export function viewCommands(server: ExtensionServer): Handlers {
       }
       await reveal(target);
       return ExtensionStatus.OK();
-    },
+    }),
 
-    setOpenResourceHandler({handlerPresent}, port) {
+    setOpenResourceHandler: inspectorCommand(({handlerPresent}, port) => {
       const {name} = server.registeredExtension(port);
       if (handlerPresent) {
         const handler: LinkHandler = (contentProvider, lineNumber) =>
@@ -192,23 +212,23 @@ export function viewCommands(server: ExtensionServer): Handlers {
       } else {
         unregisterLinkHandler(name);
       }
-    },
+    }),
 
-    setThemeChangeHandler({handlerPresent}, port) {
+    setThemeChangeHandler: inspectorCommand(({handlerPresent}, port) => {
       server.setThemeChangeHandler(port, handlerPresent);
-    },
+    }),
 
-    _forwardKeyboardEvent({entries}) {
+    _forwardKeyboardEvent: inspectorCommand(({entries}) => {
       entries.forEach(dispatchKey);
-    },
+    }),
 
-    subscribe({type}, port) {
+    subscribe: inspectorCommand(({type}, port) => {
       server.subscriptions.subscribe(type, port);
-    },
+    }),
 
-    unsubscribe({type}, port) {
+    unsubscribe: inspectorCommand(({type}, port) => {
       server.subscriptions.unsubscribe(type, port);
-    },
+    }),
   };
 }
 

@@ -34,8 +34,8 @@ test('A plugin reads the memory and the exact values of a paused WebAssembly fra
   const stopId = debuggerWorkspaceBinding.pluginManager.stopIdForCallFrame(frame);
 
   const commands = debuggerCommands({} as ExtensionServer);
-  const read = (command: keyof typeof commands, fields: object) =>
-    commands[command]!({command, stopId, ...fields} as never, null as never);
+  const read = (command: keyof typeof commands, fields: object, isAllowed = true) =>
+    commands[command].handle({command, stopId, ...fields} as never, null as never, () => isAllowed);
   expect(
     await Promise.all([
       read('getWasmLocal', {local: 0}),
@@ -47,5 +47,10 @@ test('A plugin reads the memory and the exact values of a paused WebAssembly fra
 
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(await read('getWasmLocal', {local: '0]; attack()//'})).toMatchObject({code: 'E_BADARG'});
+  for (const name of ['getWasmLocal', 'getWasmOp', 'getWasmGlobal', 'getWasmLinearMemory'] as const) {
+    expect(await read(name, {local: 0, op: 0, global: 0, offset: 0, length: 2}, false)).toMatchObject({
+      details: ['Permission denied'],
+    });
+  }
   expect(await read('getWasmLocal', {local: 0, stopId: 99n})).toMatchObject({code: 'E_BADARG'});
 });
