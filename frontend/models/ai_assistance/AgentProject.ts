@@ -121,10 +121,10 @@ export class AgentProject {
   ): Promise<AgentSearchMatch[]> {
     const texts = new Map<string, string>();
     for (const [filepath, file] of this.#files()) {
-      if (signal?.aborted) {
-        break;
-      }
       const loaded = await file.requestContentData();
+      if (signal?.aborted) {
+        return [];
+      }
       const content = file.isDirty() ? file.workingCopyContentData() : loaded;
       if (!ContentData.isError(content) && content.isTextContent) {
         texts.set(filepath, content.text);

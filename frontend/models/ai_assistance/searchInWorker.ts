@@ -7,21 +7,23 @@ const MAX_TIME = 5000;
 /** Some patterns take practically forever on some texts. So they run where the search can be ended. */
 export async function searchInWorker(search: AgentSearch, signal?: AbortSignal): Promise<AgentSearchResult> {
   const worker = WorkerWrapper.fromURL(workerURL);
-  const limit = AbortSignal.timeout(MAX_TIME);
-  const end = signal ? AbortSignal.any([signal, limit]) : limit;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   try {
     return await new Promise(resolve => {
       const fail = (error: string) => resolve({error});
-      worker.onmessage = ({data}) => resolve(data);
+      worker.onmessage = ({data}: MessageEvent<'started' | AgentSearchResult>) => {
+        if (data === 'started') {
+          timer = setTimeout(() => fail(`The search took longer than ${MAX_TIME} ms. Use a simpler query.`), MAX_TIME);
+        } else {
+          resolve(data);
+        }
+      };
       worker.onerror = ({message}) => fail(message);
-      end.addEventListener('abort', () =>
-        fail(
-          limit.aborted ? `The search took longer than ${MAX_TIME} ms. Use a simpler query.` : 'The search was ended.',
-        ),
-      );
+      signal?.addEventListener('abort', () => fail('The search was ended.'));
       worker.postMessage(search);
     });
   } finally {
+    clearTimeout(timer);
     worker.terminate();
   }
 }

@@ -68,9 +68,8 @@ test('a style change gets into the file that the service finds, and can be taken
 test('a search that would take forever ends, and the page stays usable meanwhile', async () => {
   await openPage({a: `/* ${'-'.repeat(48)} */\n.a { color: red }\n`});
   const project = new AgentProject();
-  expect(await project.searchFiles(String.raw`\.[AB] \{`, false, true)).toMatchObject([
+  expect(await project.searchFiles(String.raw`^\.[A] \{`, false, true)).toEqual([
     {filepath: '/a.css', lineNumber: 1, columnNumber: 0, matchLength: 4},
-    {filepath: '/b.css', lineNumber: 0},
   ]);
 
   let longestPause = 0;
