@@ -445,7 +445,8 @@ describe('the road from an app to its inspectors', () => {
       '/orders': 'of orders',
     });
     await live.ask('Network.enable');
-    expect(await live.next(6)).toEqual(later);
+    const slow = events.find(({params}) => params.request?.url === '/slow');
+    expect(await live.next(7)).toEqual([slow, ...later]);
   });
 
   test('a body whose file is gone is answered with an error', async () => {
@@ -505,6 +506,50 @@ describe('the road from an app to its inspectors', () => {
     app.socket.close();
     await app.closed;
     expect(server.getState().runtimes).toMatchObject([{runtimeId: 'app', connected: true}]);
+  });
+
+  test('what is still open is described beyond the limit, and again once the app has reconnected', async () => {
+    const server = await startServer();
+    let app = await connectApp(server);
+    const log = async (count: number) => {
+      for (let i = 0; i < count; i++) {
+        app.log(i);
+      }
+      app.socket.ping();
+      await once(app.socket, 'pong');
+    };
+    /** The ids of the replayed events with their methods. */
+    const replay = async () => {
+      const inspector = await new Inspector(server).open();
+      await inspector.ask('Network.enable');
+      inspector.send({id: 0});
+      while (inspector.received.at(-1).id !== 0) {
+        await inspector.next(1);
+      }
+      const events = inspector.received.slice(1, -1);
+      return events.map(({method, params}) => `${params.requestId} ${method.replace(/.*(?=[A-Z])/, '')}`);
+    };
+    const socket = ['live Created', 'live Request', 'live Received'];
+    app.report('websocket.created', {socketId: 'live'});
+    app.report('websocket.opened', {socketId: 'live'});
+    app.report('websocket.frameSent', {socketId: 'live', data: 'dropped'});
+    app.report('http.request.started', {requestId: 'pending'});
+    app.report('http.request.started', {requestId: 'done'});
+    await log(4000);
+    app.report('http.request.completed', {requestId: 'done'});
+    await log(4999);
+    expect(await replay()).toEqual([...socket, 'pending Sent', 'done Sent', 'done Finished']);
+    await log(1);
+    expect(await replay()).toEqual([...socket, 'pending Sent']);
+
+    app = await connectApp(server);
+    expect(await replay()).toEqual([]);
+    app.report('websocket.frameSent', {socketId: 'live', data: 'after the gap'});
+    await log(5000);
+    expect(await replay()).toEqual(socket);
+    app.report('websocket.closed', {socketId: 'live'});
+    await log(5000);
+    expect(await replay()).toEqual([]);
   });
 
   test('commands are answered, refused or end the connection', async () => {

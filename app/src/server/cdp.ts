@@ -5,8 +5,8 @@ import type {Archived} from './Archive.ts';
 import {LOST, parseMessage} from './BodyStore.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
+import type {Replayable} from './ReplayBuffer.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import type {Replayable} from './runtimes.ts';
 import type {CdpEvent} from './translate.ts';
 import {fieldsOf, jsonText, textOf} from './values.ts';
 

@@ -2,9 +2,10 @@ import {timingSafeEqual} from 'node:crypto';
 import type {WebSocket} from 'ws';
 import {parseMessage} from './BodyStore.ts';
 import {evaluateCompatibility} from './compatibility.ts';
+import {type Replayable, ReplayBuffer} from './ReplayBuffer.ts';
 import {RequestIds} from './RequestIds.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import {type Replayable, ReplayBuffer, type Runtime} from './runtimes.ts';
+import type {Runtime} from './runtimes.ts';
 import {domainOf} from './translate.ts';
 import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './values.ts';
 
@@ -115,8 +116,9 @@ export class ReporterEndpoint {
     const {runtimeId} = record.runtime;
     const {messages, bodies, translator, cdp} = this.#server;
     const domain = domainOf(type);
-    const reportedId = fieldsOf(message['payload'])['requestId'];
-    const requestId = type.startsWith('http.') ? record.requestIds.replacementFor(type, reportedId) : undefined;
+    const {requestId: reportedId, socketId} = fieldsOf(message['payload']);
+    const isOfRequest = type.startsWith('http.');
+    const requestId = isOfRequest ? record.requestIds.replacementFor(type, reportedId) : undefined;
     if (!domain) {
       if (body && isFields(message['payload'])) {
         bodies.set(runtimeId, requestId ?? textOf(reportedId), body);
@@ -129,7 +131,7 @@ export class ReporterEndpoint {
     const firstId = translator.nextRemoteObjectId;
     const events = translator.toCdp(message, runtimeId, entry.message, entry);
     entry.objects = translator.nextRemoteObjectId - firstId;
-    record.events.add(entry);
+    record.events.add(entry, type, requestId ?? textOf(isOfRequest ? reportedId : socketId));
     cdp.emitCdp(runtimeId, events, entry.message, body);
   }
 
@@ -155,7 +157,7 @@ export class ReporterEndpoint {
       earlier.runtime.connected = false; // The connection now speaks for another app.
     }
     const replaced = server.runtimes.get(runtimeId);
-    replaced?.events.clear();
+    replaced?.events.beginSession();
     const requestIds = replaced?.requestIds ?? new RequestIds();
     requestIds.beginSession();
     setMaxPayload(socket, this.#maxPairedBytes);
@@ -165,7 +167,7 @@ export class ReporterEndpoint {
     server.runtimes.set(runtimeId, {
       runtime: {...hello, compatibility, runtimeId, connected: true, connectedAt: now, lastSeenAt: now} as Runtime,
       socket,
-      events: new ReplayBuffer(server.messages),
+      events: replaced?.events ?? new ReplayBuffer(server.messages),
       requestIds,
     });
     socket.send(

@@ -1,0 +1,123 @@
+import type {Archive, Archived} from './Archive.ts';
+import type {Identity} from './translate.ts';
+
+/** A message that gives events of a domain, and how many object ids its translation uses. */
+export interface Replayable extends Identity {
+  message: Archived;
+  domain: 'Runtime' | 'Network';
+  objects: number;
+}
+
+/** A request with its response, or a WebSocket. */
+interface Exchange {
+  /** The messages that say what it is, except those among the latest ones. Oldest first. */
+  older: Replayable[];
+  /** Whether nothing has been heard of it since the app said hello again. */
+  isDormant: boolean;
+}
+
+interface Entry extends Replayable {
+  describes?: Exchange;
+  ends?: Exchange;
+}
+
+const MAX_MESSAGES = 5000;
+
+/** What the messages of a type do for their exchange. All others are only about it. */
+const ROLES: Readonly<Partial<Record<string, 'begins' | 'describes' | 'ends'>>> = {
+  'http.request.started': 'begins',
+  'http.response.received': 'describes',
+  'http.request.completed': 'ends',
+  'http.request.failed': 'ends',
+  'websocket.created': 'begins',
+  'websocket.opened': 'describes',
+  'websocket.closed': 'ends',
+};
+
+/**
+ * The latest messages of one app. Messages without events count towards the limit but take no memory. An exchange keeps
+ * the messages that describe it beyond the limit, until its end is dropped as well: without them, an inspector would
+ * not know what its other messages are about.
+ */
+export class ReplayBuffer {
+  readonly #archive: Archive;
+  readonly #latest: (Entry | undefined)[] = [];
+  #oldest = 0;
+  /** The messages that are kept beyond the limit. */
+  readonly #older = new Set<Replayable>();
+  readonly #open = new Map<string, Exchange>();
+
+  constructor(archive: Archive) {
+    this.#archive = archive;
+  }
+
+  /** `id` is that of the message's request or WebSocket; empty if it has none. */
+  add(entry: Replayable | undefined, type = '', id = ''): void {
+    if (entry && id) {
+      this.#assign(entry, type, id);
+    }
+    if (this.#latest.length < MAX_MESSAGES) {
+      this.#latest.push(entry);
+      return;
+    }
+    this.#drop(this.#latest[this.#oldest]);
+    this.#latest[this.#oldest] = entry;
+    this.#oldest = (this.#oldest + 1) % MAX_MESSAGES;
+  }
+
+  /** The replayable messages, oldest first. */
+  entries(): Replayable[] {
+    const latest = [...this.#latest.slice(this.#oldest), ...this.#latest.slice(0, this.#oldest)];
+    return [...this.#older, ...latest.filter(entry => entry !== undefined)];
+  }
+
+  /**
+   * Empties the buffer because the app says hello again. It may only have reconnected, so the description of an open
+   * exchange comes back with the next message about it.
+   */
+  beginSession(): void {
+    for (const entry of [...this.#latest.slice(this.#oldest), ...this.#latest.slice(0, this.#oldest)]) {
+      this.#drop(entry);
+    }
+    this.#latest.length = this.#oldest = 0;
+    this.#older.clear();
+    for (const exchange of this.#open.values()) {
+      exchange.isDormant = true;
+    }
+  }
+
+  #assign(entry: Entry, type: string, id: string): void {
+    const key = `${type.slice(0, type.indexOf('.'))} ${id}`;
+    const role = ROLES[type];
+    const exchange = this.#open.get(key);
+    if (exchange?.isDormant && role !== 'begins') {
+      exchange.isDormant = false;
+      for (const description of exchange.older) {
+        this.#older.add(description);
+      }
+    }
+    if (role === 'begins') {
+      entry.ends = exchange;
+      entry.describes = {older: [], isDormant: false};
+      this.#open.set(key, entry.describes);
+    } else if (role === 'describes') {
+      entry.describes = exchange;
+    } else if (role === 'ends') {
+      entry.ends = exchange;
+      this.#open.delete(key);
+    }
+  }
+
+  #drop(entry: Entry | undefined): void {
+    for (const description of entry?.ends?.older.splice(0) ?? []) {
+      this.#older.delete(description);
+      this.#archive.release(description.message);
+    }
+    if (entry?.describes) {
+      entry.describes.older.push(entry);
+      this.#older.add(entry);
+    } else if (entry) {
+      this.#archive.release(entry.message);
+    }
+  }
+}
