@@ -77,15 +77,22 @@ test('Set-Cookie headers are read line by line', () => {
   const [nameless] = CookieParser.parseSetCookie('word')!;
   expect([nameless.name(), nameless.value()]).toEqual(['', 'word']);
   expect(CookieParser.parseSetCookie(undefined)).toBeNull();
+
+  const odd = CookieParser.parseSetCookie('a=1;; Path=/\n=word; Secure\n;\nb=2')!;
+  expect(odd.map(cookie => [cookie.name(), cookie.value(), cookie.path(), cookie.secure()])).toEqual([
+    ['a', '1', '/', false],
+    ['', 'word', undefined, true],
+    ['b', '2', undefined, false],
+  ]);
 });
 
 test('invalid parts of a cookie are reported, and the rest is kept', () => {
   const error = vi.spyOn(console, 'error').mockReturnValue();
   expect(CookieParser.parseSetCookie('a=b; Foo=1; Secure')![0].secure()).toBe(true);
-  expect(CookieParser.parseSetCookie('a=b; =x')).toHaveLength(1);
+  expect(CookieParser.parseSetCookie('a=b; =x\nc=d')).toHaveLength(2);
   expect(error.mock.calls.flat()).toEqual([
     'Failed getting cookie attribute: Foo',
-    'Failed parsing cookie header before: =x',
+    'Failed parsing cookie header before: =x\nc=d',
   ]);
 });
 

@@ -221,7 +221,8 @@ export class Cookie {
       return new Date(now.getTime() + 1000 * Number(maxAge));
     }
     const expires = this.expires();
-    return expires ? new Date(expires) : null;
+    // The protocol gives session cookies a negative time.
+    return expires && !(typeof expires === 'number' && expires < 0) ? new Date(expires) : null;
   }
 
   matchesSecurityOrigin(securityOrigin: string): boolean {

@@ -1,6 +1,7 @@
 import {type Attribute, Cookie, Type} from './Cookie.ts';
 
-const PAIR = /[ \t]*([^=;\n]+)[ \t]*(?:(=)[ \t]*([^;\n]*))?/y;
+/** Matches at any position, if only an empty text. */
+const PAIR = /[ \t]*([^=;\n]*)(?:(=)[ \t]*([^;\n]*))?/y;
 const DELIMITER = /\s*[;\n]\s*/y;
 
 const ATTRIBUTES: Readonly<Record<string, Attribute>> = {
@@ -52,12 +53,12 @@ export class CookieParser {
     let position = 0;
     while (position < header.length) {
       PAIR.lastIndex = position;
-      const pair = PAIR.exec(header);
-      if (!pair) {
+      const [, name, equals, value] = PAIR.exec(header)!;
+      if (this.#cookie && equals && !name) {
         console.error(`Failed parsing cookie header before: ${header.slice(position)}`);
-        break;
+      } else if (name || value) {
+        this.#addPair(name.trim(), equals && value.trim(), position);
       }
-      this.#addPair(pair[1].trim(), pair[2] && pair[3].trim(), position);
       position = PAIR.lastIndex;
       DELIMITER.lastIndex = position;
       const delimiter = DELIMITER.exec(header)?.[0] ?? '';
