@@ -1,8 +1,10 @@
 import {beforeEach, expect, test, vi} from 'vitest';
 import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
 import {createNetworkManager, finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {attachToNode} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {CookieModel} from './CookieModel.ts';
@@ -69,6 +71,41 @@ test('a request of an app is followed from start to end', () => {
   expect([manager.requestForURL('https://h/x'), manager.requestForLoaderId('r')]).toEqual([request, request]);
   manager.clearRequests();
   expect([manager.requestForId('r'), manager.requestForURL('https://h/x')]).toEqual([null, null]);
+});
+
+test('the parameters of a MIME type are not part of it, but its charset is known', () => {
+  startRequest(peer, 'r');
+  receiveResponse(peer, 'r', {mimeType: 'Text/XML; charset="GBK"'});
+  startRequest(peer, 'untyped');
+  receiveResponse(peer, 'untyped', {mimeType: '', headers: {'content-type': 'text/css;charset=utf-8'}});
+  expect(started.map(request => [request.mimeType, request.charset()])).toEqual([
+    ['text/xml', 'gbk'],
+    ['text/css', 'utf-8'],
+  ]);
+});
+
+test('the host of the inspected page is left out, also after it has changed', () => {
+  startRequest(peer, 'document', {url: 'https://shop.test/'});
+  startRequest(peer, 'picture', {url: 'https://shop.test/a/b.png'});
+  const shown = () => started.map(request => `${request.name()} in ${request.path()}`);
+  manager.target().setInspectedURL('https://other.test/');
+  expect(shown()).toEqual(['shop.test in ', 'b.png in shop.test/a']);
+  manager.target().setInspectedURL('https://shop.test/');
+  expect(shown()).toEqual(['shop.test in ', 'b.png in /a']);
+});
+
+test("the requests of a Node process have today's date", async () => {
+  registerModels();
+  const program = `const server = require('http').createServer((request, response) => response.end('tea'));
+    server.listen(0, '127.0.0.1', () => { globalThis.ask = () => require('http').get({port: server.address().port}).end(); });`;
+  const {target, node} = await attachToNode(program, {waits: false, args: ['--experimental-network-inspection']});
+  await vi.waitUntil(() => node.evaluate("typeof ask === 'function'"));
+  const requests: NetworkRequest[] = [];
+  target.model(NetworkManager)!.addEventListener('RequestFinished', ({data}) => requests.push(data));
+  await node.evaluate('void ask()');
+  const request = await vi.waitUntil(() => requests[0]);
+  expect(Math.abs(request.pseudoWallTime(request.issueTime()) - Date.now() / 1000)).toBeLessThan(60);
+  expect(request.connectionId).toBe('0');
 });
 
 test('the resource type is updated with the response', () => {

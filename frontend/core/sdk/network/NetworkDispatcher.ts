@@ -2,6 +2,7 @@ import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.t
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
+import {concatBase64} from '#core/platform/StringUtilities.ts';
 import type {NetworkDispatcher as ProtocolNetworkDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {Cookie} from './Cookie.ts';
@@ -195,6 +196,11 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       Boolean(hasPostData) && postData !== null,
       postData === undefined || postData === null ? null : textOf(postData),
     );
+    const bytes = reported.postDataEntries?.map(entry => entry.bytes ?? '');
+    if (bytes?.every(Boolean) && /[\x80-\xff]/.test(textOf(postData))) {
+      // Browsers may write binary data as a text with a character for each byte.
+      request.setBinaryRequestFormData(concatBase64(bytes));
+    }
     request.setInitialPriority(reported.initialPriority);
     request.mixedContentType = reported.mixedContentType ?? 'none';
     request.setReferrerPolicy(reported.referrerPolicy);
@@ -206,8 +212,13 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     if (url) {
       request.setUrl(url);
     }
-    request.mimeType = textOf(response.mimeType);
-    request.setCharset(response.charset);
+    const headers = this.headersMapToHeadersArray(response.headers);
+    // Node reports only the headers.
+    const contentType = () => headers.find(({name}) => name.toLowerCase() === 'content-type')?.value ?? '';
+    request.mimeType = textOf(response.mimeType) || contentType();
+    if (response.charset) {
+      request.setCharset(response.charset);
+    }
     const keepsFirst = !request.wasIntercepted();
     if (!request.statusCode || !keepsFirst) {
       request.statusCode = numberOf(response.status, 0);
@@ -216,17 +227,21 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       request.statusText = textOf(response.statusText);
     }
     if (!request.hasExtraResponseInfo() || !keepsFirst) {
-      request.responseHeaders = this.headersMapToHeadersArray(response.headers);
+      request.responseHeaders = headers;
     }
     if (response.encodedDataLength >= 0) {
       request.setTransferSize(response.encodedDataLength);
+    }
+    if (response.encodedDataLength > 0) {
+      // A backend that counts the bytes of the headers will also report those of the body.
+      request.expectData();
     }
     if (response.requestHeaders && !request.hasExtraRequestInfo()) {
       request.setRequestHeaders(this.headersMapToHeadersArray(response.requestHeaders));
       request.setRequestHeadersText(response.requestHeadersText || '');
     }
-    request.connectionReused = response.connectionReused;
-    request.connectionId = String(response.connectionId);
+    request.connectionReused = Boolean(response.connectionReused);
+    request.connectionId = String(response.connectionId ?? 0);
     if (response.remoteIPAddress) {
       request.setRemoteAddress(response.remoteIPAddress, response.remotePort || -1);
     }
@@ -369,7 +384,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     }
     request.hasNetworkData = true;
     this.#applyRequest(request, reported);
-    request.setIssueTime(time, timeOf(event.wallTime));
+    request.setIssueTime(time, Reported.timeOfDay(event.wallTime));
     request.setResourceType(typeNamed(type));
     if (reported.trustTokenParams) {
       request.setTrustTokenParams(reported.trustTokenParams);
@@ -571,7 +586,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     if (request) {
       request.requestMethod = 'GET';
       request.setRequestHeaders(this.headersMapToHeadersArray(event.request.headers));
-      request.setIssueTime(timeOf(event.timestamp), timeOf(event.wallTime));
+      request.setIssueTime(timeOf(event.timestamp), Reported.timeOfDay(event.wallTime));
       this.#update(request);
     }
   }

@@ -156,9 +156,6 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   readonly frameId: Protocol.Page.FrameId | null;
   /** The id of the document load; empty if there is none. */
   readonly loaderId: Protocol.Network.LoaderId;
-  /** The time at which the response or the last frame arrived. */
-  responseReceivedTime = -1;
-  endTime = -1;
   /** Resolved when the response has been reported. */
   responseReceivedPromise?: Promise<void>;
   responseReceivedPromiseResolve?: () => void;
@@ -172,22 +169,29 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   #parsedURL?: ParsedURL;
   #name?: string;
   #path = '';
+  /** The URL of the page for which `#path` was shortened. */
+  #inspectedURL?: string;
   #isRedirect = false;
   #finished = false;
 
   #issueTime = -1;
   #issueWallTime = 0;
-  #startTime = -1;
+  /** When the connection was asked for, if the browser's network service has reported it. */
+  #connectTime = -1;
+  /** When the backend reported the response or the last frame. */
+  #responseReportedTime = -1;
+  #endTime = -1;
   #timing?: Protocol.Network.ResourceTiming;
   #transferSize = 0;
-  #resourceSize = 0;
+  /** Undefined while unknown. */
+  #resourceSize?: number;
   #remoteAddress = '';
 
   #requestHeaders: NameValue[] = [];
   #cookiesOfHeader?: IncludedCookieWithReason[];
   #requestHeadersText?: string;
   #hasFormData = false;
-  #formData: string | null = null;
+  #formData: ContentData | null = null;
   #formParameters?: Promise<NameValue[] | null>;
 
   #responseHeaders: NameValue[] = [];
@@ -351,7 +355,9 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
 
   /** The last part of the path with the query, as shown in the request log. */
   name(): string {
-    if (this.#name === undefined) {
+    const inspectedURL = this.networkManager?.target().inspectedURL();
+    if (this.#name === undefined || this.#inspectedURL !== inspectedURL) {
+      this.#inspectedURL = inspectedURL;
       this.#nameFromURL();
     }
     return this.#name!;
@@ -374,8 +380,7 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
       this.#name = this.#url;
       return;
     }
-    const inspectedURL = this.networkManager?.target().inspectedURL();
-    const inspectedHost = inspectedURL && ParsedURL.fromString(inspectedURL)?.host;
+    const inspectedHost = this.#inspectedURL && ParsedURL.fromString(this.#inspectedURL)?.host;
     const folder = url.folderPathComponents;
     this.#path = trimURL(url.host + folder, inspectedHost || '');
     if (url.lastPathComponent || url.queryParams) {
@@ -419,29 +424,54 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
 
   /** The time at which the request was actually sent. */
   get startTime(): number {
-    return this.#startTime === -1 ? this.#issueTime : this.#startTime;
+    const {requestTime} = this.timing ?? {requestTime: this.#connectTime};
+    return Math.max(requestTime, this.#issueTime);
   }
 
   setConnectTimingFromExtraInfo(connectTiming: Protocol.Network.ConnectTiming | undefined): void {
-    this.#startTime = connectTiming?.requestTime ?? this.#startTime;
+    this.#connectTime = connectTiming?.requestTime ?? this.#connectTime;
   }
 
+  /** What the network service measured for this request. Undefined if it has measured only an earlier load. */
   get timing(): Protocol.Network.ResourceTiming | undefined {
-    return this.#timing;
+    // A response from the memory or the prefetch cache comes with the record of its first load.
+    return this.#timing && (this.#timing.pushStart || headersReceivedTime(this.#timing) >= this.#issueTime)
+      ? this.#timing
+      : undefined;
   }
 
   set timing(timing: Protocol.Network.ResourceTiming | undefined) {
     this.#timing = timing;
-    if (timing) {
-      this.#startTime = timing.requestTime;
-      const headersReceived = timing.requestTime + timing.receiveHeadersEnd / 1000;
-      const isReportedLate = this.responseReceivedTime === -1 || this.responseReceivedTime > headersReceived;
-      if (timing.receiveHeadersEnd >= 0 && isReportedLate) {
-        // A busy page reports its responses late, sometimes after their end.
-        this.responseReceivedTime = headersReceived;
-      }
-    }
     this.dispatchEventToListeners('TimingChanged');
+  }
+
+  /** The time at which the response or the last frame arrived. */
+  get responseReceivedTime(): number {
+    const {timing} = this;
+    const measured = timing && timing.receiveHeadersEnd >= 0 ? headersReceivedTime(timing) : Infinity;
+    const reported = this.#responseReportedTime === -1 ? Infinity : this.#responseReportedTime;
+    const time = Math.min(measured, reported);
+    if (time === Infinity) {
+      return -1;
+    }
+    // A busy page reports its responses late, sometimes after their end.
+    return Math.max(this.#issueTime, this.#endTime === -1 ? time : Math.min(time, this.#endTime));
+  }
+
+  /** Takes the time of the backend's report. */
+  set responseReceivedTime(time: number) {
+    this.#responseReportedTime = time;
+  }
+
+  /** The time of the last data until the request has finished. */
+  get endTime(): number {
+    return this.#endTime;
+  }
+
+  /** A response from the prefetch cache comes with the end of its first load; then the last report counts. */
+  set endTime(time: number) {
+    const isOwn = time === -1 || time >= this.#issueTime;
+    this.#endTime = isOwn ? time : Math.max(this.#endTime, this.#responseReportedTime, this.#issueTime);
   }
 
   get duration(): number {
@@ -465,22 +495,24 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     this.#transferSize = transferSize;
   }
 
-  /**
-   * The size of the decoded body in bytes. If no data events were reported, it is derived from the transferred size, in
-   * which browsers include the headers.
-   */
+  /** The size of the decoded body in bytes. Apps report only how much was transferred. */
   get resourceSize(): number {
-    return this.#resourceSize || Math.max(0, this.#transferSize - this.responseHeadersText.length);
+    return this.#resourceSize ?? this.#transferSize;
   }
 
   set resourceSize(resourceSize: number) {
     this.#resourceSize = resourceSize;
   }
 
+  /** Call this if all data will be reported. The body is empty until then, instead of being of unknown size. */
+  expectData(): void {
+    this.#resourceSize ??= 0;
+  }
+
   addDataReceivedEvent(event: Protocol.Network.DataReceivedEvent): void {
     const {timestamp, dataLength, encodedDataLength, data} = event;
     this.endTime = timestamp;
-    this.#resourceSize += dataLength;
+    this.#resourceSize = (this.#resourceSize ?? 0) + dataLength;
     this.#transferSize += Math.max(0, encodedDataLength);
     if (data && this.#stream) {
       this.#stream.addChunk(data);
@@ -580,15 +612,27 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   /** If there is data but no text, the text is requested from the backend when it is needed. */
   setRequestFormData(hasData: boolean, text: string | null): void {
     this.#hasFormData = hasData;
-    this.#formData = text;
+    this.#formData = text === null ? null : new ContentData(text, false);
     this.#formParameters = undefined;
   }
 
+  setBinaryRequestFormData(base64: string): void {
+    this.setRequestFormData(true, null);
+    this.#formData = new ContentData(base64, true, 'text/plain');
+  }
+
+  /** As a text. Bytes that are not part of a text are replaced by U+FFFD. */
   async requestFormData(): Promise<string | null> {
     if (this.#hasFormData && this.#formData === null) {
-      this.#formData = await Backend.requestPostData(this);
+      this.#formData = await Backend.requestPostContent(this);
     }
-    return this.#formData;
+    return this.#formData?.text ?? null;
+  }
+
+  /** As Base64, if a text can't hold the data. */
+  async requestBinaryFormData(): Promise<string | null> {
+    const isReplaced = (await this.requestFormData())?.includes('\ufffd');
+    return isReplaced && this.#formData?.createdFromBase64 ? this.#formData.base64 : null;
   }
 
   formParameters(): Promise<NameValue[] | null> {
@@ -927,6 +971,10 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   deleteAssociatedData(key: string): void {
     this.#associatedData?.delete(key);
   }
+}
+
+function headersReceivedTime({requestTime, receiveHeadersEnd}: Protocol.Network.ResourceTiming): number {
+  return requestTime + Math.max(0, receiveHeadersEnd) / 1000;
 }
 
 function firstLine(text: string): string {

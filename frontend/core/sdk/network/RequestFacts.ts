@@ -1,5 +1,6 @@
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
+import {parseContentType} from '#core/platform/MimeType.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NetworkManager} from './NetworkManager.ts';
 import type {
@@ -19,7 +20,6 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
   statusCode = 0;
   statusText = '';
   requestMethod = '';
-  mimeType = '';
   /** In lower case, such as "h2"; empty if unknown. */
   protocol = '';
   alternateProtocolUsage?: Protocol.Network.AlternateProtocolUsage;
@@ -44,6 +44,7 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
   directSocketInfo?: DirectSocketInfo;
 
   #resourceType = resourceTypes.Other;
+  #mimeType = '';
   #charset?: string;
   #initialPriority: Protocol.Network.ResourcePriority | null = null;
   #priority: Protocol.Network.ResourcePriority | null = null;
@@ -78,6 +79,18 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
 
   setResourceType(resourceType: ResourceType): void {
     this.#resourceType = resourceType;
+  }
+
+  /** In lower case and without parameters. */
+  get mimeType(): string {
+    return this.#mimeType;
+  }
+
+  /** Takes the value of a Content-Type header, whose charset is kept as well. */
+  set mimeType(contentType: string) {
+    const {mimeType, charset} = parseContentType(contentType);
+    this.#mimeType = mimeType ?? contentType;
+    this.#charset = charset ?? this.#charset;
   }
 
   charset(): string | undefined {

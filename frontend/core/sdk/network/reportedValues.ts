@@ -32,6 +32,12 @@ export function timeOf(value: unknown): number {
   return typeof value === 'number' ? value : numberOf(value, Date.now() / 1000);
 }
 
+/** In seconds since the epoch. Some versions of Node report milliseconds, which as seconds would be in a far future. */
+export function timeOfDay(value: unknown): number {
+  const time = timeOf(value);
+  return time > 1e11 ? time / 1000 : time;
+}
+
 /** Creates an entry for each line of a value, and for each item of a list. */
 export function headersMapToHeadersArray(headers: Protocol.Network.Headers | null | undefined): NameValue[] {
   if (typeof headers !== 'object' || headers === null) {

@@ -107,13 +107,18 @@ export async function streamResponseBody(request: NetworkRequest): Promise<Conte
 }
 
 export async function requestPostData(request: NetworkRequest): Promise<string | null> {
+  return (await requestPostContent(request))?.text ?? null;
+}
+
+export async function requestPostContent(request: NetworkRequest): Promise<ContentData | null> {
   const source = sourceOf(request);
   if ('error' in source) {
     console.error(source.error);
     return null;
   }
-  const {postData} = await agentOf(source).invoke_getRequestPostData({requestId: source.requestId});
-  return postData ?? null;
+  const response = await agentOf(source).invoke_getRequestPostData({requestId: source.requestId});
+  // An upload with a binary file comes as Base64, but its fields are texts.
+  return response.getError() ? null : new ContentData(response.postData, response.base64Encoded, 'text/plain');
 }
 
 /** The matches in the body. If the backend can't search, the body is loaded and searched here. */

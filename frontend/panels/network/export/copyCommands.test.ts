@@ -16,6 +16,7 @@ interface Sent {
   path: string;
   headers: Record<string, string>;
   body: string;
+  bytes: Buffer;
 }
 
 let server: Server;
@@ -32,8 +33,8 @@ beforeAll(async () => {
       for (const [name, value] of Object.entries(message.headers)) {
         headers[name] = Buffer.from(String(value), 'latin1').toString();
       }
-      const body = Buffer.concat(chunks).toString();
-      received.push({method: message.method ?? '', path: message.url ?? '', headers, body});
+      const bytes = Buffer.concat(chunks);
+      received.push({method: message.method ?? '', path: message.url ?? '', headers, body: String(bytes), bytes});
       response.end('ok');
     });
   });
@@ -168,6 +169,7 @@ const cases: Array<[string, Given, Partial<Sent>?]> = [
   ['only an address', {url: '/a?b=c&d=%20e%PATHX%[1]{x,y}'}],
   ['an address with quotes', {url: `/it's?q="!$(touch`}, {path: `/it's?q="!$(touch`}],
   ['an address as the code wrote it', {url: '/a b\nc'}, {path: '/a%20b%0Ac'}],
+  ['an address in Chinese', {url: '/茶?q=值'}, {path: '/%E8%8C%B6?q=%E5%80%BC'}],
   ['all that is special to shells', {method: 'POST', headers: {'x-evil': EVIL}, body: EVIL}],
   ['all of it in lines', {method: 'PUT', body: `${EVIL}\n${EVIL}\n\n%\n`}],
   ['carriage returns and tabs', {method: 'POST', body: '--b\r\n\tx: "1"\r\n\r\n%41'}],
@@ -224,6 +226,17 @@ describe.each(cases)('a request with %s', (_name, given, changed) => {
     const expected = Object.entries(changed?.headers ?? headers).filter(([name]) => name.startsWith('x-'));
     expect(texts).toEqual(expect.arrayContaining(expected.flat()));
   });
+});
+
+it.skipIf(cannotRun)('sends every byte of an uploaded file again', async () => {
+  const bytes = Buffer.from(Array.from({length: 256}, (_, i) => i));
+  const request = createRequest({method: 'POST'});
+  request.setBinaryRequestFormData(bytes.toString('base64'));
+  await run('bash', ['--norc', '-c', await generateCurlCommand(request, 'unix')]);
+  expect(received[0].bytes).toEqual(bytes);
+  for (const command of [await generateCurlCommand(request, 'win'), await generatePowerShellCommand(request)]) {
+    expect(command).toContain(bytes.toString('base64'));
+  }
 });
 
 it.skipIf(cannotRun || isMissing('dash'))("runs nothing of a request in a shell that does not know $'…'", async () => {

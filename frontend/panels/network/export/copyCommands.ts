@@ -1,4 +1,5 @@
 import {toBase64} from '#core/platform/StringUtilities.ts';
+import {encodeURL} from '#core/sdk/network/encodeURL.ts';
 import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 
 // Generates commands that repeat a request. Whatever the request contains, a command only sends that request and runs
@@ -25,11 +26,6 @@ function sendableHeaders(request: NetworkRequest, excluded: ReadonlySet<string>)
     .requestHeaders()
     .filter(({name}) => TOKEN.test(name) && !excluded.has(name.toLowerCase()))
     .map(({name, value}) => ({name, value: value.replace(/[\r\n\0]/g, ' ')}));
-}
-
-/** An app may report a URL as it stands in its code. Blanks must be encoded. */
-function sendableUrl(request: NetworkRequest): string {
-  return request.url().replace(/[\s\p{Cc}]/gu, encodeURIComponent);
 }
 
 // ---- fetch
@@ -108,15 +104,18 @@ interface Shell {
   readonly lineEnd: string;
   /** Whether an argument can hold the text. */
   canHold(text: string): boolean;
-  /** A command that writes the text to its output. */
-  print(text: string): string;
+  /** A command that writes the text to its output, or the bytes if they are more than a text. */
+  print(text: string, bytes: string | null): string;
 }
 
 const POSIX_SHELL: Shell = {
   quote: text => (/[\p{Cc}!']/u.test(text) ? `$'${text.replace(/[\p{Cc}\\!']/gu, escapeForPosix)}'` : `'${text}'`),
   lineEnd: ' \\',
   canHold: text => !text.includes('\0'),
-  print: text => `printf '${text.replace(/[\p{Cc}\\%']/gu, escapeForPrintf)}'`,
+  print: (text, bytes) =>
+    bytes === null
+      ? `printf '${text.replace(/[\p{Cc}\\%']/gu, escapeForPrintf)}'`
+      : `printf '${atob(bytes).replace(/[^\w ]/g, byte => `\\${byte.charCodeAt(0).toString(8).padStart(3, '0')}`)}'`,
 };
 
 function escapeForPosix(character: string): string {
@@ -161,9 +160,9 @@ const COMMAND_PROMPT: Shell = {
   lineEnd: ' ^',
   // The command prompt drops carriage returns and treats other control characters as keys.
   canHold: text => !/[^\P{Cc}\n]/u.test(text),
-  print: text => {
-    const bytes = `$b=[Convert]::FromBase64String('${toBase64(text)}')`;
-    return `powershell -NoProfile -Command "${bytes};[Console]::OpenStandardOutput().Write($b,0,$b.Length)"`;
+  print: (text, bytes) => {
+    const content = `$b=[Convert]::FromBase64String('${bytes ?? toBase64(text)}')`;
+    return `powershell -NoProfile -Command "${content};[Console]::OpenStandardOutput().Write($b,0,$b.Length)"`;
   },
 };
 
@@ -172,7 +171,7 @@ export async function generateCurlCommand(request: NetworkRequest, platform: Cur
   const body = await request.requestFormData();
   const hasBody = body !== null;
   // Unescaped brackets and braces would expand into several URLs.
-  const url = shell.quote(sendableUrl(request)).replace(/[[\]{}]/g, '\\$&');
+  const url = shell.quote(encodeURL(request.url())).replace(/[[\]{}]/g, '\\$&');
   // Without a scheme, the URL could be read as an option.
   const args = [/^[a-z][\w+.-]*:\/\//i.test(request.url()) ? url : `--url ${url}`];
 
@@ -195,7 +194,8 @@ export async function generateCurlCommand(request: NetworkRequest, platform: Cur
       args.push(`-H ${shell.quote(`${name}: ${value}`)}`); // Without "=", "-b" would read a file of that name.
     }
   }
-  const isPiped = hasBody && !shell.canHold(body);
+  const bytes = await request.requestBinaryFormData();
+  const isPiped = hasBody && (bytes !== null || !shell.canHold(body));
   if (hasBody) {
     args.push(isPiped ? '--data-binary @-' : `--data-raw ${shell.quote(body)}`);
   }
@@ -203,7 +203,7 @@ export async function generateCurlCommand(request: NetworkRequest, platform: Cur
     args.push('--insecure');
   }
   const command = `curl ${joinArguments(args, shell.lineEnd)}`;
-  return isPiped ? `${shell.print(body)} | ${command}` : command;
+  return isPiped ? `${shell.print(body, bytes)} | ${command}` : command;
 }
 
 function joinArguments(args: readonly string[], lineEnd: string): string {
@@ -217,7 +217,7 @@ const NOT_FOR_POWERSHELL = wordsOf(`
 
 export async function generatePowerShellCommand(request: NetworkRequest): Promise<string> {
   const body = await request.requestFormData();
-  const args = [`-Uri ${quoteForPowerShell(sendableUrl(request))}`];
+  const args = [`-Uri ${quoteForPowerShell(encodeURL(request.url()))}`];
   const {requestMethod: method} = request;
   if (method && method !== 'GET') {
     args.push(`-Method ${quoteForPowerShell(method)}`);
@@ -253,7 +253,10 @@ export async function generatePowerShellCommand(request: NetworkRequest): Promis
   if (contentType !== undefined) {
     args.push(`-ContentType ${quoteForPowerShell(contentType)}`);
   }
-  if (body !== null) {
+  const bytes = await request.requestBinaryFormData();
+  if (bytes !== null) {
+    args.push(`-Body ([Convert]::FromBase64String("${bytes}"))`);
+  } else if (body !== null) {
     const text = quoteForPowerShell(body);
     const isPlain = /^[ -~]*$/.test(body);
     args.push(`-Body ${isPlain ? text : `([System.Text.Encoding]::UTF8.GetBytes(${text}))`}`);
