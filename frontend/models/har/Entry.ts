@@ -1,8 +1,10 @@
 import {resourceTypes} from '#core/common/resources/ResourceType.ts';
-import {countWtf8Bytes} from '#core/platform/StringUtilities.ts';
+import {base64ToSize, countWtf8Bytes} from '#core/platform/StringUtilities.ts';
 import type {Cookie} from '#core/sdk/network/Cookie.ts';
+import {encodeURL} from '#core/sdk/network/encodeURL.ts';
 import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
+import {importedFacts} from './importedFacts.ts';
 
 export interface BuildOptions {
   /** Removes cookies and credentials. */
@@ -24,13 +26,14 @@ export interface Content {
 export class Entry {
   static async build(request: NetworkRequest, {sanitize}: BuildOptions) {
     const [, address, port] = request.remoteAddress().match(/^(.*?)(?::(\d+))?$/) ?? [];
+    const imported = importedFacts.get(request);
     const timings = buildTimings(request);
     const {blocked, dns, connect, send, wait, receive} = timings;
     const pageLoad = PageLoad.forRequest(request);
     const {connectionId} = request;
     const isWebSocket = request.resourceType() === resourceTypes.WebSocket;
     const entry = {
-      _connectionId: connectionId === '0' ? undefined : connectionId,
+      _connectionId: connectionId === '0' || !connectionId ? undefined : connectionId,
       _fromCache: request.cachedInMemory() ? 'memory' : request.cached() ? 'disk' : undefined,
       _initiator: buildInitiator(request),
       _priority: request.priority(),
@@ -40,14 +43,14 @@ export class Entry {
         ? request.frames().map(({type, time, opCode, text}) => ({type, time, opcode: opCode, data: text}))
         : undefined,
       cache: {},
-      connection: port,
+      connection: imported ? imported.connection : port,
       pageref: pageLoad ? `page_${pageLoad.id}` : undefined,
       request: await buildRequest(request),
       response: buildResponse(request),
       // The format accepts only a valid address.
       serverIPAddress: address?.replace(/[[\]]/g, '') || undefined,
       startedDateTime: pseudoWallTime(request, request.issueTime()).toJSON(),
-      time: [blocked, dns, connect, send, wait, receive].reduce((sum, phase) => sum + Math.max(phase, 0), 0),
+      time: toMicroseconds([blocked, dns, connect, send, wait, receive].reduce((a, b) => a + Math.max(b, 0), 0)),
       timings,
     };
     if (sanitize) {
@@ -65,9 +68,17 @@ export class Entry {
   }
 }
 
+/**
+ * Rounds a duration in milliseconds to microseconds, which is what browsers measure. The rest is left by calculations,
+ * and would change each time that a log is read and written.
+ */
+export function toMicroseconds(duration: number): number {
+  return Math.round(duration * 1000) / 1000;
+}
+
 /** Converts a time of the request's clock to a date. */
 export function pseudoWallTime(request: NetworkRequest, monotonicTime: number): Date {
-  return new Date(request.pseudoWallTime(monotonicTime) * 1000);
+  return new Date(Math.round(request.pseudoWallTime(monotonicTime) * 1000));
 }
 
 function without(headers: NameValue[], ...names: string[]): NameValue[] {
@@ -85,20 +96,29 @@ function buildInitiator(request: NetworkRequest) {
 
 async function buildRequest(request: NetworkRequest) {
   const text = await request.requestFormData();
+  const base64 = (await request.requestBinaryFormData()) ?? undefined;
   const parameters = text ? await request.formParameters() : null;
+  const imported = importedFacts.get(request);
   const [reportedURL] = request.url().split('#', 1);
   const url = toURI(reportedURL);
   return {
     method: request.requestMethod,
     url,
-    httpVersion: request.requestHttpVersion(),
+    httpVersion: imported?.requestVersion ?? request.requestHttpVersion(),
     headers: request.requestHeaders(),
     queryString: [...(request.queryParameters ?? [])],
-    cookies: request.includedRequestCookies().map(({cookie}) => buildCookie(request, cookie)),
-    headersSize: request.requestHeadersText()?.length || -1,
-    bodySize: countWtf8Bytes(text ?? ''),
+    cookies: imported?.requestCookies.length
+      ? imported.requestCookies
+      : request.includedRequestCookies().map(({cookie}) => buildCookie(request, cookie)),
+    headersSize: imported?.requestHeadersSize ?? (request.requestHeadersText()?.length || -1),
+    bodySize: base64 ? base64ToSize(base64) : countWtf8Bytes(text ?? ''),
     postData: text
-      ? {mimeType: request.requestContentType() ?? '', text, params: parameters ? [...parameters] : undefined}
+      ? {
+          mimeType: request.requestContentType() ?? '',
+          text,
+          params: parameters ? [...parameters] : undefined,
+          _base64: base64,
+        }
       : undefined,
     _reportedURL: url === reportedURL ? undefined : reportedURL,
   };
@@ -107,15 +127,17 @@ async function buildRequest(request: NetworkRequest) {
 /** Apps may report URLs as they appear in the code. The format requires them in their encoded form. */
 function toURI(url: string): string {
   const [throughIPv6Host = ''] = url.match(/^\w+:\/\/\[[\da-f:.]+\]/i) ?? [];
-  const rest = url.slice(throughIPv6Host.length).toWellFormed();
-  return throughIPv6Host + rest.replace(/%(?![\dA-Fa-f]{2})|[^\w.~:/?@!$&'()*+,;=%-]/gu, encodeURIComponent);
+  const rest = encodeURL(url.slice(throughIPv6Host.length));
+  return throughIPv6Host + rest.replace(/%(?![\dA-Fa-f]{2})|[^\w.~:/?@!$&'()*+,;=%-]/g, encodeURIComponent);
 }
 
 function buildResponse(request: NetworkRequest) {
   const {statusCode, transferSize, resourceSize, responseHeadersText, serviceWorkerRouterInfo} = request;
   const isCached = request.cached() || statusCode === 304;
-  const bodySize = isCached ? 0 : responseHeadersText ? Math.max(0, transferSize - responseHeadersText.length) : -1;
-  const isWhole = !isCached && statusCode !== 206 && responseHeadersText;
+  const imported = importedFacts.get(request);
+  const headersSize = imported?.responseHeadersSize ?? (responseHeadersText.length || -1);
+  const bodySize = isCached ? 0 : headersSize === -1 ? -1 : Math.max(0, transferSize - headersSize);
+  const isWhole = !isCached && statusCode !== 206 && headersSize !== -1;
   const content: Content = {
     size: resourceSize,
     mimeType: request.mimeType || 'x-unknown',
@@ -124,12 +146,14 @@ function buildResponse(request: NetworkRequest) {
   return {
     status: statusCode,
     statusText: request.statusText,
-    httpVersion: request.responseHttpVersion(),
+    httpVersion: imported?.responseVersion ?? request.responseHttpVersion(),
     headers: request.responseHeaders,
-    cookies: request.responseCookies.map(cookie => buildCookie(request, cookie)),
+    cookies: imported?.responseCookies.length
+      ? imported.responseCookies
+      : request.responseCookies.map(cookie => buildCookie(request, cookie)),
     content,
     redirectURL: request.responseHeaderValue('Location') ?? '',
-    headersSize: responseHeadersText.length || -1,
+    headersSize,
     bodySize,
     _transferSize: transferSize,
     _error: request.localizedFailDescription,
@@ -188,7 +212,7 @@ function buildTimings(request: NetworkRequest) {
       phases.ssl = sslEnd - sslStart;
     }
     if (connectEnd >= 0) {
-      phases.connect = connectEnd - (leastNonNegative(dnsEnd, start) ?? 0);
+      phases.connect = connectEnd - Math.max(dnsEnd, start);
     }
     if (sendEnd >= 0) {
       phases.send = Math.max(0, sendEnd - Math.max(connectEnd, dnsEnd, start));
@@ -196,14 +220,14 @@ function buildTimings(request: NetworkRequest) {
     sent = Math.max(sendEnd, connectEnd, sslEnd, dnsEnd, start, 0);
   } else if (responseReceivedTime === -1) {
     phases.blocked = endTime === -1 ? -1 : Entry.toMilliseconds(Math.max(0, endTime - issueTime));
-    return {...phases, ...details};
+    return rounded({...phases, ...details});
   }
 
   const base = timing?.requestTime ?? startTime;
   const elapsed = (time: number) => (time === -1 ? 0 : Entry.toMilliseconds(time - base));
   phases.wait = Math.max(0, elapsed(responseReceivedTime) - sent);
   phases.receive = Math.max(0, elapsed(endTime) - elapsed(responseReceivedTime));
-  return {
+  return rounded({
     ...phases,
     ...details,
     _workerStart: timing?.workerStart,
@@ -212,7 +236,14 @@ function buildTimings(request: NetworkRequest) {
     _workerRespondWithSettled: timing?.workerRespondWithSettled,
     _workerRouterEvaluationStart: timing?.workerRouterEvaluationStart,
     _workerCacheLookupStart: timing?.workerCacheLookupStart,
-  };
+  });
+}
+
+function rounded<T extends object>(timings: T): T {
+  const entries = Object.entries(timings);
+  return Object.fromEntries(
+    entries.map(([name, value]) => [name, typeof value === 'number' ? toMicroseconds(value) : value]),
+  ) as T;
 }
 
 function leastNonNegative(...values: number[]): number | undefined {

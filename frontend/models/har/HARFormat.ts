@@ -183,6 +183,18 @@ class HARCookie extends HARBase {
   readonly httpOnly = optionalFlag(this.raw.httpOnly);
   readonly secure = optionalFlag(this.raw.secure);
   readonly comment = optionalText(this.raw.comment);
+  /** In the form in which cookies are written. */
+  readonly written = {
+    name: this.name,
+    value: this.value,
+    path: this.path,
+    domain: this.domain,
+    expires: this.expires?.toJSON() ?? null,
+    httpOnly: this.httpOnly,
+    secure: this.secure,
+    sameSite: optionalText(this.raw.sameSite),
+    partitionKey: isObject(this.raw.partitionKey) ? this.raw.partitionKey : undefined,
+  };
 }
 
 /** A header or a query parameter. */
@@ -192,12 +204,13 @@ class HARNameValue extends HARBase {
   readonly comment = optionalText(this.raw.comment);
 }
 
-class HARPostData extends HARBase {
+export class HARPostData extends HARBase {
   readonly mimeType = text(this.raw.mimeType);
   readonly params = list(HARParam, this.raw.params);
   /** Some tools write only the parameters. */
   readonly text = text(this.raw.text ?? '');
   readonly comment = optionalText(this.raw.comment);
+  override readonly custom = customMap({base64: optionalText(this.raw._base64)});
 }
 
 export class HARParam extends HARBase {

@@ -2,11 +2,22 @@ import {decode} from '#core/common/resources/Base64.ts';
 import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {parseContentType} from '#core/platform/MimeType.ts';
+import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {NetworkRequest, type WebSocketFrameType} from '#core/sdk/network/NetworkRequest.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
-import type {HARContent, HAREntry, HARLog, HARPage, HARStack, HARTimings, HARWebSocketMessage} from './HARFormat.ts';
+import type {
+  HARContent,
+  HAREntry,
+  HARLog,
+  HARPage,
+  HARPostData,
+  HARStack,
+  HARTimings,
+  HARWebSocketMessage,
+} from './HARFormat.ts';
+import {importedFacts} from './importedFacts.ts';
 
 const UIStrings = {
   hadNotEnded: 'The request had not ended when the file was written',
@@ -24,6 +35,7 @@ export class Importer {
   static requestsFromHARLog(log: HARLog): NetworkRequest[] {
     const pages = new Map(log.pages.map(page => [page.id, page]));
     const pageLoads = new Map<string, PageLoad>();
+    PageLoad.reserveIds(Math.max(0, ...log.pages.map(numberOf)));
     log.entries.sort((a, b) => a.startedDateTime.getTime() - b.startedDateTime.getTime());
 
     return log.entries.map((entry, index) => {
@@ -49,7 +61,11 @@ export class Importer {
 
   /** The clock of its requests is the time of day. */
   static buildPageLoad(page: HARPage, mainRequest: NetworkRequest): PageLoad {
-    const pageLoad = new PageLoad(mainRequest);
+    // The main request may be missing in the file, whose title tells the address then.
+    const pageLoad = new PageLoad(mainRequest, {
+      id: numberOf(page) || undefined,
+      url: URL.canParse(page.title) ? (page.title as UrlString) : undefined,
+    });
     const start = page.startedDateTime.getTime() / 1000;
     const timeOf = (duration = -1) => (duration >= 0 ? start + duration / 1000 : -1);
     pageLoad.startTime = start;
@@ -60,7 +76,7 @@ export class Importer {
 
   static fillRequestFromHAREntry(request: NetworkRequest, entry: HAREntry, pageLoad?: PageLoad): void {
     const {request: sent, response} = entry;
-    request.setRequestFormData(Boolean(sent.postData), sent.postData?.text ?? null);
+    applyPostData(request, sent.postData);
     request.connectionId = entry.customAsString('connectionId') ?? '';
     request.requestMethod = sent.method;
     request.setRequestHeaders(sent.headers.map(({name, value}) => ({name, value})));
@@ -79,8 +95,12 @@ export class Importer {
 
     const issueTime = entry.startedDateTime.getTime() / 1000;
     request.setIssueTime(issueTime, issueTime);
-    request.resourceSize = content.size > 0 ? content.size : Math.max(headersSize, 0) + Math.max(bodySize, 0);
-    request.setTransferSize(Math.max(0, response.customAsNumber('transferSize') ?? headersSize + bodySize));
+    // A tool that writes how much was transferred also knows when it was nothing.
+    const transferSize = response.custom.get('transferSize') as number | undefined;
+    const isKnown = transferSize !== undefined && (transferSize > 0 || bodySize <= 0);
+    const fallback = Math.max(headersSize, 0) + Math.max(bodySize, 0);
+    request.resourceSize = content.size > 0 || isKnown ? content.size : fallback;
+    request.setTransferSize(Math.max(0, isKnown ? transferSize : headersSize + bodySize));
     applyOrigin(request, entry);
 
     const hasEnded = !entry.custom.get('unfinished');
@@ -95,6 +115,15 @@ export class Importer {
     if (!hasEnded) {
       request.endTime = -1;
     }
+    importedFacts.set(request, {
+      connection: entry.connection,
+      requestVersion: sent.httpVersion,
+      responseVersion: response.httpVersion,
+      requestHeadersSize: sent.headersSize,
+      responseHeadersSize: headersSize,
+      requestCookies: sent.cookies.map(({written}) => written),
+      responseCookies: response.cookies.map(({written}) => written),
+    });
     request.setRemoteAddress(entry.serverIPAddress ?? '', Number(entry.connection) || 80);
     request.setResourceType(Importer.getResourceType(request, entry, pageLoad));
     const priority = entry.customAsString('priority') ?? '';
@@ -171,6 +200,30 @@ export class Importer {
   }
 }
 
+function applyPostData(request: NetworkRequest, postData: HARPostData | undefined): void {
+  const base64 = postData?.customAsString('base64');
+  if (base64) {
+    request.setBinaryRequestFormData(base64);
+  } else if (postData) {
+    request.setRequestFormData(true, postData.text || formText(postData));
+  }
+}
+
+/** The text of a form from its parameters, whose values may be encoded already. */
+function formText({mimeType, params}: HARPostData): string {
+  const boundary = /^multipart\/form-data;.*\bboundary="?([^";]+)/i.exec(mimeType)?.[1];
+  if (!boundary) {
+    const encode = (text = '') => text.replace(/%(?![\da-f]{2})|[^\w.~*%-]/giu, encodeURIComponent);
+    return params.map(({name, value}) => `${encode(name)}=${encode(value)}`).join('&');
+  }
+  const parts = params.map(({name, value = '', fileName, contentType}) => {
+    const file = fileName === undefined ? '' : `; filename="${fileName}"`;
+    const type = contentType === undefined ? '' : `Content-Type: ${contentType}\r\n`;
+    return `--${boundary}\r\nContent-Disposition: form-data; name="${name}"${file}\r\n${type}\r\n${value}\r\n`;
+  });
+  return `${parts.join('')}--${boundary}--\r\n`;
+}
+
 function bodyOf({text = '', encoding, mimeType: contentType, custom}: HARContent): ContentData {
   const {mimeType, charset} = parseContentType(contentType === 'x-unknown' ? '' : contentType);
   const isBase64 = encoding === 'base64';
@@ -179,10 +232,16 @@ function bodyOf({text = '', encoding, mimeType: contentType, custom}: HARContent
     : new ContentData(text, isBase64, mimeType ?? undefined, charset ?? undefined);
 }
 
+/** The number in a page's id, as exports have it; else 0. */
+function numberOf({id}: HARPage): number {
+  return Number(/^page_(\d{1,9})$/.exec(id)?.[1] ?? 0);
+}
+
 /** Creates no timing record, because that would show phases that nobody has measured. */
 function setupCoarseTiming(request: NetworkRequest, entry: HAREntry): void {
   const {time, timings, response} = entry;
   const after = (milliseconds: number) => request.issueTime() + milliseconds / 1000;
+  request.setConnectTimingFromExtraInfo({requestTime: after(timings.customAsNumber('blocked_queueing') ?? 0)});
   if (response.status || timings.wait > 0 || entry.customAsArray('webSocketMessages')?.length) {
     request.responseReceivedTime = after(Math.max(timings.blocked ?? 0, 0) + timings.wait);
   }

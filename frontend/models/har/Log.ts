@@ -1,6 +1,6 @@
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
-import {type BuildOptions, Entry, pseudoWallTime} from './Entry.ts';
+import {type BuildOptions, Entry, pseudoWallTime, toMicroseconds} from './Entry.ts';
 
 /** Creates HAR 1.2 logs without the text of the bodies. */
 export class Log {
@@ -28,7 +28,8 @@ function buildPages(requests: readonly NetworkRequest[]) {
 }
 
 function buildPage({id, url, startTime, contentLoadTime, loadTime}: PageLoad, request: NetworkRequest) {
-  const sinceStart = (time: number) => (time === -1 || startTime === -1 ? -1 : (time - startTime) * 1000);
+  const sinceStart = (time: number) =>
+    time === -1 || startTime === -1 ? -1 : toMicroseconds((time - startTime) * 1000);
   return {
     startedDateTime: pseudoWallTime(request, startTime).toJSON(),
     id: `page_${id}`,

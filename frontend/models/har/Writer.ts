@@ -95,7 +95,7 @@ async function fillContent(content: Content, request: NetworkRequest): Promise<v
     return; // Its body may never end.
   }
   const {content: text, isEncoded} = ContentData.asDeferredContent(await request.requestContentData());
-  if (text === null) {
+  if (!text) {
     return;
   }
   const isUnsafe = !isEncoded && UNSAFE_CHARACTERS.test(text);

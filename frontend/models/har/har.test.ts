@@ -4,11 +4,14 @@ import {StringOutputStream} from '#core/common/collections/StringOutputStream.ts
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {PageLoad} from '#models/logs/PageLoad.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {faultsOf} from '#testing/harSchema.ts';
 import {createNetworkManager, finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
+import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {Entry} from './Entry.ts';
 import {type HARLog, HARRoot} from './HARFormat.ts';
@@ -64,6 +67,36 @@ async function pictureOf(request: NetworkRequest): Promise<object> {
     latency: round(request.latency),
   };
 }
+
+test('the log of a real page is the same when it has been written, read and written again', async () => {
+  createSettings();
+  registerModels();
+  const {page} = await attachToPage('caches');
+  const log = NetworkLog.instance();
+  void page.evaluate('location.reload()').catch(() => {});
+  await vi.waitUntil(() => log.requests().some(request => request.url().endsWith('next.html')));
+  await page.evaluate(`(async () => {
+    document.cookie = 'session=1';
+    document.cookie = 'lasting=1; max-age=1000';
+    const form = new FormData();
+    form.append('名称', '茶');
+    form.append('picture', new Blob([new Uint8Array([0x89, 0x50, 0, 0xff])], {type: 'image/png'}), 'a.png');
+    await fetch('upload?q=值', {method: 'POST', body: form}).then(response => response.text());
+    await fetch('${page.otherOrigin}/next.html').then(response => response.text());
+    await fetch('data:text/plain,tea').then(response => response.text());
+    await fetch('http://localhost:1/').catch(() => {});
+  })()`);
+  await vi.waitUntil(() => log.requests().every(({finished}) => finished));
+  const first = await write([...log.requests()]);
+  expect(faultsOf(first)).toEqual([]);
+  const upload = first.log.entries.find(({request}) => request.method === 'POST')!.request;
+  expect(upload.cookies.map(({name, expires}: EntryFields) => [name, expires])).toEqual([
+    ['session', null],
+    ['lasting', expect.stringMatching(/^20/)],
+  ]);
+  expect(upload.postData.params).toContainEqual({name: '名称', value: '茶'});
+  expect(await write(read(first))).toEqual(first);
+});
 
 describe("an app's requests", () => {
   let peer: ProtocolPeer;
@@ -127,7 +160,7 @@ describe("an app's requests", () => {
     expect(pictures).toEqual(
       expected.map(picture => ({...picture, line: (picture as {line: string}).line.replace('#top', '')})),
     );
-    expect(faultsOf(await write(imported))).toEqual([]);
+    expect(await write(imported)).toEqual(file);
   });
 
   test('leave their secrets behind when asked to', async () => {
@@ -192,7 +225,7 @@ const connecting = {
 };
 
 test.each([
-  ['every phase', connecting, 10.1, 10.2, {blocked: 0, dns: 10, connect: 50, ssl: 30, send: 1, wait: 49, receive: 100}],
+  ['every phase', connecting, 10.1, 10.2, {blocked: 0, dns: 10, connect: 40, ssl: 30, send: 1, wait: 49, receive: 100}],
   ['none', {}, 10.1, 10.2, {blocked: -1, dns: -1, connect: -1, ssl: -1, send: 0, wait: 100, receive: 100}],
   [
     'a queue',
@@ -352,6 +385,23 @@ test('sizes and ports of the file fall back on what is known', () => {
   );
   expect([none.transferSize, none.remoteAddress()]).toEqual([0, '10.0.0.1:80']);
   expect([some.transferSize, some.resourceSize, some.remoteAddress()]).toEqual([100, 100, '10.0.0.1:443']);
+});
+
+test.each([
+  ['application/x-www-form-urlencoded', 'name=%E8%8C%B6&a%26b=1%2B1%20%20x'],
+  [
+    'multipart/form-data; boundary=XX',
+    '--XX\r\nContent-Disposition: form-data; name="name"\r\n\r\n茶\r\n--XX\r\nContent-Disposition: form-data; name="a&b"\r\n\r\n1+1%20 x\r\n--XX--\r\n',
+  ],
+])('a form of which a file has only the parameters: %s', async (mimeType, text) => {
+  const params = [
+    {name: 'name', value: '茶'},
+    {name: 'a&b', value: '1+1%20 x'},
+  ];
+  const headers = [{name: 'Content-Type', value: mimeType}];
+  const [request] = read(file([entry({request: {headers, postData: {mimeType, params}}})]));
+  expect(await request.requestFormData()).toBe(text);
+  expect(await request.formParameters()).toHaveLength(2);
 });
 
 test('phases of a file follow each other', () => {

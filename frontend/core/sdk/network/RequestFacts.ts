@@ -111,7 +111,7 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
 
   /** The latest priority. */
   priority(): Protocol.Network.ResourcePriority | null {
-    return this.#priority ?? this.#initialPriority;
+    return this.#priority ?? this.#initialPriority ?? null;
   }
 
   setPriority(priority: Protocol.Network.ResourcePriority): void {
