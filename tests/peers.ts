@@ -58,13 +58,19 @@ export class Peer {
   }
 }
 
+/** A server in the test's own process, or a program with its own address. */
+interface Reachable {
+  port: number;
+  address?: string;
+}
+
 /** An app that speaks the reporters' protocol. */
 export class Reporter extends Peer {
   readonly runtimeId: string;
   #sequence = 0;
 
-  constructor(server: {port: number}, runtimeId = 'app') {
-    super(`ws://127.0.0.1:${server.port}/reporter`);
+  constructor({port, address = `127.0.0.1:${port}`}: Reachable, runtimeId = 'app') {
+    super(`ws://${address}/reporter`);
     this.runtimeId = runtimeId;
   }
 
@@ -83,7 +89,7 @@ export class Reporter extends Peer {
 }
 
 /** An app that has been welcomed. */
-export async function connectApp(server: {port: number}, runtimeId?: string, payload?: object): Promise<Reporter> {
+export async function connectApp(server: Reachable, runtimeId?: string, payload?: object): Promise<Reporter> {
   const reporter = await new Reporter(server, runtimeId).open();
   reporter.hello(payload);
   await reporter.next(1);
@@ -94,8 +100,8 @@ export async function connectApp(server: {port: number}, runtimeId?: string, pay
 export class Inspector extends Peer {
   #lastId = 0;
 
-  constructor(server: {port: number}, runtimeId = 'app', headers?: Record<string, string>) {
-    super(`ws://127.0.0.1:${server.port}/cdp/${encodeURIComponent(runtimeId)}`, headers);
+  constructor({port, address = `127.0.0.1:${port}`}: Reachable, runtimeId = 'app', headers?: Record<string, string>) {
+    super(`ws://${address}/cdp/${encodeURIComponent(runtimeId)}`, headers);
   }
 
   /** Sends a command and answers its reply, which must be the next message. */

@@ -45,7 +45,7 @@ export async function startProgram(env = {}) {
   return {
     home,
     port,
-    address: `127.0.0.1:${port}`,
+    address: `${env['NVRA_ROREZUVU_HOST'] ?? '127.0.0.1'}:${port}`,
     child,
     /** The status with which it ends. */
     ended,

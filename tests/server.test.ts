@@ -460,8 +460,13 @@ describe('the road from an app to its inspectors', () => {
     expect(await inspector.ask('Network.getResponseBody', {requestId: 'r'})).toMatchObject({error: {code: -32000}});
   });
 
-  test('a message arrives whole in however many pieces it is sent', async () => {
+  test('a message arrives whole in however many pieces it is sent, but a hello needs only few', async () => {
     const server = await startServer();
+    const stranger = await new Reporter(server).open();
+    for (let i = 0; i < 300; i++) {
+      stranger.socket.send(' ', {fin: false});
+    }
+    expect((await stranger.closed)[0]).toBe(1008);
     const app = await connectApp(server);
     const inspector = await new Inspector(server).open();
     await inspector.ask('Network.enable');
@@ -630,30 +635,80 @@ describe('reporters', () => {
     expect(server.getState().runtimes).toEqual([]);
   });
 
-  test('must say hello again after a change of the token', async () => {
+  test('must say hello again after a change of the token, on every connection', async () => {
     const server = await startServer({requirePairing: true});
     const gone = await connectApp(server, 'gone', {token: '870592'});
     gone.socket.close();
-    const apps = [await connectApp(server, 'a', {token: '870592'}), await connectApp(server, 'b', {token: '870592'})];
-    await vi.waitFor(() => expect(server.getState().runtimes[0].connected).toBe(false));
-    const states: boolean[][] = [];
-    server.on('state', ({runtimes}) => states.push(runtimes.map(({connected}) => connected)));
+    const apps = [
+      await connectApp(server, 'a', {token: '870592'}),
+      await connectApp(server, 'a', {token: '870592'}),
+      await connectApp(server, 'b', {token: '870592'}),
+    ];
+    const newcomer = await new Reporter(server, 'new').open();
+    const connected = () => server.getState().runtimes.map(runtime => runtime.connected);
+    await vi.waitFor(() => expect(connected()).toEqual([false, true, true]));
     expect(() => server.setPairingToken(5 as unknown as string)).toThrow(
       new TypeError('Pairing token must be a string'),
     );
     expect(server.setPairingToken('').pairingToken).toBe('');
+    expect(connected()).toEqual([false, false, false]);
     for (const app of apps) {
       expect(await app.closed).toEqual([4001, 'Pairing token changed']);
     }
-    await vi.waitFor(() =>
-      expect(states).toEqual([
-        [false, false, false],
-        [false, false, false],
-        [false, false, false],
-      ]),
-    );
-    await connectApp(server, 'a', {token: ''});
-    expect(states.at(-1)).toEqual([false, true, false]);
+    newcomer.hello({token: ''});
+    await newcomer.next(1);
+    expect(connected()).toEqual([false, false, false, true]);
+  });
+
+  test.each([
+    ['[]', 1008, 'No hello'],
+    ['{"payload":{}}', 1008, 'No hello'],
+    ['{"type":"early","payload":"'.padEnd(40_000, ' ').concat('"}'), 1009, ''],
+  ])('that send %.20s instead of a hello are disconnected', async (message, code, reason) => {
+    const app = await new Reporter(await startServer()).open();
+    app.send(message);
+    app.send(message);
+    expect(await app.closed).toEqual([code, reason]);
+  });
+
+  test('without a hello are disconnected after a while', async () => {
+    const server = await startServer({helloTimeoutMs: 100});
+    const app = await connectApp(server);
+    const silent = await new Reporter(server).open();
+    expect(await silent.closed).toEqual([1008, 'No hello']);
+    app.hello();
+    await app.next(1);
+  });
+
+  test('that say hello again and again are disconnected, and announced together', async () => {
+    const server = await startServer();
+    const states: number[] = [];
+    server.on('state', ({runtimes}) => states.push(runtimes.length));
+    const app = await new Reporter(server).open();
+    for (let i = 0; i < 30; i++) {
+      app.send({
+        protocolVersion: 1,
+        type: 'runtime.hello',
+        runtimeId: `${i}`,
+        payload: {runtimeId: `${i}`, appName: 'A'},
+      });
+    }
+    expect(await app.closed).toEqual([1008, 'Too many hellos']);
+    await vi.waitFor(() => expect(states.at(-1)).toBe(20));
+    expect(states.length).toBeLessThan(5);
+  });
+
+  test('lose nothing while their token waits to be checked', async () => {
+    const server = await startServer({requirePairing: true});
+    vi.spyOn(server.tokens, 'check').mockImplementation((_token, _address, answer) => {
+      setTimeout(answer, 100, 'right');
+    });
+    const app = await new Reporter(server).open();
+    app.hello();
+    app.log('right behind');
+    await app.next(1);
+    app.log('later');
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(2));
   });
 
   test('that fall silent are cut off', async () => {
@@ -727,6 +782,17 @@ describe('HTTP routes', () => {
     expect(image.headers['access-control-allow-origin']).toBe(given ? undefined : '*');
     server.pairingToken = '';
     expect((await request(server, '/pairing.svg', headers)).body === image.body).toBe(!given);
+  });
+
+  test('answer requests that were sent ahead in their order', async () => {
+    const server = await startServer();
+    const socket = connect(server.port, '127.0.0.1');
+    socket.end(['/health', '/none', '/json'].map(path => `GET ${path} HTTP/1.1\r\nHost: x\r\n\r\n`).join(''));
+    let answers = '';
+    for await (const chunk of socket) {
+      answers += chunk;
+    }
+    expect(answers.match(/^[{[].*[}\]]/gm)).toEqual(['{"ok":true}', '{"error":"Not found"}', '[]']);
   });
 
   test("serve the inspector's files and nothing else", async () => {
@@ -807,12 +873,12 @@ describe('connections', () => {
   );
 
   test.each([
-    ['/reporter', 1 << 20],
+    ['/reporter', 64 << 10],
     ['/cdp/app', 8 << 20],
   ])('to %s are closed when a message grows beyond %i bytes, without waiting for its end', async (path, limit) => {
     const server = await startServer();
     const peer = await new Peer(`ws://127.0.0.1:${server.port}${path}`).open();
-    peer.send('{}'.padEnd(limit));
+    peer.send('{"type":"early"}'.padEnd(limit));
     peer.socket.ping();
     await once(peer.socket, 'pong');
     peer.socket.send('['.padEnd(limit + 1), {fin: false});
@@ -986,6 +1052,24 @@ describe('addresses', () => {
     const url = `http://localhost:${server.port}`;
     expect(announced).toEqual([`state ${url}`, `listening ${url}`]);
     expect(server.getState().lanReporterUrl).toBeUndefined();
+  });
+
+  test.each([
+    ['by itself', {heartbeatSweepMs: 20}, async () => {}],
+    ['when an app connects', {}, (server: RorEzuvuServer) => connectApp(server, 'app', {token: '870592'})],
+    ['when an inspector connects', {}, (server: RorEzuvuServer) => new Inspector(server, 'welcome').open()],
+  ])('a network that is joined later is noticed %s', async (_when, options, happens) => {
+    let interfaces = lan('');
+    const server = await startServer({
+      ...options,
+      host: '0.0.0.0',
+      networkInterfacesProvider: async () => interfaces,
+    });
+    expect(server.getPairingPayload().endpoint).toBe(`ws://localhost:${server.port}/reporter`);
+    interfaces = lan('10.0.0.1');
+    await happens(server);
+    await vi.waitFor(() => expect(server.getPairingPayload().endpoint).toBe(`ws://10.0.0.1:${server.port}/reporter`));
+    expect(server.localAddress).toBe(`127.0.0.1:${server.port}`);
   });
 });
 

@@ -116,7 +116,10 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
   }
 
   async ready(): Promise<void> {
-    const {pathOf, sendFile} = await import('../server/http.ts');
+    const [{pathOf, sendFile}, {answerInTurn}] = await Promise.all([
+      import('../server/http.ts'),
+      import('../server/answerInTurn.ts'),
+    ]);
     const answer = async (request: IncomingMessage, response: ServerResponse) => {
       const path = pathOf(request);
       // Names of built files change with their content, so they can be cached for ever.
@@ -129,9 +132,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
         response.writeHead(404).end();
       }
     };
-    const server = createServer((request, response) => {
-      answer(request, response).catch(() => response.destroy());
-    });
+    const server = createServer(answerInTurn(answer));
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);
       server.listen(0, '127.0.0.1', resolve);

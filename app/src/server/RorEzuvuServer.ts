@@ -13,11 +13,16 @@ import {
   readNetworkInterfaces,
   selectNetworkAddress,
 } from './addresses.ts';
+import {answerInTurn} from './answerInTurn.ts';
 import {BodyStore} from './BodyStore.ts';
 import {CdpEndpoint} from './cdp.ts';
 import {handleHttp, pathOf, queryOf} from './http.ts';
+import type {MessageLimits} from './messageLimits.ts';
+import {limitsBeforeHello} from './ReporterConnection.ts';
+import {refuseFloods} from './refuseFloods.ts';
 import {ReporterEndpoint} from './reporter.ts';
 import type {Runtime, RuntimeRecord} from './runtimes.ts';
+import {TokenGuard} from './TokenGuard.ts';
 import {Translator} from './translate.ts';
 
 export interface ServerOptions {
@@ -34,6 +39,8 @@ export interface ServerOptions {
   heartbeatIntervalMs?: number;
   heartbeatTimeoutMs?: number;
   heartbeatSweepMs?: number;
+  /** A reporter's connection without an accepted hello is closed after this time. */
+  helloTimeoutMs?: number;
   networkInterfacesProvider?: () => Promise<readonly NetworkInterface[]>;
 }
 
@@ -64,14 +71,18 @@ const MESSAGES_MEMORY_BUDGET = 64 << 20;
 const MESSAGES_SEGMENT_SIZE = 64 << 10;
 /** The longest string that the engine can hold. */
 const MAX_TEXT_BYTES = 0x1fffffe8;
-/**
- * Parsing can take thirty times the size of a message in memory, so peers that have not paired may only send short
- * ones.
- */
-const MAX_BYTES_BEFORE_HELLO = 1 << 20;
 const MAX_COMMAND_BYTES = 8 << 20;
-/** Browsers and slow networks split long messages into very many pieces. */
-const MAX_PIECES = 1 << 20;
+/**
+ * Browsers and slow networks split long messages into very many pieces, each of which takes some 300 bytes more than it
+ * has.
+ */
+const PIECES = {maxFragments: 1 << 15, maxBufferedChunks: 1 << 19};
+/** How long a client may stop reading an answer. */
+const ANSWER_TIMEOUT_MS = 120_000;
+/** How long an app gets to confirm the end of its connection. */
+const CLOSE_TIMEOUT_MS = 5000;
+/** Changes in such a short time are announced together. */
+const STATE_INTERVAL_MS = 100;
 
 /**
  * The debug server: apps report to it, inspectors follow them, and HTTP routes describe both. "state" is emitted
@@ -87,6 +98,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   readonly desktopVersion: string;
   readonly heartbeatIntervalMs: number;
   readonly heartbeatTimeoutMs: number;
+  readonly helloTimeoutMs: number;
   advertisedHost = '';
   lanAvailable = false;
 
@@ -96,6 +108,9 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   readonly bodies = new BodyStore();
   readonly translator = new Translator(this.messages);
   readonly cdp = new CdpEndpoint(this);
+  readonly tokens = new TokenGuard(token => this.isAuthorized(token));
+  /** Counts the console entries of all apps. */
+  lastEntryNumber = 0;
 
   readonly #reporters: ReporterEndpoint;
   readonly #reporterSockets: WebSocketServer;
@@ -108,6 +123,11 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   #http?: Server;
   #sweep?: NodeJS.Timeout;
   #refreshing = false;
+  /** Whether the last inventory of the interfaces failed. */
+  #isNetworkUnknown = false;
+  /** Runs for a short while after each announcement of the state. */
+  #announced?: NodeJS.Timeout;
+  #hasNewState = false;
 
   constructor(options: ServerOptions = {}) {
     super();
@@ -119,12 +139,17 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.desktopVersion = options.desktopVersion ?? settings.desktopVersion;
     this.heartbeatIntervalMs = options.heartbeatIntervalMs ?? 15_000;
     this.heartbeatTimeoutMs = options.heartbeatTimeoutMs ?? 45_000;
+    this.helloTimeoutMs = options.helloTimeoutMs ?? 10_000;
     this.#heartbeatSweepMs = options.heartbeatSweepMs ?? 5000;
     this.#networkInterfacesProvider = options.networkInterfacesProvider ?? readNetworkInterfaces;
-    const maxBytes = options.maxPayloadBytes || MAX_TEXT_BYTES;
-    this.#reporters = new ReporterEndpoint(this, maxBytes);
-    this.#reporterSockets = createWebSocketServer(Math.min(maxBytes, MAX_BYTES_BEFORE_HELLO));
-    this.#inspectorSockets = createWebSocketServer(Math.min(maxBytes, MAX_COMMAND_BYTES));
+    const maxPayload = options.maxPayloadBytes || MAX_TEXT_BYTES;
+    this.#reporters = new ReporterEndpoint(this, {...PIECES, maxPayload});
+    this.#reporterSockets = createWebSocketServer({
+      ...limitsBeforeHello,
+      maxPayload: Math.min(maxPayload, limitsBeforeHello.maxPayload),
+      closeTimeout: CLOSE_TIMEOUT_MS,
+    });
+    this.#inspectorSockets = createWebSocketServer({...PIECES, maxPayload: Math.min(maxPayload, MAX_COMMAND_BYTES)});
   }
 
   /** Resolves when the server is listening; rejects when no port is free. */
@@ -133,9 +158,9 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     if (this.port !== 0) {
       this.port = await findFreePort(this.port, this.host);
     }
-    const http = createServer((request, response) => {
-      handleHttp(this, request, response).catch(() => response.destroy());
-    });
+    const http = createServer(answerInTurn((request, response) => handleHttp(this, request, response)));
+    http.timeout = ANSWER_TIMEOUT_MS;
+    refuseFloods(http);
     http.on('connection', socket => {
       this.#connections.add(socket);
       socket.once('close', () => this.#connections.delete(socket));
@@ -148,7 +173,10 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     });
     this.#http = http;
     this.port = (http.address() as AddressInfo).port;
-    this.#sweep = setInterval(() => this.expireStaleRuntimes(), this.#heartbeatSweepMs).unref();
+    this.#sweep = setInterval(() => {
+      this.expireStaleRuntimes();
+      void this.refreshAdvertisedHost();
+    }, this.#heartbeatSweepMs).unref();
     const state = this.getState();
     this.emit('listening', state);
     return state;
@@ -174,7 +202,10 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.bodies.close();
   }
 
-  /** Determines the address for other machines again and resolves to whether it has changed. */
+  /**
+   * Determines the address for other machines again and resolves to whether it has changed. The server does this at
+   * intervals and whenever somebody connects, because the machine may have joined another network.
+   */
   async refreshAdvertisedHost({initial = false} = {}): Promise<boolean> {
     if (this.#refreshing) {
       return false;
@@ -187,8 +218,12 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
         let address: string | undefined;
         try {
           address = selectNetworkAddress(await this.#networkInterfacesProvider());
+          this.#isNetworkUnknown = false;
         } catch (error) {
-          console.warn('[server] unable to inspect LAN interfaces; keeping current address', error);
+          if (!this.#isNetworkUnknown) {
+            console.warn('[server] unable to inspect LAN interfaces; keeping current address', error);
+            this.#isNetworkUnknown = true;
+          }
           if (this.advertisedHost) {
             return false;
           }
@@ -210,8 +245,17 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     }
   }
 
+  /** Where programs on this machine reach the server. Unlike the address for others, it doesn't follow the network. */
+  get localAddress(): string {
+    return this.#addressOn(this.host === '0.0.0.0' ? '127.0.0.1' : this.host === '::' ? '::1' : this.host);
+  }
+
+  #addressOn(host: string): string {
+    return `${host.includes(':') ? `[${host}]` : host}:${this.port}`;
+  }
+
   getState(includeSecret = false): ServerState {
-    const address = `${this.advertisedHost.includes(':') ? `[${this.advertisedHost}]` : this.advertisedHost}:${this.port}`;
+    const address = this.#addressOn(this.advertisedHost);
     const reporterUrl = `ws://${address}/reporter`;
     return {
       status: 'listening',
@@ -243,6 +287,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
       throw new TypeError('Pairing token must be a string');
     }
     this.pairingToken = token;
+    this.tokens.reset();
     this.#reporters.tokenChanged();
     for (const socket of this.#pairedInspectors) {
       socket.close(4001, 'Pairing token changed');
@@ -259,35 +304,61 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.#reporters.expireStaleRuntimes();
   }
 
+  /** Emits "state" at once, or shortly after the last one: then many changes give one event. */
   announceState(): void {
+    if (this.#announced) {
+      this.#hasNewState = true;
+      return;
+    }
+    this.#announced = setTimeout(() => {
+      this.#announced = undefined;
+      if (this.#hasNewState) {
+        this.announceState();
+      }
+    }, STATE_INTERVAL_MS).unref();
+    this.#hasNewState = false;
     this.emit('state', this.getState());
   }
 
   #upgrade(request: IncomingMessage, connection: Socket, head: Buffer): void {
     const path = pathOf(request);
+    const mayInspect = this.#mayInspect(request.headers.origin);
+    // Wrong tokens of foreign web pages don't hold up the apps on the same machine.
+    const address = `${connection.remoteAddress}${mayInspect ? '' : ' (foreign page)'}`;
     if (path === '/reporter') {
-      this.#reporterSockets.handleUpgrade(request, connection, head, socket => this.#reporters.handleReporter(socket));
+      this.#reporterSockets.handleUpgrade(request, connection, head, socket =>
+        this.#reporters.handleReporter(socket, address),
+      );
       return;
     }
     let runtimeId: string | undefined;
     try {
       runtimeId = path.startsWith('/cdp/') ? decodeURIComponent(path.slice('/cdp/'.length)) : undefined;
     } catch {}
-    const needsToken = this.requirePairing && !isOwnPeer(connection.remoteAddress);
-    if (
-      runtimeId === undefined ||
-      !this.#mayInspect(request.headers.origin) ||
-      (needsToken && !this.isAuthorized(queryOf(request).get('token')))
-    ) {
+    if (runtimeId === undefined || !mayInspect) {
       connection.destroy();
       return;
     }
-    this.#inspectorSockets.handleUpgrade(request, connection, head, socket => {
-      if (needsToken) {
-        this.#pairedInspectors.add(socket);
-        socket.once('close', () => this.#pairedInspectors.delete(socket));
+    const accept = (paired: boolean) =>
+      this.#inspectorSockets.handleUpgrade(request, connection, head, socket => {
+        if (paired) {
+          this.#pairedInspectors.add(socket);
+          socket.once('close', () => this.#pairedInspectors.delete(socket));
+        }
+        this.cdp.handleCdp(socket, connection, runtimeId);
+        void this.refreshAdvertisedHost();
+      });
+    if (!this.requirePairing || isOwnPeer(connection.remoteAddress)) {
+      accept(false);
+      return;
+    }
+    connection.on('error', () => {}); // The token may be checked later.
+    this.tokens.check(queryOf(request).get('token'), address, verdict => {
+      if (verdict === 'right') {
+        accept(true);
+      } else {
+        connection.destroy();
       }
-      this.cdp.handleCdp(socket, connection, runtimeId);
     });
   }
 
@@ -305,13 +376,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   }
 }
 
-/** The server closes a connection with code 1009 as soon as a message exceeds the limit. */
-function createWebSocketServer(maxPayload: number): WebSocketServer {
-  return new WebSocketServer({
-    noServer: true,
-    clientTracking: false,
-    maxPayload,
-    maxFragments: MAX_PIECES,
-    maxBufferedChunks: MAX_PIECES,
-  });
+/** The server closes a connection as soon as a message exceeds a limit, with code 1009 if it is too long. */
+function createWebSocketServer(limits: MessageLimits & {closeTimeout?: number}): WebSocketServer {
+  return new WebSocketServer({noServer: true, clientTracking: false, ...limits});
 }

@@ -25,11 +25,12 @@ export function selectNetworkAddress(interfaces: readonly NetworkInterface[]): s
     .sort((a, b) => score(b) - score(a))[0]?.ip4;
 }
 
-/** The inventory of this machine's interfaces. */
+/** The inventory of this machine's interfaces. It is only made again when an address has come or gone. */
 export async function readNetworkInterfaces(): Promise<NetworkInterface[]> {
-  const inventory = await import('systeminformation');
-  const found = await inventory.networkInterfaces();
-  return Array.isArray(found) ? found : [found];
+  const {networkInterfaces: list} = await import('systeminformation');
+  const known = await list('', false);
+  // A failed inventory is empty, and would otherwise be kept like a good one.
+  return known.length > 0 ? known : list();
 }
 
 /** Finds a free port on the host: `first` or one of the next 100. */

@@ -1,4 +1,3 @@
-import type {Stats} from 'node:fs';
 import {open} from 'node:fs/promises';
 import type {IncomingMessage, ServerResponse} from 'node:http';
 import {extname, resolve, sep} from 'node:path';
@@ -6,6 +5,7 @@ import {pipeline} from 'node:stream/promises';
 import {toString as toQrCode} from 'qrcode';
 import {isLoopbackName, isLoopbackPeer} from './addresses.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
+import {rememberLast} from './rememberLast.ts';
 import {textOf} from './values.ts';
 
 const PAGE = 'rn_keldra.html';
@@ -19,6 +19,8 @@ const fileTypes = new Map([
   ['.png', 'image/png'],
   ['.woff2', 'font/woff2'],
 ]);
+
+const drawCode = rememberLast(text => toQrCode(text, {type: 'svg', margin: 1}));
 
 /** The path of a request as it was sent. Proxies send a whole URL instead. */
 export function pathOf(request: IncomingMessage): string {
@@ -52,7 +54,7 @@ export async function handleHttp(
       if (!mayKnowToken(request)) {
         payload.token = '';
       }
-      const image = await toQrCode(JSON.stringify(payload), {type: 'svg', margin: 1});
+      const image = await drawCode(JSON.stringify(payload));
       return reply(response, 200, image, 'image/svg+xml', payload.token !== '');
     }
     case '/json':
@@ -120,21 +122,13 @@ export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<boolean> {
-  const root = resolve(folder);
-  let file: Awaited<ReturnType<typeof open>> | undefined;
-  let stats: Stats;
-  let path: string;
-  try {
-    path = resolve(root, decodeURIComponent(encodedPath) || PAGE);
-    if (!path.startsWith(root + sep)) {
-      return false;
-    }
-    file = await open(path);
-    stats = await file.stat();
-  } catch {
+  const path = pathInside(resolve(folder), encodedPath);
+  const file = path && (await open(path).catch(() => undefined));
+  if (!file) {
     return false;
   }
   try {
+    const stats = await file.stat();
     if (!stats.isFile()) {
       return false;
     }
@@ -146,10 +140,21 @@ export async function sendFile(
     if (request.method === 'HEAD') {
       response.end();
     } else {
+      // Also ends when the client closes the connection.
       await pipeline(file.createReadStream({autoClose: false}), response);
     }
     return true;
   } finally {
     await file.close();
+  }
+}
+
+/** The path of a file below the folder; undefined if it leads elsewhere or isn't valid. */
+function pathInside(root: string, encodedPath: string): string | undefined {
+  try {
+    const path = resolve(root, decodeURIComponent(encodedPath) || PAGE);
+    return path.startsWith(root + sep) ? path : undefined;
+  } catch {
+    return undefined;
   }
 }

@@ -49,7 +49,7 @@ test('the window shows the first app that connects, the welcome view when that l
   });
   const other = await connectApp(shell.server, 'old', {appName: 'Old'});
   expect(window.view).toBe('a%2Fb network');
-  expect(host.read('运行时')).toEqual(['● ✓ 商城 · 插件 v0.1.4 *', '● ⚠ Old · 插件版本未知']);
+  await vi.waitFor(() => expect(host.read('运行时')).toEqual(['● ✓ 商城 · 插件 v0.1.4 *', '● ⚠ Old · 插件版本未知']));
 
   shop.socket.close();
   await vi.waitFor(() => expect(window.view).toBe('welcome rn-welcome'));
@@ -93,31 +93,62 @@ test('a plug-in that does not fit is told of once, until it is another one', asy
   const hello = {appName: 'Web', reporter: {packageName: '@nvra-mp/rorezuvu-web', version: '0.3.0'}};
   const app = await connectApp(shell.server, 'web', hello);
   app.hello(hello);
-  await app.next(1);
-  expect(host.boxes).toMatchObject([
-    {
-      owner: host.windows[0],
-      type: 'warning',
-      message: expect.stringContaining('0.3.0'),
-      detail: '应用：Web\n插件：@nvra-mp/rorezuvu-web\n桌面端：v0.1.5',
-    },
-  ]);
+  await vi.waitFor(() =>
+    expect(host.boxes).toMatchObject([
+      {
+        owner: host.windows[0],
+        type: 'warning',
+        message: expect.stringContaining('0.3.0'),
+        detail: '应用：Web\n插件：@nvra-mp/rorezuvu-web\n桌面端：v0.1.5',
+      },
+    ]),
+  );
   app.hello({...hello, reporter: {...hello.reporter, version: '0.4.0'}});
-  await app.next(1);
-  expect(host.boxes).toHaveLength(2);
+  await vi.waitFor(() => expect(host.boxes).toHaveLength(2));
+  expect(host.boxes[1].message).toContain('0.4.0');
 });
 
-test('when the machine gets another address, the page is loaded from there with the same app', async () => {
+test('plug-ins that do not fit share a box when they connect together, or while another box is open', async () => {
+  await start();
+  let close = (_button: number) => {};
+  vi.spyOn(host, 'messageBox').mockImplementation((owner, options) => {
+    host.boxes.push({...options, owner});
+    return new Promise(resolve => {
+      close = resolve;
+    });
+  });
+  for (let i = 1; i <= 7; i++) {
+    await connectApp(shell.server, `${i}`, {appName: `App ${i}`});
+  }
+  await vi.waitFor(() => expect(host.boxes).toHaveLength(1));
+  expect(host.boxes[0].message).toBe('7 个应用的插件可能与桌面端不兼容。');
+  expect(host.boxes[0].detail).toMatch(/^App 1：插件未提供.*\n(App .*\n){4}另有 2 个应用\n桌面端：v0.1.5$/);
+  await connectApp(shell.server, 'late', {appName: 'Late'});
+  await vi.waitFor(() => expect(host.read('运行时')).toHaveLength(8));
+  expect(host.boxes).toHaveLength(1);
+  close(0);
+  await vi.waitFor(() => expect(host.boxes[1]?.detail).toContain('Late'));
+});
+
+test('when the machine joins another network, the code follows and the shown app stays', async () => {
   const network = (ip4: string) => [{ip4, internal: false, virtual: false, default: true, operstate: 'up'}];
   let address = '192.168.1.2';
-  const window = await start({host: '0.0.0.0', networkInterfacesProvider: async () => network(address)});
+  const window = await start({
+    host: '0.0.0.0',
+    heartbeatSweepMs: 20,
+    networkInterfacesProvider: async () => network(address),
+  });
+  const code = async () => ((await host.request(window, 'rorezuvu:get-state')) as {qr: string}).qr;
+  const before = await code();
   await connectApp(shell.server, 'app', plugin);
   const {length} = window.loads;
-  await shell.server.refreshAdvertisedHost();
-  expect(window.loads).toHaveLength(length);
   address = '10.0.0.7';
-  await shell.server.refreshAdvertisedHost();
-  expect(window.loads.at(-1)!.query['ws']).toBe(`10.0.0.7:${shell.server.port}/cdp/app`);
+  await vi.waitFor(() =>
+    expect(window.pushed.at(-1)![1]).toMatchObject({lanReporterUrl: `ws://10.0.0.7:${shell.server.port}/reporter`}),
+  );
+  expect(await code()).not.toBe(before);
+  expect(window.loads).toHaveLength(length);
+  expect(window.loads.at(-1)!.query['ws']).toBe(`127.0.0.1:${shell.server.port}/cdp/app`);
 });
 
 test('pages get the state with its image, and pushes without secrets', async () => {
@@ -174,6 +205,8 @@ test('the demo connects, and its menu follows', async () => {
   expect(host.sessionDir).toBe(`/tmp/nvra-rorezuvu-demo-${process.pid}`);
   expect(host.read('演示')).toEqual(['(演示正在运行)', '生成示例数据', '停止演示运行时']);
   await vi.waitFor(() => expect(host.windows[0].view).toMatch(/^demo_/));
+  await host.request(host.windows[0], 'rorezuvu:set-pairing-token', 'new');
+  await vi.waitFor(() => expect(host.read('运行时').at(-1)).toMatch(/^● .* \*$/));
   host.choose('演示', '停止');
   expect(host.read('演示')).toEqual(['启动演示运行时', '(生成示例数据)', '(停止演示运行时)']);
   await vi.waitFor(() => expect(host.windows[0].view).toBe('welcome rn-welcome'));

@@ -4,9 +4,9 @@ import {DemoRuntime} from '../demo/DemoRuntime.ts';
 import {EnvironmentStore} from '../environment/EnvironmentStore.ts';
 import type {ShellHost, ShellWindow, WindowOptions} from '../host/ShellHost.ts';
 import type {RorEzuvuServer, ServerState} from '../server/RorEzuvuServer.ts';
-import type {Runtime} from '../server/runtimes.ts';
 import {createAutoUpdateController} from '../updater/AutoUpdateController.ts';
 import {pageBridge, registerBridge} from './bridge.ts';
+import {CompatibilityNotices} from './CompatibilityNotices.ts';
 import {buildMenu, versionLabel} from './menu.ts';
 
 const FRONTEND_PAGE = 'frontend-dist/rn_keldra.html';
@@ -43,14 +43,13 @@ export class Shell {
   /** The id of the shown app; undefined for the welcome view. */
   activeRuntimeId: string | undefined;
   demoRuntime: DemoRuntime | undefined;
+  /** The apps that were connected at the last change. */
+  #connectedIds: string[] = [];
 
   readonly #host: ShellHost;
   readonly #env: NodeJS.ProcessEnv;
   readonly #demoSessionDir?: string;
-  /** The last compatibility notice of each app. */
-  readonly #compatibilityNotices = new Map<string, string>();
-  /** The server's address when the main window's page was loaded. */
-  #loadedFrontendEndpoint?: string;
+  readonly #compatibilityNotices: CompatibilityNotices;
   #openingEnvironment?: Promise<void>;
   #pendingWindowFocus = false;
   #shutdown?: Promise<void>;
@@ -64,6 +63,7 @@ export class Shell {
     this.#host = host;
     this.#env = env;
     this.server = server;
+    this.#compatibilityNotices = new CompatibilityNotices(options => host.messageBox(this.window, options));
     this.environment = environment;
     this.updater = createAutoUpdateController(() => this.window, host, env);
     if (env['NVRA_ROREZUVU_DEMO'] === '1') {
@@ -75,7 +75,6 @@ export class Shell {
   async start(): Promise<void> {
     const {server} = this;
     await this.#host.ready();
-    server.on('listening', () => this.attempt(this.syncFrontendEndpoint()));
     // Opens the window while the server still determines its addresses.
     const opening = this.#host.openWindow(mainWindowOptions);
     opening.catch(() => {});
@@ -125,17 +124,7 @@ export class Shell {
     const compatibility = runtime?.compatibility.status === 'compatible' ? '兼容' : '需检查';
     const name = runtime?.appName || runtimeId;
     this.window.title = `Tavrin开发助手 — ${name} · ${versionLabel(runtime)} · ${compatibility}`;
-    await this.#loadFrontend({ws: this.#connection(runtimeId), panel: 'network'});
-  }
-
-  /** Reloads the page if the address of the server has changed. */
-  async syncFrontendEndpoint(): Promise<void> {
-    if (!this.window?.alive || this.#loadedFrontendEndpoint === this.#endpoint) {
-      return;
-    }
-    const {runtimes} = this.server.getState();
-    const active = runtimes.find(({runtimeId, connected}) => connected && runtimeId === this.activeRuntimeId);
-    await (active ? this.openRuntime(active.runtimeId) : this.openWelcome());
+    await this.#loadFrontend(runtimeId, 'network');
   }
 
   /** Resolves when the window exists, before its page has loaded. */
@@ -180,9 +169,8 @@ export class Shell {
     if (this.demoRuntime) {
       return;
     }
-    const {reporterUrl} = this.server.getState();
     const token = this.server.requirePairing ? this.server.pairingToken : undefined;
-    this.demoRuntime = new DemoRuntime({endpoint: reporterUrl, token});
+    this.demoRuntime = new DemoRuntime({endpoint: `ws://${this.server.localAddress}/reporter`, token});
     this.demoRuntime.start();
     this.updateMenu();
   }
@@ -191,6 +179,16 @@ export class Shell {
     this.demoRuntime?.stop();
     this.demoRuntime = undefined;
     this.updateMenu();
+  }
+
+  /** A running demo goes on with the new token. */
+  setPairingToken(token: string): ServerState {
+    const state = this.server.setPairingToken(token);
+    if (this.demoRuntime) {
+      this.stopDemo();
+      this.startDemo();
+    }
+    return state;
   }
 
   updateMenu(state = this.server.getState()): void {
@@ -248,8 +246,7 @@ export class Shell {
   /** For machines where no window can open: any browser can show these addresses. */
   #printAddresses(): void {
     const {server} = this;
-    const host = server.host === '0.0.0.0' ? '127.0.0.1' : server.advertisedHost;
-    console.log(`Open http://${host}:${server.port}/rorezuvu/?ws=/cdp/welcome&panel=${WELCOME_PANEL}`);
+    console.log(`Open http://${server.localAddress}/rorezuvu/?ws=/cdp/welcome&panel=${WELCOME_PANEL}`);
     console.log(`Apps report to ${server.getState().reporterUrl}`);
   }
 
@@ -261,21 +258,13 @@ export class Shell {
 
   /** Without a panel in its address, the page would show the last chosen tab. */
   #loadWelcome(): Promise<void> {
-    return this.#loadFrontend({ws: this.#connection('welcome'), panel: WELCOME_PANEL});
+    return this.#loadFrontend('welcome', WELCOME_PANEL);
   }
 
-  async #loadFrontend(query: Record<string, string>): Promise<void> {
-    await this.window?.load(FRONTEND_PAGE, query);
-    this.#loadedFrontendEndpoint = this.#endpoint;
-  }
-
-  /** The address at which pages reach the server. */
-  get #endpoint(): string {
-    return new URL(this.server.getState().url).host;
-  }
-
-  #connection(runtimeId: string): string {
-    return `${this.#endpoint}/cdp/${encodeURIComponent(runtimeId)}`;
+  async #loadFrontend(runtimeId: string, panel: string): Promise<void> {
+    // The address for other machines would change with the network.
+    const ws = `${this.server.localAddress}/cdp/${encodeURIComponent(runtimeId)}`;
+    await this.window?.load(FRONTEND_PAGE, {ws, panel});
   }
 
   #stateChanged(state: ServerState): void {
@@ -286,45 +275,18 @@ export class Shell {
     this.window.push('rorezuvu:state', state);
     this.updateMenu(state);
     const connected = state.runtimes.filter(runtime => runtime.connected);
-    for (const runtime of connected) {
-      this.#noteCompatibility(runtime, state.desktopVersion);
-    }
+    this.#compatibilityNotices.check(connected);
+    const ids = connected.map(({runtimeId}) => runtimeId);
+    const earlier = this.#connectedIds;
+    this.#connectedIds = ids;
     if (this.activeRuntimeId === undefined) {
-      if (connected.length > 0) {
-        this.attempt(this.openRuntime(connected[0].runtimeId));
+      if (ids.length > 0) {
+        this.attempt(this.openRuntime(ids[0]));
       }
-    } else if (!connected.some(({runtimeId}) => runtimeId === this.activeRuntimeId)) {
-      this.activeRuntimeId = undefined;
-      this.attempt(this.#leaveLostRuntime());
-    }
-  }
-
-  /**
-   * The app may have disconnected because this machine has a new address. The server then reports that, which reloads
-   * the page.
-   */
-  async #leaveLostRuntime(): Promise<void> {
-    if (!(await this.server.refreshAdvertisedHost())) {
-      await this.openWelcome();
-    }
-  }
-
-  #noteCompatibility({runtimeId, appName, compatibility}: Runtime, desktopVersion: string): void {
-    const {status, reporterVersion, reporterPackage, message} = compatibility;
-    const notice = `${status}:${reporterVersion || 'unknown'}:${compatibility.desktopVersion || 'unknown'}`;
-    if (this.#compatibilityNotices.get(runtimeId) === notice) {
-      return;
-    }
-    this.#compatibilityNotices.set(runtimeId, notice);
-    if (status !== 'compatible') {
-      this.#host
-        .messageBox(this.window, {
-          type: 'warning',
-          title: '插件版本兼容性提示',
-          message: message || '无法确认接入插件与桌面端是否兼容。',
-          detail: [`应用：${appName}`, `插件：${reporterPackage || '未知'}`, `桌面端：v${desktopVersion}`].join('\n'),
-        })
-        .catch(error => console.warn('[desktop] compatibility notice failed', error));
+    } else if (!ids.includes(this.activeRuntimeId)) {
+      // A restarted app may come back under another id before its end is announced.
+      const newcomer = ids.find(id => !earlier.includes(id));
+      this.attempt(newcomer === undefined ? this.openWelcome() : this.openRuntime(newcomer));
     }
   }
 

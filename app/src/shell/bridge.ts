@@ -2,6 +2,7 @@ import {toDataURL} from 'qrcode';
 import {homepage} from '../../../package.json';
 import type {BridgeDefinition, ShellHost} from '../host/ShellHost.ts';
 import type {ServerState} from '../server/RorEzuvuServer.ts';
+import {rememberLast} from '../server/rememberLast.ts';
 import type {Shell} from './Shell.ts';
 
 /** Everything that a page can ask of the program. */
@@ -27,22 +28,13 @@ const DELETE = 1;
 /** Registers the handlers for the pages' requests. Whatever uses the data of a page checks it. */
 export function registerBridge(shell: Shell, host: ShellHost): void {
   const {server, environment} = shell;
-  // The last QR code. It is drawn ahead of the first request and again only when its content changes.
-  let drawn = '';
-  let image = Promise.resolve('');
-  const drawImage = () => {
-    const payload = JSON.stringify(server.getPairingPayload());
-    if (payload !== drawn) {
-      drawn = payload;
-      image = toDataURL(payload, {margin: 1, scale: 4});
-    }
-    return image;
-  };
-  const withImage = async (state: ServerState) => ({...state, qr: await drawImage()});
-  void drawImage();
+  const drawCode = rememberLast(text => toDataURL(text, {margin: 1, scale: 4}));
+  const drawPairing = () => drawCode(JSON.stringify(server.getPairingPayload()));
+  const withImage = async (state: ServerState) => ({...state, qr: await drawPairing()});
+  void drawPairing(); // Ahead of the first request.
 
   host.handle('rorezuvu:get-state', () => withImage(server.getState(true)));
-  host.handle('rorezuvu:set-pairing-token', (_, token) => withImage(server.setPairingToken(token as string)));
+  host.handle('rorezuvu:set-pairing-token', (_, token) => withImage(shell.setPairingToken(token as string)));
   host.handle('rorezuvu:open-runtime', (_, runtimeId) => shell.openRuntime(String(runtimeId)));
   host.handle('rorezuvu:copy', (_, text) => {
     if (typeof text !== 'string') {

@@ -1,0 +1,220 @@
+import type {WebSocket} from 'ws';
+import {parseMessage} from './BodyStore.ts';
+import {evaluateCompatibility} from './compatibility.ts';
+import {type MessageLimits, setMessageLimits} from './messageLimits.ts';
+import {type Replayable, ReplayBuffer} from './ReplayBuffer.ts';
+import {RequestIds} from './RequestIds.ts';
+import type {RorEzuvuServer} from './RorEzuvuServer.ts';
+import type {Runtime, RuntimeRecord} from './runtimes.ts';
+import type {Verdict} from './TokenGuard.ts';
+import {domainOf} from './translate.ts';
+import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './values.ts';
+
+/** Peers that have not paired may only send short messages: parsing one can take fifty times its size in memory. */
+export const limitsBeforeHello: MessageLimits = {maxPayload: 64 << 10, maxFragments: 256, maxBufferedChunks: 256};
+const MAX_HELLO_DEPTH = 32;
+/** An app says hello again when its own data has changed, which it rarely does. */
+const MAX_HELLOS = 20;
+
+type Received = [data: Buffer, isBinary: boolean];
+
+/** One connection of an app: its hello, its heartbeats and its reports. */
+export class ReporterConnection {
+  readonly socket: WebSocket;
+  /** The app that this connection speaks for, once its hello was accepted. */
+  runtimeId?: string;
+  readonly #server: RorEzuvuServer;
+  readonly #address: string;
+  readonly #pairedLimits: MessageLimits;
+  readonly #helloTimer: NodeJS.Timeout;
+  #hellos = 0;
+  #bytesBeforeHello = 0;
+  /** Messages behind a hello whose token has yet to be checked. */
+  #held?: Received[];
+
+  /** `address` is where wrong tokens are counted, `pairedLimits` apply after an accepted hello. */
+  constructor(server: RorEzuvuServer, socket: WebSocket, address: string, pairedLimits: MessageLimits) {
+    this.#server = server;
+    this.socket = socket;
+    this.#address = address;
+    this.#pairedLimits = pairedLimits;
+    this.#helloTimer = setTimeout(() => socket.close(1008, 'No hello'), server.helloTimeoutMs).unref();
+    socket.on('message', (data, isBinary) => this.#receive(data as Buffer, isBinary));
+  }
+
+  /** The record of the app, even if another connection has replaced this one there. */
+  get record(): RuntimeRecord | undefined {
+    return this.#server.runtimes.get(this.runtimeId as string);
+  }
+
+  closed(): void {
+    clearTimeout(this.#helloTimer);
+    const {record} = this;
+    if (record?.socket === this.socket) {
+      record.runtime.connected = false;
+      this.#server.announceState();
+    }
+  }
+
+  #receive(data: Buffer, isBinary: boolean): void {
+    if (this.socket.readyState !== this.socket.OPEN) {
+      return; // The connection is being closed, so the remaining messages are ignored.
+    }
+    if (this.#held) {
+      this.#held.push([data, isBinary]);
+      return;
+    }
+    let message: unknown;
+    let body: Buffer | undefined;
+    try {
+      ({message, body} = parseMessage(data, isBinary));
+    } catch {
+      this.socket.close(1007, 'Invalid JSON');
+      return;
+    }
+    if (isFields(message) && message['type'] === 'runtime.hello') {
+      this.#greet(message);
+    } else if (this.runtimeId === undefined) {
+      this.#ignore(message, data.length);
+    } else if (isFields(message)) {
+      this.#report(message, data, body);
+    }
+  }
+
+  /** Reporters may send events before their hello, but only few, since parsing them takes time from paired apps. */
+  #ignore(message: unknown, size: number): void {
+    this.#bytesBeforeHello += size;
+    if (typeof fieldsOf(message)['type'] !== 'string') {
+      this.socket.close(1008, 'No hello');
+    } else if (this.#bytesBeforeHello > limitsBeforeHello.maxPayload) {
+      this.socket.close(1009);
+    }
+  }
+
+  #report(message: Fields, data: Buffer, body: Buffer | undefined): void {
+    const {runtime, requestIds, events: buffer} = this.record!;
+    runtime.lastSeenAt = Date.now();
+    const {type} = message;
+    if (type === 'runtime.heartbeat' || typeof type !== 'string') {
+      return;
+    }
+
+    const {runtimeId} = runtime;
+    const {messages, bodies, translator, cdp} = this.#server;
+    const domain = domainOf(type);
+    const {requestId: reportedId, socketId} = fieldsOf(message['payload']);
+    const isOfRequest = type.startsWith('http.');
+    const requestId = isOfRequest ? requestIds.replacementFor(type, reportedId) : undefined;
+    if (!domain) {
+      if (body && isFields(message['payload'])) {
+        bodies.set(runtimeId, requestId ?? textOf(reportedId), body);
+      }
+      buffer.add(undefined);
+      return;
+    }
+    const entryNumber = domain === 'Runtime' ? ++this.#server.lastEntryNumber : undefined;
+    const entry: Replayable = {message: messages.add(data), domain, objects: 0, entryNumber, requestId};
+    const firstId = translator.nextRemoteObjectId;
+    const events = translator.toCdp(message, runtimeId, entry.message, entry);
+    entry.objects = translator.nextRemoteObjectId - firstId;
+    buffer.add(entry, type, requestId ?? textOf(isOfRequest ? reportedId : socketId));
+    cdp.emitCdp(runtimeId, events, entry.message, body);
+  }
+
+  #greet(message: Fields): void {
+    const {socket} = this;
+    clearTimeout(this.#helloTimer);
+    const {token, socket: _socket, events: _events, ...hello} = fieldsOf(message['payload']);
+    const {runtimeId} = hello;
+    if (message['protocolVersion'] !== 1) {
+      socket.close(1002, 'Unsupported protocol version');
+      return;
+    }
+    if (typeof runtimeId !== 'string' || message['runtimeId'] !== runtimeId || !isUsable(runtimeId, hello)) {
+      socket.close(1008, 'Invalid runtime metadata');
+      return;
+    }
+    if (++this.#hellos > MAX_HELLOS) {
+      socket.close(1008, 'Too many hellos');
+      return;
+    }
+
+    const held: Received[] = [];
+    this.#held = held;
+    this.#server.tokens.check(token, this.#address, verdict => {
+      this.#held = undefined;
+      this.#answer(verdict, runtimeId, hello);
+      socket.resume();
+      for (const message of held) {
+        this.#receive(...message);
+      }
+    });
+    if (this.#held) {
+      socket.pause(); // The token is checked later.
+    }
+  }
+
+  #answer(verdict: Verdict, runtimeId: string, hello: Fields): void {
+    if (this.socket.readyState !== this.socket.OPEN) {
+      return;
+    }
+    switch (verdict) {
+      case 'right':
+        this.#welcome(runtimeId, hello);
+        break;
+      case 'wrong':
+        this.socket.close(1008, 'Invalid pairing token');
+        break;
+      case 'busy':
+        this.socket.close(1013, 'Too many wrong pairing tokens');
+    }
+  }
+
+  #welcome(runtimeId: string, hello: Fields): void {
+    const {socket, record: earlier} = this;
+    const server = this.#server;
+    if (earlier?.socket === socket) {
+      earlier.runtime.connected = false; // The connection now speaks for another app.
+    }
+    const replaced = server.runtimes.get(runtimeId);
+    replaced?.events.beginSession();
+    const requestIds = replaced?.requestIds ?? new RequestIds();
+    requestIds.beginSession();
+    setMessageLimits(socket, this.#pairedLimits);
+    this.runtimeId = runtimeId;
+    const now = Date.now();
+    const compatibility = evaluateCompatibility(server.desktopVersion, hello['reporter']);
+    server.runtimes.set(runtimeId, {
+      runtime: {...hello, compatibility, runtimeId, connected: true, connectedAt: now, lastSeenAt: now} as Runtime,
+      socket,
+      events: replaced?.events ?? new ReplayBuffer(server.messages),
+      requestIds,
+    });
+    socket.send(
+      JSON.stringify({
+        protocolVersion: 1,
+        type: 'runtime.welcome',
+        payload: {
+          sessionId: runtimeId,
+          heartbeatInterval: server.heartbeatIntervalMs,
+          desktopVersion: server.desktopVersion,
+          compatibility,
+        },
+      }),
+    );
+    server.announceState();
+    void server.refreshAdvertisedHost();
+  }
+}
+
+/** The app's id and name are used in URLs, menus and JSON, so they must be valid in all of them. */
+function isUsable(runtimeId: string, hello: Fields): boolean {
+  const {packageName, version} = fieldsOf(hello['reporter']);
+  const hasLoneSurrogate = /\p{Cs}/u.test(runtimeId);
+  return (
+    Boolean(runtimeId && hello['appName']) &&
+    !hasLoneSurrogate &&
+    ![hello['appName'], packageName, version].some(name => isNestedDeeper(name, 0)) &&
+    !isNestedDeeper(hello, MAX_HELLO_DEPTH)
+  );
+}
