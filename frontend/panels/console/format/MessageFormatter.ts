@@ -156,12 +156,14 @@ export class MessageFormatter {
   #appendStyled(container: HTMLElement, text: string, style: StyleMap): void {
     for (const [index, line] of text.split('\n').entries()) {
       if (index > 0) {
-        container.createChild('br');
+        container.append('\n'); // Unlike an element, it's part of copied and saved texts.
       }
       const element = container.createChild('span');
       element.style.setProperty('contain', 'paint');
       element.style.setProperty('display', 'inline-block');
       element.style.setProperty('max-width', '100%');
+      // The row's line height is too low for large text.
+      element.style.setProperty('line-height', 'max(1lh, 1.3em)');
       for (const [property, {value, priority}] of style) {
         element.style.setProperty(property, value, priority);
       }

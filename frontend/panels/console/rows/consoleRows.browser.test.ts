@@ -219,6 +219,23 @@ it('a style of the app dresses its text, and nothing beyond the row', async () =
   expect(above.element().contains(root.elementFromPoint(left + 15, top + 10))).toBe(true);
 });
 
+it.each([['"\\x1b[31mred one\\nred two\\x1b[0m\\nplain"'], ['"%cred one\\nred two%c\\nplain"', '"color: red"', '""']])(
+  '%s keeps its lines when it is saved',
+  async (...expressions) => {
+    const row = await log(expressions);
+    expect(row.toExportString()).toBe('red one\nred two\nplain');
+    const tops = [...find(row, '.console-message-text')!.children].map(line => line.getBoundingClientRect().top);
+    expect(tops[1] - tops[0]).toBeGreaterThan(10);
+  },
+);
+
+it('an empty entry has the height of a line', async () => {
+  const heightOf = (row: ConsoleViewMessage) => row.element().offsetHeight;
+  const line = heightOf(await log(['"a"']));
+  expect(heightOf(await log(['""']))).toBe(line);
+  expect(heightOf(await log(['[]'], {type: 'table', rowClass: ConsoleTableMessageView}))).toBe(line);
+});
+
 it.each<[RowOptions, classes: string[], icon: string | null]>([
   [{level: 'verbose'}, ['console-verbose-level'], null],
   [{level: 'info'}, ['console-info-level'], null],
