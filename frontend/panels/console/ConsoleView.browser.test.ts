@@ -1,13 +1,16 @@
 import {afterEach, describe, expect, it, vi} from 'vitest';
 import {page, userEvent} from 'vitest/browser';
+import {Console} from '#core/common/events/Console.ts';
 import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Runtime} from '#core/root/Runtime.ts';
 import {ConsoleMessage, type ConsoleMessageDetails, type MessageLevel} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {showConsole} from '#testing/consoleView.ts';
+import {attachToPage} from '#testing/realTargets.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {SearchConfig} from '#ui/legacy/views/SearchableView.ts';
+import {ConsoleView} from './ConsoleView.ts';
 import type {ConsoleGroupViewMessage} from './rows/ConsoleGroupViewMessage.ts';
 
 type Shown = Awaited<ReturnType<typeof showConsole>>;
@@ -80,6 +83,28 @@ describe('rows', () => {
     await expectRows(shown).toEqual(['from the future', '1 + 1', '2']);
     const result = shown.view.itemElement(2)!.element();
     expect(result.classList).toContain('console-adjacent-user-command-result');
+  });
+
+  it('of the workbench move no entry of an app with a slow clock', async () => {
+    const shown = await showConsole();
+    const time = Date.now() - 3_600_000;
+    shown.log('first', {timestamp: time});
+    Console.instance().log('note');
+    report(shown, 'request blocked');
+    shown.log('second', {timestamp: time + 10});
+    shown.log('late', {timestamp: time - 10});
+    await expectRows(shown).toEqual(['late', 'first', 'note', 'request blocked', 'second']);
+  });
+
+  it('of the workbench stand where they came, also if the Console is opened later', async () => {
+    const shown = await showConsole();
+    shown.log('before', {timestamp: Date.now() - 1000});
+    Console.instance().log('note');
+    shown.log('after', {timestamp: Date.now() + 1000});
+    shown.view.detach();
+    const view = new ConsoleView();
+    view.show(shown.root.element);
+    expect(texts({...shown, view})).toEqual(['before', 'note', 'after']);
   });
 
   it('of cross-origin errors are left out on demand, and not counted as hidden', async () => {
@@ -232,6 +257,26 @@ describe('the list', () => {
     // After a command the list scrolls to the end, where the result appears.
     shown.model.addMessage(new ConsoleMessage(null, 'javascript', null, 'cart', {type: 'command'}));
     await expect.poll(() => isAtEnd(shown)).toBe(true);
+  });
+
+  it('stays at its end when something above it takes a part of its height', async () => {
+    const shown = await showConsole();
+    fill(shown);
+    await settled(shown, 300);
+    const {element} = shown.view.viewport;
+    const above = document.createElement('div');
+    above.style.cssText = 'flex: none; height: 100px';
+    element.before(above);
+    await expect.poll(() => isAtEnd(shown)).toBe(true);
+    expect(element.getBoundingClientRect().top).toBeGreaterThan(100);
+  });
+
+  it('shows large text of a page as high as it is', async () => {
+    const shown = await showConsole();
+    const {page: inspected} = await attachToPage({'index.html': ''});
+    await inspected.evaluate("console.log('%cBig', 'font-size: 60px')");
+    const big = () => shown.view.viewport.element.querySelector<HTMLElement>('[style*="font-size: 60px"]');
+    await expect.poll(() => big()?.offsetHeight).toBeGreaterThanOrEqual(60);
   });
 
   it('follows to the result of a command that is entered right after a click', async () => {

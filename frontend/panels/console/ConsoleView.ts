@@ -257,10 +257,15 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     IssuesManager.instance().addEventListener('IssuesCountUpdated', this.updateIssuesToolbarItem, this);
     this.updateIssuesToolbarItem();
 
+    const own = Console.instance().messages();
+    let added = 0;
     for (const message of ConsoleModel.allMessagesUnordered()) {
+      for (; own[added]?.timestamp < message.timestamp; added++) {
+        this.#addFrontendMessage(own[added]);
+      }
       this.addConsoleMessage(message);
     }
-    for (const message of Console.instance().messages()) {
+    for (const message of own.slice(added)) {
       this.#addFrontendMessage(message);
     }
   }

@@ -81,6 +81,8 @@ export class ConsoleMessage {
   readonly parameters?: MessageParameter[];
   stackTrace?: Protocol.Runtime.StackTrace;
   readonly timestamp: number;
+  /** Whether the workbench added the message, by its own clock. */
+  readonly isOwn: boolean;
   #executionContextId: number;
   readonly scriptId?: string;
   readonly workerId?: string;
@@ -113,6 +115,7 @@ export class ConsoleMessage {
     this.parameters = details.parameters;
     this.stackTrace = details.stackTrace;
     this.timestamp = details.timestamp || Date.now();
+    this.isOwn = !details.timestamp || (Object.values(FrontendMessageType) as string[]).includes(this.type);
     this.#executionContextId = details.executionContextId ?? 0;
     this.scriptId = details.scriptId;
     this.workerId = details.workerId;

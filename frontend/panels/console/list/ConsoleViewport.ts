@@ -82,6 +82,8 @@ export class ConsoleViewport {
     this.bottomGapElement = this.#createGap();
     this.#selection = new RowSelection(this);
 
+    // What stands above or below the list may take some of its height.
+    new ResizeObserver(() => this.refresh()).observe(this.element);
     this.element.addEventListener('scroll', () => this.#onScroll());
     this.element.addEventListener('copy', event => this.#onCopy(event));
     this.element.addEventListener('dragstart', event => this.#onDragStart(event));

@@ -88,9 +88,9 @@ export class MessageList {
     const rows = this.consoleMessages;
     const lastRow = rows.at(-1);
     const lastKey = lastRow ? this.#sortKeyOf(lastRow) : 0;
-    // Commands and their results go to the end, whatever the app's clock says.
+    // What the workbench adds goes to the end, whatever the app's clock says, and moves no later entry.
     let key = message.timestamp;
-    if (isCommandOrResult(message)) {
+    if (message.isOwn) {
       key = lastKey;
       this.#sortKeys.set(row, key);
     }
