@@ -37,7 +37,10 @@ const FIXTURE = `<!doctype html><style>
   body { --base: 1px; --derived: var(--base); --own: 12px; --off: 1px; --kept: var(--base) }
   #a { --base: 2px !important; --sum: var(--base) var(--derived); --x: var(--y); --y: var(--x, 1px); --self: var(--self, 1px);
     --after: var(--x, 3px); --broken: var(--x); --deep: var(--no, var(--nor, 4px)); --off: initial; --on: var(--off, 5px);
-    --kept: inherit; --registered: var(--own); text-indent: var(--deep); outline-offset: var(--broken, var(--derived)) }
+    --kept: inherit; --registered: var(--own); --flag: 1px!important; --typed: rgb(0, 0, 1) !important/* why */; text-indent: var(--deep); outline-offset: var(--broken, var(--derived)) }
+
+  @property --typed { syntax: "<color>"; inherits: false; initial-value: rgb(0, 0, 2) }
+  #a#a { --flag: 2px; --typed: rgb(0, 0, 3); margin-bottom: var(--flag); outline-color: var(--typed) }
 
   p { margin-top: revert; color: inherit; left: revert-layer } @layer low { p { left: 1px } }
 </style>
@@ -68,7 +71,11 @@ async function inspect() {
 test('the active declaration gives the value that the page computes', async () => {
   const {matchedOf, computed} = await inspect();
   const cases = [
-    ['a', '', 'z-index order flex-grow flex-shrink tab-size opacity orphans cursor row-gap text-indent outline-offset'],
+    [
+      'a',
+      '',
+      'z-index order flex-grow flex-shrink tab-size opacity orphans cursor row-gap text-indent outline-offset --flag --typed',
+    ],
     ['a', '', 'margin-top margin-right margin-left padding-left padding-top border-top-width display'],
     ['a', '', 'letter-spacing word-spacing font-size font-style color'],
     ['a', 'before', 'top left content'],
@@ -102,7 +109,7 @@ test('variables compute as in the page', async () => {
   const matched = await matchedOf('a');
   const [style] = matched.nodeStyles();
   const names = matched.availableCSSVariables(style).filter(name => name !== '--off');
-  expect(names).toHaveLength(13);
+  expect(names).toHaveLength(15);
   for (const name of names) {
     expect.soft(matched.computeCSSVariable(style, name)?.value ?? '', name).toBe(await computed('a', name));
   }

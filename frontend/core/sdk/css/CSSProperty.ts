@@ -20,7 +20,7 @@ export interface EventTypes {
   localValueUpdated: undefined;
 }
 
-const IMPORTANT = /\s*!\s*important\s*$/i;
+const IMPORTANT = /\s*!\s*important(?:\s|\/\*.*?\*\/)*$/is;
 const STRING_OR_COMMENT = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^)"']*\)|(\/\*.*?\*\/)/gs;
 
 const withSemicolon = (text: string) => (text.endsWith(';') ? text : `${text};`);
@@ -66,7 +66,12 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
 
   constructor(ownerStyle: CSSStyleDeclaration, index: number, payload: Protocol.CSS.CSSProperty) {
     super();
-    const {name, value, important = false, disabled = false, parsedOk = true} = payload;
+    const {name, value, disabled = false} = payload;
+    // Browsers leave the flag out of written custom properties. If the property has a type, they also take the text of
+    // the flag for a part of the value, and call it invalid.
+    const isImportantVariable = name.startsWith('--') && IMPORTANT.test(value);
+    const important = payload.important || isImportantVariable;
+    const parsedOk = (payload.parsedOk ?? true) || isImportantVariable;
     this.ownerStyle = ownerStyle;
     this.index = index;
     this.name = name;
