@@ -1,4 +1,12 @@
-import {type AnyNode, type CatchClause, type Function as FunctionNode, type Pattern, type Program, parse} from 'acorn';
+import {
+  type AnyNode,
+  type CatchClause,
+  type ClassExpression,
+  type Function as FunctionNode,
+  type Pattern,
+  type Program,
+  parse,
+} from 'acorn';
 import {DefinitionKind, type ScopeTreeNode} from '#models/formatter/FormatterActions.ts';
 import {LANGUAGE} from './parseJavaScript.ts';
 
@@ -203,8 +211,7 @@ export class ScopeVariableAnalysis {
         this.#visit(node.body);
         break;
       case 'ClassExpression':
-        this.#visit(node.superClass);
-        this.#visit(node.body);
+        this.#visitClassExpression(node);
         break;
       case 'ConditionalExpression':
       case 'IfStatement':
@@ -225,6 +232,10 @@ export class ScopeVariableAnalysis {
           this.#visitAll([node.init, node.test, node.update, node.body]),
         );
         break;
+      case 'ExportDefaultDeclaration':
+      case 'ExportNamedDeclaration':
+        this.#visit(node.declaration);
+        break;
       case 'FunctionDeclaration':
         this.#bind(node.id, DefinitionKind.Var);
         this.#visitFunction(node);
@@ -234,6 +245,9 @@ export class ScopeVariableAnalysis {
         break;
       case 'Identifier':
         this.#addVariable(node.name, node.start);
+        break;
+      case 'ImportExpression':
+        this.#visit(node.source);
         break;
       case 'LabeledStatement':
         this.#visit(node.body);
@@ -275,6 +289,12 @@ export class ScopeVariableAnalysis {
       case 'TemplateLiteral':
         this.#visitAll(node.expressions);
         break;
+      case 'StaticBlock':
+        this.#inScope(node.start, node.end, true, () => {
+          this.#addVariable('this', node.start, DefinitionKind.Fixed);
+          this.#visitAll(node.body);
+        });
+        break;
       case 'SwitchCase':
         this.#visit(node.test);
         this.#visitAll(node.consequent);
@@ -313,11 +333,28 @@ export class ScopeVariableAnalysis {
     });
   }
 
+  /** Only the class itself sees its name. */
+  #visitClassExpression({id, superClass, body, end}: ClassExpression): void {
+    const visit = () => this.#visitAll([superClass, body]);
+    if (id) {
+      this.#inScope(id.end, end, false, () => {
+        this.#bind(id, DefinitionKind.Let);
+        visit();
+      });
+    } else {
+      visit();
+    }
+  }
+
   #visitFunction(node: FunctionNode): void {
     this.#inScope(node.id?.end ?? node.start, node.end, true, () => {
       this.#addVariable('this', node.start, DefinitionKind.Fixed);
       this.#addVariable('arguments', node.start, DefinitionKind.Fixed);
       this.#bindAll(node.params, DefinitionKind.Let);
+      if (node.type === 'FunctionExpression') {
+        // Only the function itself sees its name.
+        this.#bind(node.id, DefinitionKind.Var);
+      }
       this.#visitFunctionBody(node);
     });
   }

@@ -29,6 +29,10 @@ it.each([
     ['function f(a){{var a}}', 'f:2@9', ['(a){{var a}}', 'this:3@0 arguments:3@0 a:1@11,19', ['{var a}', '']]],
   ],
   ['({a=b,...c}=d)', ['({a=b,...c}=d)', 'a:0@2 b:0@4 c:1@9 d:0@12']],
+  [
+    'x=class a{b(){a}}',
+    ['x=class a{b(){a}}', 'x:0@0', ['{b(){a}}', 'a:1@8,14', ['(){a}', 'this:3@11 arguments:3@11']]],
+  ],
   ['this.a[b].c;d:e', ['this.a[b].c;d:e', 'this:0@0 b:0@7 e:0@14']],
 ])('finds the scopes of %j', (text, expected) => {
   expect(describe(parseScopes(text)!.export(), text)).toEqual(expected);
@@ -37,6 +41,10 @@ it.each([
 it('reads modules only as such', () => {
   expect(parseScopes('import a from "b"')).toBe(null);
   expect(parseScopes('import a from "b"', 'module')?.export().variables).toEqual([]);
+  expect(parseScopes('export function a(b){}export default class c{}', 'module')?.export()).toMatchObject({
+    variables: [{name: 'a'}, {name: 'c'}],
+    children: [{variables: [{name: 'this'}, {name: 'arguments'}, {name: 'b'}]}],
+  });
   expect(parseScopes('a +')).toBe(null);
 });
 
@@ -47,6 +55,9 @@ it.each<[string, Record<string, string | null>, string]>([
   ['(()=>{let x=1;return a+x})()', {a: 'x'}, '(()=>{let x_1=1;return x+x_1})()'],
   ['(()=>{let x=1,x_1;return a+a+b})()', {a: 'x', b: 'x'}, '(()=>{let x_2=1,x_1;return x+x+x})()'],
   ['a=>a', {a: 'b', c: null}, 'a=>a'],
+  ['(function t(n){return n?n+t(n-1):count})(3)', {count: 't', t: 'x'}, '(function t_1(n){return n?n+t_1(n-1):t})(3)'],
+  ['[class t extends a{b(){return t}},t]', {a: 't', t: 'x'}, '[class t_1 extends t{b(){return t_1}},x]'],
+  ['import(a),class{static{let b=a}}', {a: 'b'}, 'import(b),class{static{let b_1=b}}'],
 ])('renames in %j by %j', (text, names, expected) => {
   expect(substituteExpression(text, new Map(Object.entries(names)))).toBe(expected);
 });
