@@ -152,26 +152,40 @@ export function caseInsensetiveComparator(a: string, b: string): number {
 
 /** Orders texts with the numbers in them by value: "item 2" comes before "item 10". */
 export function naturalOrderComparator(a: string, b: string): number {
-  const chunks = /\d+|\D+/g;
-  const first = a.match(chunks) ?? [];
-  const second = b.match(chunks) ?? [];
-  for (let i = 0; i < Math.min(first.length, second.length); ++i) {
-    const [x, y] = [first[i], second[i]];
-    if (x === y) {
-      continue;
-    }
-    if (/^\d/.test(x) && /^\d/.test(y)) {
+  let i = 0;
+  let j = 0;
+  while (i < a.length && j < b.length) {
+    const x = a.charCodeAt(i);
+    const y = b.charCodeAt(j);
+    if (isDigit(x) && isDigit(y)) {
+      const [startOfA, startOfB] = [skip(a, i, isZero), skip(b, j, isZero)];
+      i = skip(a, startOfA, isDigit);
+      j = skip(b, startOfB, isDigit);
       // Compared as texts, because such long numbers would lose digits.
-      const [m, n] = [x.replace(/^0+/, ''), y.replace(/^0+/, '')];
-      const order = m.length - n.length || compare(m, n);
+      const order = i - startOfA - (j - startOfB) || compare(a.slice(startOfA, i), b.slice(startOfB, j));
       if (order) {
         return order;
       }
+    } else if (x === y) {
+      i++;
+      j++;
     } else {
-      return compare(x, y);
+      // A word comes before its continuations, whatever number follows it.
+      const isInWord = i > 0 && !isDigit(a.charCodeAt(i - 1));
+      return isInWord && isDigit(x) !== isDigit(y) ? (isDigit(x) ? -1 : 1) : x - y;
     }
   }
-  return first.length - second.length || compare(a, b);
+  return a.length - i - (b.length - j) || compare(a, b);
+}
+
+const isDigit = (code: number) => code >= 48 && code <= 57;
+const isZero = (code: number) => code === 48;
+
+function skip(text: string, index: number, isSkipped: (code: number) => boolean): number {
+  while (index < text.length && isSkipped(text.charCodeAt(index))) {
+    index++;
+  }
+  return index;
 }
 
 /**

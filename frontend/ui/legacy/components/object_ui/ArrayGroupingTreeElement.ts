@@ -4,6 +4,7 @@ import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {ArrayElements, bucketThreshold, type IndexRange} from './ArrayElements.ts';
 import type {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
 import {compareProperties} from './propertyOrder.ts';
+import {InitialVisibleChildrenLimit} from './RemainingRowsTreeElement.ts';
 
 /** What all levels of a long array have in common. */
 interface GroupedArray {
@@ -44,7 +45,17 @@ export class ArrayGroupingTreeElement extends TreeElement {
     await ArrayGroupingTreeElement.populateRanges(treeNode, {object, elements, linkifier, Row}, fromIndex, toIndex);
     const {properties, internalProperties} = await elements.others();
     if (properties) {
-      Row.populateWithProperties(treeNode, properties, internalProperties, false, false, object, linkifier);
+      Row.populateWithProperties(
+        treeNode,
+        properties,
+        internalProperties,
+        false,
+        false,
+        object,
+        linkifier,
+        null,
+        InitialVisibleChildrenLimit,
+      );
     }
   }
 

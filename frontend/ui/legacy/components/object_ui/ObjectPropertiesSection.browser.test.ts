@@ -96,15 +96,30 @@ it('an open row says what it is, a closed one what is in it', async () => {
   expect(rows.map(textOf)).toEqual(['plain: {n: 2}', 'list: (2)\u00A0[1, 2]']);
 });
 
-it('hides what is beyond 200 properties until it is asked for', async () => {
-  const root = await show('{big: Object.fromEntries(Array.from({length: 250}, (_, i) => ["k" + i, i]))}');
+const manyProperties = (count: number) => `Object.fromEntries(Array.from({length: ${count}}, (_, i) => ["k" + i, i]))`;
+
+it('makes no rows beyond 200 properties until they are asked for', async () => {
+  const root = await show(`{big: ${manyProperties(250)}}`);
   const big = rowOf(root, 'big');
-  const texts = await open(big);
-  expect([texts.length, texts.at(-2), texts.at(-1)]).toEqual([201, 'k199: 199', '(...)']);
-  const button = big.lastChild() as TreeElement;
-  expect(button.listItemElement.querySelector<HTMLElement>('[title]')!.title).toBe('Show all 250');
-  button.select();
-  expect([textsBelow(big).length, textsBelow(big).at(-1)]).toEqual([250, 'k249: 249']);
+  await open(big);
+  for (const element of [big, await show(manyProperties(250))]) {
+    const texts = textsBelow(element);
+    expect([texts.length, element.childCount(), texts.at(-2), texts.at(-1)]).toEqual([201, 201, 'k199: 199', '(...)']);
+    const button = element.lastChild() as TreeElement;
+    expect(button.listItemElement.querySelector<HTMLElement>('[title]')!.title).toBe('Show all 250');
+    button.select();
+    await vi.waitFor(() => expect(element.childCount()).toBe(250));
+    expect(textsBelow(element).at(-1)).toBe('k249: 249');
+  }
+});
+
+it('an edited row stays in view although its list is made anew', async () => {
+  const root = await show(manyProperties(1000));
+  (root.lastChild() as TreeElement).select();
+  await vi.waitFor(() => expect(root.childCount()).toBe(1000));
+  await rowOf(root, 'k700').applyExpression('"new"');
+  expect(textOf(rowOf(root, 'k700'))).toBe('k700: "new"');
+  expect(root.childCount()).toBe(901);
 });
 
 /** Answers as the debug server does: it runs no code, and lists all properties whatever was asked for. */
@@ -139,11 +154,11 @@ it.each(['an engine', 'the debug server'])('groups a long array of %s', async ba
   expect(row.prompt).toBeUndefined();
 });
 
-it('lists a large object of the debug server whole, and says so when the server has forgotten it', async () => {
+it('lists a large object of the debug server, and says so when the server has forgotten it', async () => {
   actAsDebugServer();
-  const large = 'Object.fromEntries(Array.from({length: 250}, (_, i) => ["k" + i, i]))';
+  const large = manyProperties(150);
   const texts = textsBelow(await show(large));
-  expect([texts.length, texts[249]]).toEqual([250, 'k249: 249']);
+  expect([texts.length, texts[149]]).toEqual([150, 'k149: 149']);
   engine.peer.on('Runtime.getProperties', {result: [], internalProperties: []});
   expect(textsBelow(await show(large))).toEqual(['<value unavailable>']);
   expect(textsBelow(await show('new Array(250).fill(1)'))).toEqual(['<value unavailable>']);

@@ -22,12 +22,12 @@ import type {ObjectPropertyValue} from './ObjectPropertyValue.ts';
 import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
 import {compareProperties, isDisplayableProperty} from './propertyOrder.ts';
 import {appendMemoryIcon, appendMemoryItem} from './propertyValue.ts';
+import {InitialVisibleChildrenLimit, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
 
 const UIStrings = {
   noProperties: 'No properties',
   dots: '(...)',
   invokePropertyGetter: 'Invoke property getter',
-  showAllD: 'Show all {PH1}',
   valueUnavailable: '<value unavailable>',
   valueNotAccessibleToTheDebugger: 'Value is not accessible to the debugger',
   copyPropertyPath: 'Copy property path',
@@ -40,7 +40,6 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export const PropertyListMode = Object.freeze({All: 0, OwnWithPrototypeAccessors: 1});
 export type PropertyListMode = (typeof PropertyListMode)[keyof typeof PropertyListMode];
 
-export const InitialVisibleChildrenLimit = 200;
 /** Longer arrays are shown in runs. */
 const ARRAY_LOAD_THRESHOLD = 100;
 const MAX_DESCRIPTION_LENGTH = 10_000;
@@ -57,13 +56,15 @@ export interface ObjectPropertiesTree extends TreeOutline {
 /** The object on which a property's getter runs, and which an edit changes. */
 const owners = new WeakMap<RemoteObjectProperty, RemoteObject>();
 
+/** How many rows a list must have when it is filled anew, so that the row that was edited is still there. */
+const editedRowCounts = new WeakMap<TreeElement, number>();
+
 /** One property of an object: its name, its value, and below it what the value holds. */
 export class ObjectPropertyTreeElement extends TreeElement {
   readonly property: RemoteObjectProperty;
   override toggleOnClick = true;
   highlightChanges: DomChange[] = [];
   readonly linkifier?: Linkifier;
-  readonly maxNumPropertiesToShow = InitialVisibleChildrenLimit;
   nameElement!: HTMLElement;
   valueElement!: HTMLElement;
   rowContainer!: HTMLElement;
@@ -130,6 +131,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
         targetValue,
         linkifier,
         emptyPlaceholder,
+        InitialVisibleChildrenLimit + (editedRowCounts.get(treeElement) ?? 0),
       );
     }
   }
@@ -144,25 +146,14 @@ export class ObjectPropertyTreeElement extends TreeElement {
     owner?: RemoteObject,
     linkifier?: Linkifier,
     emptyPlaceholder?: string | null,
+    visibleLimit = Number.POSITIVE_INFINITY,
   ): void {
-    const append = (property: RemoteObjectProperty): ObjectPropertyTreeElement => {
-      ObjectPropertyTreeElement.setOwner(property, owner);
-      const row = new ObjectPropertyTreeElement(property, linkifier);
-      treeNode.appendChild(row);
-      return row;
-    };
-
     const entries = internalProperties?.find(({name}) => name === '[[Entries]]');
-    if (entries) {
-      const row = append(entries);
-      row.setExpandable(true);
-      row.expand();
-    }
+    const listed = entries ? [entries] : [];
 
     const parentProperty = treeNode instanceof ObjectPropertyTreeElement ? treeNode.property : null;
     const accessors: RemoteObjectProperty[] = [];
     for (const property of properties.sort(compareProperties)) {
-      ObjectPropertyTreeElement.setOwner(property, owner);
       if (!isDisplayableProperty(property, parentProperty)) {
         continue;
       }
@@ -176,17 +167,34 @@ export class ObjectPropertyTreeElement extends TreeElement {
         }
       }
       if (getter || !setter) {
-        const row = append(property);
-        if (name === 'memories' && property.value?.className === 'Memories' && row.isExpandable()) {
-          row.expand();
-        }
+        listed.push(property);
       }
     }
-    accessors.forEach(append);
+    for (const property of accessors) {
+      listed.push(property);
+    }
     for (const property of internalProperties ?? []) {
       if (property !== entries && !(skipProto && property.name === '[[Prototype]]')) {
-        append(property);
+        listed.push(property);
       }
+    }
+
+    const appendRow = (property: RemoteObjectProperty): TreeElement => {
+      ObjectPropertyTreeElement.setOwner(property, owner);
+      const row = new ObjectPropertyTreeElement(property, linkifier);
+      treeNode.appendChild(row);
+      const {name, value} = property;
+      if (property === entries) {
+        row.setExpandable(true);
+        row.expand();
+      } else if (name === 'memories' && value?.className === 'Memories' && row.isExpandable()) {
+        row.expand();
+      }
+      return row;
+    };
+    listed.slice(0, visibleLimit).forEach(appendRow);
+    if (listed.length > visibleLimit) {
+      treeNode.appendChild(new RemainingRowsTreeElement(listed.length, listed.slice(visibleLimit), appendRow));
     }
     // When there are very many objects, the debug server forgets the oldest and lists nothing for them.
     const isForgotten =
@@ -248,29 +256,6 @@ export class ObjectPropertyTreeElement extends TreeElement {
       [],
       owner,
     );
-    if (this.childCount() > this.maxNumPropertiesToShow) {
-      this.createShowAllPropertiesButton();
-    }
-  }
-
-  createShowAllPropertiesButton(): void {
-    const hidden = this.children().slice(this.maxNumPropertiesToShow);
-    const title = document.createElement('div');
-    title.className = 'object-value-calculate-value-button';
-    title.textContent = i18nString(UIStrings.dots);
-    Tooltip.install(title, i18nString(UIStrings.showAllD, {PH1: this.childCount()}));
-    for (const child of hidden) {
-      child.hidden = true;
-    }
-    const button = new TreeElement(title);
-    button.onselect = () => {
-      this.removeChild(button);
-      for (const child of hidden) {
-        child.hidden = false;
-      }
-      return false;
-    };
-    this.appendChild(button);
   }
 
   #tree(): ObjectPropertiesTree | null {
@@ -588,7 +573,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
     const text = JavaScriptREPL.wrapObjectLiteral(expression.trim());
     if (property.synthetic) {
       if (text && (await property.setSyntheticValue(text))) {
-        await repopulate(parent);
+        await repopulate(parent, this);
       } else {
         this.update();
       }
@@ -602,7 +587,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
       this.update();
     } else if (text) {
       // Its siblings may depend on it.
-      await repopulate(parent);
+      await repopulate(parent, this);
     } else {
       parent?.removeChild(this);
     }
@@ -623,7 +608,10 @@ function makeGetterButton(element: HTMLElement, onClick: () => Promise<void>): v
   });
 }
 
-async function repopulate(treeElement: TreeElement | null): Promise<void> {
-  treeElement?.invalidateChildren();
-  await treeElement?.populateIfNeeded();
+async function repopulate(parent: TreeElement | null, editedRow: TreeElement): Promise<void> {
+  if (parent) {
+    editedRowCounts.set(parent, parent.indexOfChild(editedRow));
+    parent.invalidateChildren();
+    await parent.populateIfNeeded();
+  }
 }

@@ -1,24 +1,17 @@
 import {naturalOrderComparator} from '#core/platform/StringUtilities.ts';
 import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
 
-/** The criteria in order of priority. A property that meets one comes before a property that doesn't. */
-const precedences: ReadonlyArray<(property: RemoteObjectProperty) => boolean> = [
-  ({synthetic}) => synthetic,
-  ({isOwn}) => isOwn,
-  ({enumerable}) => enumerable,
-  ({symbol}) => !symbol,
-  property => !property.private,
-  ({name}) => !name.startsWith('_'),
-];
+/** The criteria in order of priority, as one number. */
+const rankOf = (property: RemoteObjectProperty): number =>
+  (property.synthetic ? 32 : 0) +
+  (property.isOwn ? 16 : 0) +
+  (property.enumerable ? 8 : 0) +
+  (property.symbol ? 0 : 4) +
+  (property.private ? 0 : 2) +
+  (property.name.startsWith('_') ? 0 : 1);
 
 export function compareProperties(a: RemoteObjectProperty, b: RemoteObjectProperty): number {
-  for (const comesFirst of precedences) {
-    const order = Number(comesFirst(b)) - Number(comesFirst(a));
-    if (order) {
-      return order;
-    }
-  }
-  return naturalOrderComparator(a.name, b.name);
+  return rankOf(b) - rankOf(a) || naturalOrderComparator(a.name, b.name);
 }
 
 /** The entries of a collection come as an array, of which only the elements matter. */

@@ -17,9 +17,16 @@ export interface SearchedRow extends TreeElement {
   revertHighlightChanges(): void;
 }
 
-const isSearched = (row: TreeElement): row is SearchedRow => 'setSearchRegex' in row;
+/** Stands for rows that a long list doesn't have yet. */
+interface RemainingRows extends TreeElement {
+  /** Makes the rows that a search needs. */
+  showMatches(regex: RegExp): void;
+}
 
-/** A tree with a find bar. Only existing rows are searched, that is, those whose parent has been expanded once. */
+const isSearched = (row: TreeElement): row is SearchedRow => 'setSearchRegex' in row;
+const isRemainder = (row: TreeElement): row is RemainingRows => 'showMatches' in row;
+
+/** A tree with a find bar. Only what has been expanded once is searched. */
 export abstract class SearchedTreeView extends VBox implements SearchProvider {
   declare currentQuery?: string;
   declare currentSearchMatches?: number;
@@ -51,10 +58,10 @@ export abstract class SearchedTreeView extends VBox implements SearchProvider {
     return true;
   }
 
-  *#rows(): Generator<SearchedRow> {
+  *#rows<Row extends TreeElement>(isIncluded: (row: TreeElement) => row is Row): Generator<Row> {
     let row: TreeElement | null = this.treeOutline?.rootElement() ?? null;
     for (; row; row = row.traverseNextTreeElement(false, null, true)) {
-      if (isSearched(row)) {
+      if (isIncluded(row)) {
         yield row;
       }
     }
@@ -65,9 +72,12 @@ export abstract class SearchedTreeView extends VBox implements SearchProvider {
     this.#revertHighlights();
     this.searchConfig = searchConfig;
     this.#regex = searchConfig.toSearchRegex(true).regex;
+    for (const remainder of [...this.#rows(isRemainder)]) {
+      remainder.showMatches(this.#regex);
+    }
     const found: SearchedRow[] = [];
     let focusIndex = 0;
-    for (const row of this.#rows()) {
+    for (const row of this.#rows(isSearched)) {
       const hasMatch = row.setSearchRegex(this.#regex);
       if (hasMatch) {
         found.push(row);
@@ -111,7 +121,7 @@ export abstract class SearchedTreeView extends VBox implements SearchProvider {
   }
 
   #revertHighlights(): void {
-    for (const row of this.#rows()) {
+    for (const row of this.#rows(isSearched)) {
       row.revertHighlightChanges();
     }
   }

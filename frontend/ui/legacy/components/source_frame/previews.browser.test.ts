@@ -112,6 +112,16 @@ describe('JSON', () => {
     tree.onSearchCanceled();
     expect(marksOf(tree)).toEqual([]);
   });
+
+  it('a search finds what a long list has no rows for yet', async () => {
+    const data = Object.fromEntries(Array.from({length: 600}, (_, i) => [`key${i}`, `value ${i}`]));
+    const tree = treeOf(show(JSONView.createViewSync(data)));
+    await expect.poll(() => textsOf(tree).length).toBe(202);
+    tree.performSearch(new SearchConfig('"value 300"', false, false), true);
+    expect([marksOf(tree), textsOf(tree).length]).toEqual([['>"value 300"'], 303]);
+    tree.performSearch(new SearchConfig('nowhere', false, false), true);
+    expect(textsOf(tree)).toHaveLength(303);
+  });
 });
 
 describe('XML', () => {

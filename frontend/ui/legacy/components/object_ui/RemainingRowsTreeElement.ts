@@ -1,0 +1,91 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import type {RemoteObjectProperty} from '#core/sdk/runtime/RemoteObjectProperty.ts';
+import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
+import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
+
+const UIStrings = {
+  dots: '(...)',
+  showAllD: 'Show all {PH1}',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/components/object_ui/RemainingRowsTreeElement', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** Further rows of an object are only made when the user asks for them. */
+export const InitialVisibleChildrenLimit = 200;
+
+/** How long the page may be busy with new rows before it answers the user again. */
+const SLICE_MS = 30;
+
+/** Stands for the rows of a long list that aren't shown yet. They are made when it is selected. */
+export class RemainingRowsTreeElement extends TreeElement {
+  #remaining: RemoteObjectProperty[];
+  readonly #appendRow: (property: RemoteObjectProperty) => TreeElement;
+
+  constructor(
+    rowCount: number,
+    remaining: RemoteObjectProperty[],
+    appendRow: (property: RemoteObjectProperty) => TreeElement,
+  ) {
+    const title = document.createElement('div');
+    title.className = 'object-value-calculate-value-button';
+    title.textContent = i18nString(UIStrings.dots);
+    Tooltip.install(title, i18nString(UIStrings.showAllD, {PH1: rowCount}));
+    super(title);
+    this.#remaining = remaining;
+    this.#appendRow = appendRow;
+  }
+
+  override onselect(): boolean {
+    const {parent} = this;
+    if (parent) {
+      parent.removeChild(this);
+      this.#showSlice(parent);
+    }
+    return false;
+  }
+
+  #showSlice(parent: TreeElement): void {
+    const end = performance.now() + SLICE_MS;
+    const last = this.#show(() => performance.now() < end);
+    if (!this.#remaining.length) {
+      return;
+    }
+    requestAnimationFrame(() => {
+      // In the meantime, the list may have been filled anew or closed.
+      if (last?.parent === parent) {
+        if (parent.childrenListElement.isConnected) {
+          this.#showSlice(parent);
+        } else {
+          parent.appendChild(this);
+        }
+      }
+    });
+  }
+
+  /** Returns the last new row. */
+  #show(continues: (index: number) => boolean): TreeElement | undefined {
+    let row: TreeElement | undefined;
+    let index = 0;
+    while (index < this.#remaining.length && continues(index)) {
+      row = this.#appendRow(this.#remaining[index++]);
+    }
+    this.#remaining = this.#remaining.slice(index);
+    return row;
+  }
+
+  /** Makes the rows up to the last one with a match, so that a search finds it. */
+  showMatches(regex: RegExp): void {
+    const pattern = new RegExp(regex.source, regex.flags.replace(/[gy]/g, ''));
+    const lastMatch = this.#remaining.findLastIndex(({name, value}) =>
+      [name, value?.description, JSON.stringify(value?.description)].some(text => text && pattern.test(text)),
+    );
+    const {parent} = this;
+    if (lastMatch !== -1 && parent) {
+      parent.removeChild(this);
+      this.#show(index => index <= lastMatch);
+      if (this.#remaining.length) {
+        parent.appendChild(this);
+      }
+    }
+  }
+}
