@@ -3,6 +3,7 @@ import {userEvent} from 'vitest/browser';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
+import {CSSPropertyPrompt} from './CSSPropertyPrompt.ts';
 
 const rule = (...declarations: string[]): string => `.a {\n${declarations.map(text => `  ${text}\n`).join('')}}`;
 
@@ -94,6 +95,18 @@ test('Escape leaves nothing to undo behind', async () => {
   await undo();
   await expectSheet(rule('top: 1px;'));
   await left().toBe('3px');
+});
+
+test('Enter writes what was typed when its completions are late', async () => {
+  const {row, expectSheet, expectEditing} = await openStylePanes(rule('color: red;'));
+  await userEvent.click(row('color').valueElement.querySelector('span')!);
+  await userEvent.keyboard('na');
+  await expectEditing('navajowhite');
+  const completions = vi.spyOn(CSSPropertyPrompt.prototype, 'buildPropertyCompletions');
+  onTestFinished(() => completions.mockRestore());
+  completions.mockReturnValue(new Promise(() => {}));
+  await userEvent.keyboard('vy{Enter}');
+  await expectSheet(rule('color: navy;'));
 });
 
 test('open strings and parentheses are closed, a paste is taken whole, and a click on another row commits', async () => {

@@ -39,12 +39,22 @@ export type Suggestions = Suggestion[];
 export interface SuggestBoxDelegate {
   /** Previews a suggestion or, with null, withdraws the preview. */
   applySuggestion(suggestion: Suggestion | null, isIntermediateSuggestion?: boolean): void;
-  acceptSuggestion(): void;
+  /** Tells whether this has changed the text. */
+  acceptSuggestion(): boolean;
   ownerElement(): HTMLElement;
 }
 
 const MAX_WIDTH = 300;
 const MAX_TEXT_LENGTH = 50;
+
+const highestPriority = (suggestions: Suggestions): Suggestion | undefined =>
+  suggestions.reduce<Suggestion | undefined>(
+    (best, suggestion) => (best && (best.priority ?? 0) >= (suggestion.priority ?? 0) ? best : suggestion),
+    undefined,
+  );
+
+const unlessSecondary = (suggestion: Suggestion | undefined): Suggestion | null =>
+  suggestion && !suggestion.isSecondary ? suggestion : null;
 
 /** The list of completions under a word. Focus stays with its owner, which hands on the keys. */
 export class SuggestBox implements ListDelegate<Suggestion> {
@@ -54,6 +64,8 @@ export class SuggestBox implements ListDelegate<Suggestion> {
   #userEnteredText = '';
   /** The only suggestion, if it continues the typed text. The owner shows it without a list. */
   #onlyCompletion: Suggestion | null = null;
+  /** Whether a suggestion still fits the text, which may have changed since the suggestions came. */
+  #fits: (suggestion: Suggestion) => boolean = () => true;
   readonly #items = new ListModel<Suggestion>();
   readonly #list = new ListControl<Suggestion>(this.#items, this, ListMode.EqualHeightItems);
   readonly element = this.#list.element;
@@ -98,12 +110,8 @@ export class SuggestBox implements ListDelegate<Suggestion> {
   ): void {
     const isPreviewed = Boolean(this.#onlyCompletion);
     this.#onlyCompletion = null;
-    const highest = selectHighestPriority
-      ? suggestions.reduce<Suggestion | undefined>(
-          (best, suggestion) => (best && (best.priority ?? 0) >= (suggestion.priority ?? 0) ? best : suggestion),
-          undefined,
-        )
-      : undefined;
+    this.#fits = () => true;
+    const highest = selectHighestPriority ? highestPriority(suggestions) : undefined;
     if (this.#canShowBox(suggestions, highest, canShowForSingleItem, userEnteredText)) {
       this.#userEnteredText = userEnteredText;
       this.#show();
@@ -111,7 +119,7 @@ export class SuggestBox implements ListDelegate<Suggestion> {
       this.#glassPane.setContentAnchorBox(anchorBox);
       this.#list.invalidateItemHeight();
       this.#items.replaceAll(suggestions);
-      this.#list.selectItem(highest && !highest.isSecondary ? highest : null, true);
+      this.#list.selectItem(unlessSecondary(highest), true);
       if (isPreviewed && !this.#list.selectedItem()) {
         // The list had no selection either, so it doesn't withdraw the preview by itself.
         this.#applySuggestion(true);
@@ -123,6 +131,23 @@ export class SuggestBox implements ListDelegate<Suggestion> {
       this.#applySuggestion(true);
     }
     this.hide();
+  }
+
+  /**
+   * Until the next suggestions come, only those can be previewed and accepted that continue the word as it is now; none
+   * if it is null.
+   */
+  followWord(word: string | null): void {
+    const start = word?.toLowerCase();
+    this.#fits = ({text}) => start !== undefined && text.toLowerCase().startsWith(start);
+    if (this.#onlyCompletion || !this.visible()) {
+      this.#onlyCompletion = this.#onlyCompletion && this.#fits(this.#onlyCompletion) ? this.#onlyCompletion : null;
+      this.#delegate.applySuggestion(this.#onlyCompletion);
+      return;
+    }
+    const fitting = this.#items.filter(this.#fits);
+    const typed = fitting.find(({text}) => text === word);
+    this.#list.selectItem(typed ?? unlessSecondary(highestPriority(fitting)), true);
   }
 
   #canShowBox(
@@ -182,7 +207,8 @@ export class SuggestBox implements ListDelegate<Suggestion> {
   }
 
   #applySuggestion(isIntermediate: boolean): boolean {
-    const suggestion = this.#onlyCompletion ?? this.#list.selectedItem();
+    const chosen = this.#onlyCompletion ?? this.#list.selectedItem();
+    const suggestion = chosen && this.#fits(chosen) ? chosen : null;
     if (suggestion?.text) {
       const text = this.#onlyCompletion ? suggestion.text : suggestion.title || suggestion.text;
       ARIAUtils.alert(
@@ -199,14 +225,11 @@ export class SuggestBox implements ListDelegate<Suggestion> {
     return Boolean(this.#onlyCompletion) || (this.visible() && Boolean(suggestion));
   }
 
-  /** Tells whether there was a suggestion to accept. */
+  /** Tells whether there was a suggestion that has changed the text. */
   acceptSuggestion(): boolean {
     const applied = this.#applySuggestion(false);
     this.hide();
-    if (applied) {
-      this.#delegate.acceptSuggestion();
-    }
-    return applied;
+    return applied && this.#delegate.acceptSuggestion();
   }
 
   createElementForItem(item: Suggestion): HTMLElement {
@@ -280,7 +303,7 @@ export class SuggestBox implements ListDelegate<Suggestion> {
   keyPressed(event: KeyboardEvent): boolean {
     switch (event.key) {
       case 'Enter':
-        return this.enterKeyPressed();
+        return this.acceptSuggestion();
       case 'ArrowUp':
         return this.#list.selectPreviousItem(true, false);
       case 'ArrowDown':
@@ -291,11 +314,5 @@ export class SuggestBox implements ListDelegate<Suggestion> {
         return this.#list.selectItemNextPage(false);
     }
     return false;
-  }
-
-  enterKeyPressed(): boolean {
-    const hasSelected = Boolean(this.#list.selectedItem()) || Boolean(this.#onlyCompletion);
-    this.acceptSuggestion();
-    return hasSelected;
   }
 }

@@ -187,6 +187,43 @@ it('drops an answer that comes too late', async () => {
   expect([box(), ghost()]).toEqual([undefined, '']);
 });
 
+describe('while the next suggestions are on their way', () => {
+  it.each([
+    ['na', 'vy{Enter}', 'navy'],
+    ['na', 'vy{Tab}', 'navy'],
+    ['na', 'v{Enter}', 'navajowhite'],
+    ['na', 'p{Enter}', 'nap'],
+    ['navy', '{Backspace}{Enter}', 'nav'],
+    ['navy', '{Backspace}y{Enter}', 'navy'],
+    ['nava', 'l{Tab}', 'naval'],
+  ])('"%s" and %s give "%s"', async (typed, keys, text) => {
+    answer = starting('navajowhite', 'navy-blue', 'navy');
+    await type(typed);
+    answer = () => new Promise(() => {});
+    await userEvent.keyboard(keys);
+    expect([prompt.text(), prompt.textWithCurrentSuggestion()]).toEqual([text, text]);
+  });
+
+  it('a click on one that no longer fits leaves the text alone', async () => {
+    answer = starting('navajowhite', 'navy');
+    await type('na');
+    answer = () => new Promise(() => {});
+    await userEvent.keyboard('vy');
+    expect(prompt.textWithCurrentSuggestion()).toBe('navy');
+    await userEvent.click(box()!.querySelector('.suggest-box-content-item')!);
+    expect(prompt.text()).toBe('navy');
+  });
+});
+
+it('leaves Enter to the owner when the suggestion is already typed', async () => {
+  answer = starting('on', 'one');
+  await type('on');
+  const heard = vi.fn();
+  proxy.addEventListener('keydown', heard);
+  await userEvent.keyboard('{Enter}');
+  expect([prompt.text(), heard.mock.calls.length]).toEqual(['on', 1]);
+});
+
 it('goes on after each accepted part when completions build on each other', async () => {
   prompt.initialize(ask, ' ', true);
   answer = word => (word.includes(':') ? starting('method:GET')(word) : starting('method:')(word));

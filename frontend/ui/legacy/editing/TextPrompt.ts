@@ -343,14 +343,27 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
       }
     }
 
-    const accepted = Boolean(data) && this.#acceptSuggestionOnStopCharacters(data!);
-    if (!accepted && this.#queryRange && (text.startsWith(this.#previousText) || this.#previousText.startsWith(text))) {
-      this.#queryRange.endColumn += text.length - this.#previousText.length;
+    if (!data || !this.#acceptSuggestionOnStopCharacters(data)) {
+      this.#followTyping(text);
     }
     this.#refreshGhostText();
     this.#previousText = this.text();
     this.dispatchEventToListeners(Events.TextChanged);
     this.autoCompleteSoon();
+  }
+
+  /** Withdraws the suggestions that the text has left behind. The next ones may take a while. */
+  #followTyping(text: string): void {
+    if (!this.#queryRange) {
+      return;
+    }
+    if (text.startsWith(this.#previousText)) {
+      this.#queryRange.endColumn += text.length - this.#previousText.length;
+      this.#suggestBox?.followWord(text.slice(this.#queryRange.startColumn, this.#queryRange.endColumn));
+    } else {
+      this.#queryRange = null;
+      this.#suggestBox?.followWord(null);
+    }
   }
 
   #acceptSuggestionOnStopCharacters(data: string): boolean {
@@ -518,7 +531,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     }
   }
 
-  /** Puts the previewed suggestion into the text; tells whether there was one. */
+  /** Puts the previewed suggestion into the text; tells whether that has changed it. */
   acceptAutoComplete(): boolean {
     const accepted =
       (this.isSuggestBoxVisible() && Boolean(this.#suggestBox?.acceptSuggestion())) || this.#acceptSuggestionInternal();
@@ -528,8 +541,8 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     return accepted;
   }
 
-  acceptSuggestion(): void {
-    this.#acceptSuggestionInternal();
+  acceptSuggestion(): boolean {
+    return this.#acceptSuggestionInternal();
   }
 
   #acceptSuggestionInternal(): boolean {
@@ -538,6 +551,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     if (!range || !suggestion) {
       return false;
     }
+    const typed = this.text();
     const text = this.textWithCurrentSuggestion();
     const end = suggestion.text.length;
     const {startColumn, endColumn} = suggestion.selectionRange ?? {startColumn: end, endColumn: end};
@@ -549,7 +563,7 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     this.#leftParenthesesIndices = [...text.matchAll(/\(/g)].map(({index}) => index);
     this.clearAutocomplete();
     this.dispatchEventToListeners(Events.TextChanged);
-    return true;
+    return text !== typed;
   }
 
   // Caret
