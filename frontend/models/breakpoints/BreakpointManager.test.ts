@@ -182,6 +182,13 @@ describe('a breakpoint', () => {
   });
 });
 
+test('the stored breakpoints are in the order of their last change', async () => {
+  const first = await set(2);
+  await set(4);
+  first.setCondition('x', false);
+  expect(storedLines()).toEqual([4, 2]);
+});
+
 describe('with a target that', () => {
   test('is slow, the last of many changes applies', async () => {
     const answer = backend.slowDown();

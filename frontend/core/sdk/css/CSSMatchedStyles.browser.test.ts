@@ -20,7 +20,7 @@ const FIXTURE = `<!doctype html><style>
   @layer low { #a#a { z-index: 2 !important; order: 2; flex-shrink: 2 } }
   @layer { #a { tab-size: 1 !important } }
   @layer { #a { tab-size: 2 !important } }
-  #a { z-index: 3 !important; flex-shrink: 3; opacity: 0.1 !important; opacity: 0.2; orphans: 9; orphans: nonsense }
+  #a { line-height: 1px !important; line-height: 2px !important; z-index: 3 !important; flex-shrink: 3; opacity: 0.1 !important; opacity: 0.2; orphans: 9; orphans: nonsense }
   div#a { opacity: 0.3; margin: 1px 2px; margin-top: 3px; padding-left: 4px; border-top: 7px solid }
   div { margin-left: 5px !important; padding: 6px; cursor: wait; border-top-width: 8px }
   body { letter-spacing: 1px !important; word-spacing: 2px; font: italic 20px serif; column-gap: 9px; color: rgb(0, 0, 1) }
@@ -76,6 +76,7 @@ test('the active declaration gives the value that the page computes', async () =
       '',
       'z-index order flex-grow flex-shrink tab-size opacity orphans cursor row-gap text-indent outline-offset --flag --typed',
     ],
+    ['a', '', 'line-height'],
     ['a', '', 'margin-top margin-right margin-left padding-left padding-top border-top-width display'],
     ['a', '', 'letter-spacing word-spacing font-size font-style color'],
     ['a', 'before', 'top left content'],

@@ -50,6 +50,7 @@ it.each([
   ['price', ['price 7', 'price 8']],
   ['-price', ['cart', 'price 7', 'GET /cart']],
   ['/CART$/', ['cart', 'price 7', 'GET /cart']],
+  ['-/cart$/', ['price 7', 'price 8']],
   ['price -8', ['price 7']],
   ['url:shop', ['price 8']],
   ['-url:shop', ['cart', 'price 7', 'GET /cart']],

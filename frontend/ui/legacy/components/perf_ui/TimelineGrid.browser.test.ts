@@ -1,4 +1,4 @@
-import {beforeEach, expect, it} from 'vitest';
+import {beforeEach, expect, it, vi} from 'vitest';
 import {setUpPage} from '#testing/page.ts';
 import {type Calculator, TimelineGrid} from './TimelineGrid.ts';
 
@@ -31,6 +31,21 @@ it.each([
   ['no width', axis(0, 100, 0)],
 ])('gives no dividers to an axis with %s', (_, calculator) => {
   expect(TimelineGrid.calculateGridOffsets(calculator).offsets).toEqual([]);
+});
+
+it('writes the times of a canvas to the left of their dividers', () => {
+  const context = document.createElement('canvas').getContext('2d')!;
+  context.canvas.width = 640 * devicePixelRatio;
+  const fillText = vi.spyOn(context, 'fillText');
+  const grid = TimelineGrid.calculateGridOffsets(axis(0, 1000, 640));
+  TimelineGrid.drawCanvasHeaders(context, grid, time => `${time} ms`, 4, 15);
+  const ends = fillText.mock.calls.map(([text, x]) => [text, x + context.measureText(text).width]);
+  expect(ends).toHaveLength(10);
+  for (const [text, end] of ends) {
+    const divider = Number.parseInt(text as string) * 0.64;
+    expect.soft(end, `${text}`).toBeLessThan(divider);
+    expect.soft(end, `${text}`).toBeGreaterThan(divider - 10);
+  }
 });
 
 it('keeps its elements from one update to the next', () => {
