@@ -7,7 +7,7 @@ import type {Card} from '#ui/components/cards/Card.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
-import {displayReloadWarning} from '#ui/legacy/controls/SettingsUI.ts';
+import {reloadRequests} from '#ui/legacy/controls/SettingsUI.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
 import '#ui/legacy/toolbar/Toolbar.ts';
@@ -87,7 +87,7 @@ export class ExperimentsSettingsTab extends SettingsCardTab<Experiment> {
     checkboxElement.addEventListener('click', () => {
       experiment.setEnabled(checkboxElement.checked);
       userMetrics.experimentChanged(name, experiment.isEnabled());
-      displayReloadWarning(i18nString(UIStrings.oneOrMoreSettingsHaveChanged));
+      reloadRequests.dispatchEventToListeners('ReloadNeeded', i18nString(UIStrings.oneOrMoreSettingsHaveChanged));
     });
     row.append(label);
 

@@ -10,7 +10,7 @@ import {setUpPage} from '#testing/page.ts';
 import {getRegisteredActionExtensions, registerActionExtension, reset} from '#ui/legacy/actions/ActionRegistration.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
-import {setReloadWarningDisplay} from '#ui/legacy/controls/SettingsUI.ts';
+import {reloadRequests} from '#ui/legacy/controls/SettingsUI.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
@@ -118,7 +118,7 @@ it('reveals a setting or an experiment, also when its tab is not loaded yet', as
 
 it('experiments are found by their titles, and ask for a reload', async () => {
   const warn = vi.fn();
-  setReloadWarningDisplay(warn);
+  reloadRequests.addEventListener('ReloadNeeded', warn);
   await ViewManager.instance().showView('experiments');
   const headings = () =>
     page

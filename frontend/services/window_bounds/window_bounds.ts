@@ -3,16 +3,12 @@ export interface WindowBoundsService {
   getRorEzuvuBoundingElement(): HTMLElement;
 }
 
-let mainElement: () => HTMLElement | null | undefined = () => null;
-
-/** The main view names its element here; the body stands in for it until then. */
-export function setMainElementProvider(provider: () => HTMLElement | null | undefined): void {
-  mainElement = provider;
-}
-
 let service: WindowBoundsServiceImpl | null = null;
 
 export class WindowBoundsServiceImpl implements WindowBoundsService {
+  /** The element of the main view, once there is one. */
+  mainElement: HTMLElement | null = null;
+
   static instance({forceNew = false}: {forceNew?: boolean} = {}): WindowBoundsServiceImpl {
     if (!service || forceNew) {
       service = new WindowBoundsServiceImpl();
@@ -21,6 +17,6 @@ export class WindowBoundsServiceImpl implements WindowBoundsService {
   }
 
   getRorEzuvuBoundingElement(): HTMLElement {
-    return mainElement() ?? document.body;
+    return this.mainElement ?? document.body;
   }
 }

@@ -4,14 +4,14 @@ import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createControlForSetting} from './createControlForSetting.ts';
-import {bindCheckbox, setReloadWarningDisplay} from './SettingsUI.ts';
+import {bindCheckbox, reloadRequests} from './SettingsUI.ts';
 
-const displayReloadWarning = vi.fn();
+const onReloadNeeded = vi.fn();
+reloadRequests.addEventListener('ReloadNeeded', onReloadNeeded);
 
 beforeEach(() => {
   setUpPage({'show-rulers': false});
-  displayReloadWarning.mockClear();
-  setReloadWarningDisplay(displayReloadWarning);
+  onReloadNeeded.mockClear();
 });
 
 it('a bound checkbox follows its setting, writes it once and records what was asked for', () => {
@@ -60,7 +60,7 @@ it('a list of choices skips what it cannot show and tells when a reload is neede
   select.selectedIndex = 0;
   select.dispatchEvent(new Event('change'));
   expect([setting.get(), notice.classList.contains('hidden')]).toEqual(['compact', false]);
-  expect(displayReloadWarning).toHaveBeenCalledOnce();
+  expect(onReloadNeeded).toHaveBeenCalledOnce();
   setting.setDisabled(true);
   expect(select.disabled).toBe(true);
 });

@@ -1,19 +1,12 @@
+import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {Setting} from '#core/common/settings/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {CheckboxLabel} from './CheckboxLabel.ts';
 
-let reloadWarningDisplay: (message: string) => void = () => {};
-
-/** The main view shows here that a changed setting needs a reload. */
-export function setReloadWarningDisplay(display: (message: string) => void): void {
-  reloadWarningDisplay = display;
-}
-
-export function displayReloadWarning(message: string): void {
-  reloadWarningDisplay(message);
-}
+/** Tells when a changed setting only takes effect after a reload. The main view shows the message. */
+export const reloadRequests = new ObjectWrapper<{ReloadNeeded: string}>();
 
 export interface SettingMetrics {
   enable?: number;

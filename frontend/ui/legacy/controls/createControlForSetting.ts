@@ -5,7 +5,7 @@ import {SettingCheckbox} from '#ui/components/settings/SettingCheckbox.ts';
 import {SettingDeprecationWarning} from '#ui/components/settings/SettingDeprecationWarning.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {displayReloadWarning} from './SettingsUI.ts';
+import {reloadRequests} from './SettingsUI.ts';
 import {createOption} from './UIUtils.ts';
 
 const UIStrings = {
@@ -23,7 +23,7 @@ export function createControlForSetting(setting: Setting<unknown>, subtitle?: st
       checkbox.data = {setting: setting as Setting<boolean>};
       checkbox.addEventListener('change', () => {
         if (setting.reloadRequired()) {
-          displayReloadWarning(i18nString(UIStrings.oneOrMoreSettingsHaveChanged));
+          reloadRequests.dispatchEventToListeners('ReloadNeeded', i18nString(UIStrings.oneOrMoreSettingsHaveChanged));
         }
       });
       return checkbox;
@@ -87,7 +87,7 @@ function createSelectForSetting(setting: Setting<unknown>, subtitle?: string): H
     setting.set(entries.get(entry));
     if (reloadNotice) {
       reloadNotice.classList.remove('hidden');
-      displayReloadWarning(i18nString(UIStrings.oneOrMoreSettingsHaveChanged));
+      reloadRequests.dispatchEventToListeners('ReloadNeeded', i18nString(UIStrings.oneOrMoreSettingsHaveChanged));
     }
   });
   return container;

@@ -7,13 +7,13 @@ import {localeLanguagesMatch, RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts
 import {conditions, Runtime} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {setMainElementProvider} from '#services/window_bounds/window_bounds.ts';
+import {WindowBoundsServiceImpl} from '#services/window_bounds/window_bounds.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions/ActionRegistration.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import type {Context} from '#ui/legacy/actions/Context.ts';
 import {reload} from '#ui/legacy/components/utils/Reload.ts';
-import {setReloadWarningDisplay} from '#ui/legacy/controls/SettingsUI.ts';
+import {reloadRequests} from '#ui/legacy/controls/SettingsUI.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
@@ -77,9 +77,8 @@ export class InspectorView extends VBox implements ViewLocationResolver {
 
   private constructor() {
     super();
-    setMainElementProvider(() => inspectorView?.element);
     Dialog.setInspectedPageSide(() => this.#ownerSplit?.mainWidget()?.element);
-    setReloadWarningDisplay(message => this.displayReloadRequiredWarning(message));
+    reloadRequests.addEventListener('ReloadNeeded', ({data}) => this.displayReloadRequiredWarning(data));
     this.setMinimumSize(250, 72);
 
     this.#drawerSplit = new SplitWidget(false, true, 'inspector.drawer-split-view-state', 200, 200);
@@ -118,6 +117,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
   static instance({forceNew = false}: {forceNew?: boolean} = {}): InspectorView {
     if (!inspectorView || forceNew) {
       inspectorView = new InspectorView();
+      WindowBoundsServiceImpl.instance().mainElement = inspectorView.element;
     }
     return inspectorView;
   }
@@ -128,6 +128,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
 
   static removeInstance(): void {
     inspectorView = null;
+    WindowBoundsServiceImpl.instance().mainElement = null;
   }
 
   #setUpDrawer(): void {
