@@ -51,7 +51,6 @@ export class AXBreadcrumbsPane extends AccessibilitySubPane {
     super(i18nString(UIStrings.accessibilityTree));
     this.#owner = owner;
     this.registerRequiredCSS(styles);
-    this.element.classList.add('ax-subpane');
     this.element.tabIndex = -1;
     this.element.setAttribute('jslog', `${VisualLogging.section('accessibility-tree')}`);
     this.#rootElement.className = 'ax-breadcrumbs';

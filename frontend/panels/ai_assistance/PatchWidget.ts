@@ -150,7 +150,7 @@ export class PatchWidget extends Widget {
 
   #renderBox(): TemplateResult {
     const [iconName, text] = HEADERS[this.#state];
-    const icon = html`<rorezuvu-icon class="summary-badge" name=${iconName}></rorezuvu-icon>`;
+    const icon = html`<rorezuvu-icon name=${iconName}></rorezuvu-icon>`;
     if (
       this.#state === PatchSuggestionState.EXPORTED_AS_PATCH ||
       this.#state === PatchSuggestionState.SAVED_TO_WORKSPACE

@@ -153,7 +153,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     contents.element.append(this.#messagesElement);
     this.#messagesElement.id = 'console-messages';
     this.#messagesElement.classList.add('monospace');
-    this.#messagesCountElement = contents.element.createChild('div', 'message-count');
+    this.#messagesCountElement = contents.element.createChild('div');
     ARIAUtils.markAsPoliteLiveRegion(this.#messagesCountElement, false);
 
     this.#messagesElement.append(this.prompt.element);

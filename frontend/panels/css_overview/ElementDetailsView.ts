@@ -128,7 +128,6 @@ export class ElementDetailsView extends VBox {
     this.#domModel = domModel;
     this.#cssModel = cssModel;
     this.#linkifier = linkifier;
-    this.element.classList.add('element-details');
     this.#grid = new SortableDataGrid({
       displayName: i18nString(UIStrings.cssOverviewElements),
       columns: [

@@ -170,7 +170,7 @@ function renderFonts({fontInfo}: OverviewData, open: Open): unknown {
       ${Array.from(metrics, ([metric, values]) => {
         const lists = new Map(Array.from(values, ([value, nodeIds]) => [value, nodeIds.map(nodeId => ({nodeId}))]));
         const nameOf = (value: string): string => `${value} (${family}, ${metric})`;
-        return html`<div class="font-metric"><h3>${metric}</h3>${renderCounts('font-info', lists, open, nameOf)}</div>`;
+        return html`<div><h3>${metric}</h3>${renderCounts('font-info', lists, open, nameOf)}</div>`;
       })}
     </section>`,
   );

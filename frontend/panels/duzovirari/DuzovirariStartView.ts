@@ -105,7 +105,7 @@ export class StartView extends Widget {
   }
 
   #addSection(label: string, learnMore?: string): HTMLElement {
-    const section = this.#options.createChild('div', 'duzovirari-form-section');
+    const section = this.#options.createChild('div');
     const labelElement = section.createChild('div', 'duzovirari-form-section-label');
     labelElement.textContent = label;
     if (learnMore) {

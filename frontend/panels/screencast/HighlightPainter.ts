@@ -28,7 +28,7 @@ export class HighlightPainter {
     this.#tagNameElement = titleElement.createChild('span', 'screencast-tag-name');
     this.#attributeElement = titleElement.createChild('span', 'screencast-attribute');
     titleElement.append(' ');
-    this.#dimensionElement = titleElement.createChild('span', 'screencast-dimension');
+    this.#dimensionElement = titleElement.createChild('span');
   }
 
   hideTitle(): void {

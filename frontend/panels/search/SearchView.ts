@@ -135,10 +135,10 @@ export abstract class SearchView extends VBox {
     header.append(toolbar);
 
     const summary = this.contentElement.createChild('div', 'search-toolbar-summary');
-    this.#message = summary.createChild('div', 'search-message');
+    this.#message = summary.createChild('div');
     this.#progressElement = summary.createChild('div', 'flex-centered');
     summary.createChild('div', 'search-message-spacer');
-    this.#resultsMessage = summary.createChild('div', 'search-message');
+    this.#resultsMessage = summary.createChild('div');
     this.#resultsElement = this.contentElement.createChild('div', 'search-results');
 
     this.#emptyView = new EmptyWidget(

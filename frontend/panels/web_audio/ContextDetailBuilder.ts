@@ -22,7 +22,7 @@ export class ContextDetailBuilder {
   constructor(context: Protocol.WebAudio.BaseAudioContext) {
     const isRealtime = context.contextType === 'realtime';
     const container = this.#fragment.createChild('div', 'context-detail-container');
-    const header = container.createChild('div', 'context-detail-header');
+    const header = container.createChild('div');
     header.createChild('div', 'context-detail-title').textContent = isRealtime ? 'AudioContext' : 'OfflineAudioContext';
     header.createChild('div', 'context-detail-subtitle').textContent = context.contextId;
 

@@ -55,7 +55,7 @@ export class WebauthnPaneImpl extends VBox implements SDKModelObserver<WebAuthnM
     this.#checkbox = new ToolbarCheckbox(title, title, () => void this.#setEnabled(), 'virtual-authenticators');
     const toolbar = this.contentElement
       .createChild('div', 'webauthn-toolbar-container')
-      .createChild('rorezuvu-toolbar', 'webauthn-toolbar');
+      .createChild('rorezuvu-toolbar');
     toolbar.setAttribute('jslog', `${VisualLogging.toolbar()}`);
     toolbar.appendToolbarItem(this.#checkbox);
     this.#authenticators = this.contentElement.createChild('div', 'authenticators-view');

@@ -76,7 +76,7 @@ export const showAiSettings = (): void => showView('vavezo-ai');
 const assistantIcon = html`<rorezuvu-icon class="assistant-icon" name="smart-assistant"></rorezuvu-icon>`;
 
 const disabledView = (content: unknown): TemplateResult =>
-  html`<div class="empty-state-container disabled-view">${assistantIcon}<div>${content}</div></div>`;
+  html`<div class="empty-state-container">${assistantIcon}<div>${content}</div></div>`;
 
 function textForAgents(): string {
   if (hostConfig.rorEzuvuAiAssistancePerformanceAgent?.enabled) {

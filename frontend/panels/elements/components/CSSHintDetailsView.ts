@@ -25,8 +25,8 @@ export class CSSHintDetailsView extends HTMLElement {
     const link = hint.getLearnMoreLink();
     render(
       html`<div class="popover-wrapper">
-        <div class="hint-popup-reason">${unsafeHTML(hint.getMessage())}</div>
-        ${fix ? html`<div class="hint-popup-possible-fix">${unsafeHTML(fix)}</div>` : nothing}
+        <div>${unsafeHTML(hint.getMessage())}</div>
+        ${fix ? html`<div>${unsafeHTML(fix)}</div>` : nothing}
         ${link ? html`<div class="footer">${createLearnMoreLink(link)}</div>` : nothing}
       </div>`,
       createShadowRootWithCoreStyles(this, {cssFile: styles}),

@@ -161,7 +161,7 @@ export class NetworkConfigView extends VBox {
     const {select, input, error} = NetworkConfigView.createUserAgentSelectAndInput(i18nString(UIStrings.userAgent));
     const form = new UserAgentClientHintsForm();
     custom.append(select, input, error, form);
-    const status = custom.createChild('div', 'status-text');
+    const status = custom.createChild('div');
     ARIAUtils.markAsStatus(status);
 
     const fillForm = (metadata: Metadata | null) => {

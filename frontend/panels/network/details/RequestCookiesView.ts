@@ -93,7 +93,7 @@ export class RequestCookiesView extends Widget {
     this.#requestMessage.textContent = i18nString(UIStrings.noRequestCookiesWereSent);
     this.#requestTable.show(this.element);
 
-    this.#partitionNotice = this.element.createChild('div', 'cookies-panel-item site-has-cookies-in-other-partition');
+    this.#partitionNotice = this.element.createChild('div', 'cookies-panel-item');
     const learnMore = XLink.create(
       PARTITIONED_COOKIES_URL,
       i18nString(UIStrings.learnMore),

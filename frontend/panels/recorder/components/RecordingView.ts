@@ -463,7 +463,7 @@ export class RecordingView extends RecorderElement {
               : nothing
           }</div>
           <div class="content">
-            <div class="steps">
+            <div>
               ${this.#renderEntry(sectionEntry(section, timeline, this.#selection, data))}
               ${section.steps.map(step =>
                 this.#renderEntry(stepEntry(step, section, timeline, this.#selection, data.breakpointIndexes, data)),

@@ -231,7 +231,7 @@ export class StepEditor extends RecorderElement {
       this.#commit(applyEdit(this.state, {[attribute]: undefined}));
     };
     const title = i18nString(UIStrings.deleteRow);
-    return html`<rorezuvu-button class="inline-button delete-row" @click=${onClick}
+    return html`<rorezuvu-button class="inline-button" @click=${onClick}
       .data=${{variant: 'icon', size: 'SMALL', iconName: 'bin', title, jslogContext: 'delete'}}></rorezuvu-button>`;
   }
 

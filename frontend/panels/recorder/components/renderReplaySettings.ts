@@ -45,7 +45,7 @@ export function renderReplaySettings(input: ReplaySettingsInput): TemplateResult
   const {settings, isEditable, isExpanded, onToggle} = input;
   const edit = i18nString(UIStrings.editReplaySettings);
   return html`<div class="settings-row">
-    <div class="settings-container">
+    <div>
       <div class="settings-title ${isEditable ? 'editable' : ''}" role="button" tabindex="0" aria-label=${edit}
         aria-expanded=${isExpanded} title=${isEditable ? edit : nothing}
         jslog=${VisualLogging.action('replay-settings').track({click: true})}
@@ -61,7 +61,7 @@ export function renderReplaySettings(input: ReplaySettingsInput): TemplateResult
       </div>
       ${isExpanded ? renderControls(input) : renderValues(settings)}
     </div>
-    <div class="settings-container">
+    <div>
       <div class="settings-title">${i18nString(UIStrings.environment)}</div>
       <div class="settings">${renderEnvironment(settings)}</div>
     </div>

@@ -76,7 +76,7 @@ export class NetworkRequestTooltip extends HTMLElement {
         <div class="network-category">
           <span class="chip" style="background-color: ${colorForNetworkRequest(request)}"></span>${networkResourceCategory(request)}
         </div>
-        <div class="priority-row">${i18nString(UIStrings.priority)} ${NetworkRequestTooltip.renderPriorityValue(request)}</div>
+        <div>${i18nString(UIStrings.priority)} ${NetworkRequestTooltip.renderPriorityValue(request)}</div>
         ${
           isSyntheticNetworkRequestEventRenderBlocking(request)
             ? html`<div class="render-blocking">${i18nString(UIStrings.renderBlocking)}</div>`

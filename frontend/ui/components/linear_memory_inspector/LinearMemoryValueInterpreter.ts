@@ -66,7 +66,7 @@ export class LinearMemoryValueInterpreter extends HTMLElement {
         <div class="settings-toolbar">
           ${this.#renderEndianness(data.endianness)}
           <rorezuvu-button
-            class="settings-toolbar-button ${this.#showsSettings ? '' : 'disabled'}"
+            class=${this.#showsSettings ? '' : 'disabled'}
             .data=${{
               variant: 'icon_toggle',
               iconName: 'gear',

@@ -203,7 +203,7 @@ export class InsightSetView extends HTMLElement {
     const passed = this.#cards.filter(card => card.model.state === 'pass');
     render(
       html`<div class="metrics ${field ? 'metrics--field' : ''}">
-          ${Object.keys(METRICS).map(name => html`<span class="metric-label">${name}</span>`)}<span class="row-label"></span>
+          ${Object.keys(METRICS).map(name => html`<span>${name}</span>`)}<span class="row-label"></span>
           ${this.#renderRow(i18nString(UIStrings.local), local)}
           ${field ? this.#renderRow(i18nString(UIStrings.fieldScoreLabel, {PH1: scope}), field) : nothing}
         </div>

@@ -229,9 +229,9 @@ export class MetricCard extends LiveElement {
         </div>
       </div>
       ${withField ? html`<hr>` : nothing}
-      <div class="compare-text">${local ? compareText(local, compared, values()) : waiting}</div>
+      <div>${local ? compareText(local, compared, values()) : waiting}</div>
       ${warnings.map(warningRow)}
-      ${tips.length ? html`<details class="environment-recs"><summary>${i18nString(UIStrings.considerTesting)}</summary><ul>${tips.map(tip => html`<li>${i18nString(tip)}</li>`)}</ul></details>` : nothing}
+      ${tips.length ? html`<details><summary>${i18nString(UIStrings.considerTesting)}</summary><ul>${tips.map(tip => html`<li>${i18nString(tip)}</li>`)}</ul></details>` : nothing}
       <slot name="extra-info"></slot>
     </div>`;
   }

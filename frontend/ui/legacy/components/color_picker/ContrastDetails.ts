@@ -100,7 +100,7 @@ export class ContrastDetails extends ObjectWrapper<ContrastDetailsEvents> {
     const background = details.createChild('div', 'background-color');
     background.createChild('rorezuvu-toolbar', 'spectrum-eye-dropper').appendToolbarItem(this.#backgroundToggle);
     this.#backgroundToggle.addEventListener('Click', () => this.#announceAndToggle(this.#backgroundToggle.isToggled()));
-    this.#preview = background.createChild('span', 'swatch contrast').createChild('span', 'swatch-inner');
+    this.#preview = background.createChild('span', 'swatch contrast').createChild('span');
     this.#preview.textContent = 'Aa';
   }
 

@@ -21,7 +21,7 @@ export class CopySwatch {
   constructor(parent: HTMLElement) {
     const swatch = parent.createChild('span', 'swatch');
     swatch.setAttribute('jslog', `${VisualLogging.action('copy-color').track({click: true})}`);
-    this.#inner = swatch.createChild('span', 'swatch-inner');
+    this.#inner = swatch.createChild('span');
     this.#button = swatch.createChild('span', 'swatch-overlay');
     this.#button.append(this.#icon);
     this.#button.tabIndex = 0;

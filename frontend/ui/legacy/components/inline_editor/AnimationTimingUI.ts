@@ -129,7 +129,7 @@ export class LinearEasingControlUI {
 /** The curve area of the easing editor: shows the control that fits the kind of the model. */
 export class AnimationTimingUI {
   readonly element = document.createElement('div');
-  readonly #bezierContainer = this.element.createChild('div', 'bezier-ui-container');
+  readonly #bezierContainer = this.element.createChild('div');
   readonly #linearContainer = this.element.createChild('div', 'linear-easing-ui-container');
   readonly #onChange: (model: AnimationTimingModel) => void;
   #model: AnimationTimingModel;
