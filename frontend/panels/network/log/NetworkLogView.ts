@@ -124,7 +124,7 @@ export class NetworkLogView
     this.#setupDataGrid();
     this.#updateRowHeight();
     this.#columns.sortByCurrentColumn();
-    filterBar.filterButton().addEventListener('Click', () => this.#dataGrid.scheduleUpdate(true));
+    filterBar.filterButton().addEventListener('Click', () => this.#dataGrid.scheduleUpdate());
     this.element.append(this.#summaryBar.toolbar);
     new DropTarget(this.element, [Type.File], i18nString(UIStrings.dropHarFilesHere), dataTransfer =>
       this.#handleDrop(dataTransfer),

@@ -93,6 +93,27 @@ describe('at the end', () => {
     expect(shown().at(-1)).toBe(1001);
   });
 
+  it('is only the very end, also when the last row is partly in view at the top', async () => {
+    await show([]);
+    grid.setEnableAutoScrollToBottom(true);
+    grid.asWidget().element.style.height = '215px';
+    append(numbers(10));
+    await rendered();
+    const {scrollContainer} = grid;
+    const end = scrollContainer.scrollTop;
+    expect(end).toBe(8);
+    await scrollTo(0);
+    const [first] = grid.rootNode().children;
+    first.select();
+    first.refresh();
+    await rendered();
+    expect(scrollContainer.scrollTop).toBe(0);
+    await scrollTo(end);
+    append(['new']);
+    await rendered();
+    expect(shown().at(-1)).toBe('new');
+  });
+
   it('stays there when the view becomes smaller', async () => {
     await show([]);
     grid.setEnableAutoScrollToBottom(true);

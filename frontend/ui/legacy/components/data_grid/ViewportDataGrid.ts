@@ -2,6 +2,7 @@ import type {ParsedFilter} from '#models/text_utils/FilterParser.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
 import {DataGridImpl, type Parameters} from './DataGrid.ts';
 import type {DataGridData, DataGridNode} from './DataGridNode.ts';
+import {EndFollower} from './EndFollower.ts';
 import {ViewportDataGridNode} from './ViewportDataGridNode.ts';
 
 const DEFAULT_ROW_HEIGHT = 20;
@@ -25,23 +26,20 @@ let nextId = 0;
 export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGridNode> extends DataGridImpl<Row> {
   visibleNodes: readonly ViewportDataGridNode[] = [];
   enableAutoScrollToBottom = false;
-  keepScrollingToBottom = false;
   filters: readonly ParsedFilter[] = [];
   readonly id = nextId++;
 
   #isStriped = false;
   #firstVisibleIsStriped = false;
-  #updateIsFromUser = false;
   #isUpdateScheduled = false;
-  #lastScrollTop = 0;
+  protected readonly follower = new EndFollower();
   #filtered: {readonly flatNodes: ViewportDataGridNode[]; readonly nodes: ViewportDataGridNode[]} | null = null;
   /** The cached result of the filters for each row. */
   #passing = new WeakMap<DataGridNode, boolean>();
   #rowHeight: number | null = null;
   readonly #onScroll = (): void => {
-    // Browsers may round a scroll offset that was set.
-    if (Math.abs(this.scroller.scrollTop - this.#lastScrollTop) >= 1) {
-      this.scheduleUpdate(true);
+    if (this.follower.scrolled(this.scroller.scrollTop)) {
+      this.scheduleUpdate();
     }
   };
 
@@ -170,11 +168,15 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   /** Makes the grid follow new rows while it is scrolled to its end. */
   setEnableAutoScrollToBottom(isEnabled: boolean): void {
     this.enableAutoScrollToBottom = isEnabled;
-    this.keepScrollingToBottom = isEnabled;
+    this.follower.follow();
+  }
+
+  get keepScrollingToBottom(): boolean {
+    return this.enableAutoScrollToBottom && this.follower.isFollowing;
   }
 
   stopScrollingToBottom(): void {
-    this.keepScrollingToBottom = false;
+    this.follower.stop();
   }
 
   /** Sets another element that scrolls the rows. */
@@ -208,6 +210,8 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     } else if (scrollTop + viewHeight < bottom) {
       this.scroller.scrollTop = bottom - viewHeight;
     }
+    this.follower.moved(this.scroller.scrollTop);
+    this.scheduleUpdate();
   }
 
   override ensureRowAttached(node: ViewportDataGridNode): void {
@@ -222,8 +226,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
 
   // Updates
 
-  scheduleUpdate(isFromUser = false): void {
-    this.#updateIsFromUser ||= isFromUser;
+  scheduleUpdate(): void {
     if (!this.#isUpdateScheduled) {
       this.#isUpdateScheduled = true;
       const updated = RenderCoordinator.write(`ViewportDataGrid.render ${this.id}`, () => {
@@ -238,7 +241,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   }
 
   scheduleUpdateStructure(): void {
-    this.scheduleUpdate(false);
+    this.scheduleUpdate();
   }
 
   updateInstantly(): void {
@@ -269,9 +272,6 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     for (; end < nodes.length && bottom < scrollTop + viewHeight; ++end) {
       bottom += nodes[end].nodeSelfHeight();
     }
-    if (this.enableAutoScrollToBottom) {
-      this.keepScrollingToBottom = end === nodes.length;
-    }
     return {
       topPadding,
       bottomPadding: sumOfHeights(nodes, nodes.length, end),
@@ -285,9 +285,11 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     const viewHeight = this.scroller.clientHeight - this.headerHeightInScroller();
     const {scrollTop} = this.scroller;
     const end = Math.max(0, this.contentHeight() - viewHeight);
-    const staysAtEnd = !this.#updateIsFromUser && this.keepScrollingToBottom;
-    const newScrollTop = staysAtEnd ? end : Math.min(scrollTop, end);
-    this.#updateIsFromUser = false;
+    const isShown = viewHeight > 0;
+    if (isShown) {
+      this.follower.scrolled(scrollTop); // The event may still be on its way.
+    }
+    const newScrollTop = this.keepScrollingToBottom ? end : Math.min(scrollTop, end);
 
     const {topPadding, bottomPadding, contentHeight, visibleNodes, offset} = this.calculateVisibleNodes(
       viewHeight,
@@ -295,7 +297,9 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     );
     this.#placeRows(visibleNodes, offset);
     this.setVerticalPadding(topPadding, bottomPadding);
-    this.#lastScrollTop = newScrollTop;
+    if (isShown) {
+      this.follower.drawn(newScrollTop, end);
+    }
     if (newScrollTop !== scrollTop) {
       this.scroller.scrollTop = newScrollTop;
     }
