@@ -55,6 +55,21 @@ test('a request shows as it starts and fills as it goes; a burst of changes buil
   expect(summary()[0]).toBe('1 requests');
 });
 
+test('the summary has all its items in the tooltip when there is no room for them', async () => {
+  request('cart');
+  await nextRefresh();
+  const bar = document.querySelector('.network-summary-bar')!;
+  const [first] = bar.querySelectorAll<HTMLElement>('.toolbar-text');
+  const titleAt = (width: string) => {
+    shown.root.element.style.width = width;
+    bar.dispatchEvent(new PointerEvent('pointerenter'));
+    return first.title;
+  };
+  expect(titleAt('')).toBe('1 requests');
+  expect(titleAt('150px')).toBe(summary().join('\n'));
+  expect(summary().length).toBeGreaterThan(2);
+});
+
 test('what the filters hide counts in the summary and for the time axis', async () => {
   for (const [index, id] of ['cart', 'products', 'track', 'banner', 'login'].entries()) {
     request(id, {}, {timestamp: 100 + index});

@@ -40,10 +40,21 @@ export interface PageEvents {
 export class NetworkSummaryBar {
   readonly toolbar = new Toolbar();
   #shown = '';
+  #items: Array<{item: ToolbarText; text: string; title: string}> = [];
 
   constructor() {
     this.toolbar.classList.add('network-summary-bar');
     ARIAUtils.markAsStatus(this.toolbar);
+    this.toolbar.addEventListener('pointerenter', () => this.#setTitles());
+  }
+
+  /** Beside the details of a request there may be no room for all items. Then the tooltip has them. */
+  #setTitles(): void {
+    const isCut = this.toolbar.scrollWidth > this.toolbar.clientWidth;
+    const all = this.#items.map(({text}) => text).join('\n');
+    for (const {item, title} of this.#items) {
+      item.setTitle(isCut ? all : title);
+    }
   }
 
   update(totals: RequestTotals, events: PageEvents): void {
@@ -54,16 +65,21 @@ export class NetworkSummaryBar {
     }
     this.#shown = content;
     this.toolbar.removeToolbarItems();
-    for (const [index, {text, title, color}] of items.entries()) {
+    this.#items = [];
+    for (const [index, {text, title = text, color}] of items.entries()) {
       if (index) {
         this.toolbar.appendSeparator();
       }
       const item = new ToolbarText(text);
-      item.setTitle(title ?? text);
+      item.setTitle(title);
+      this.#items.push({item, text, title});
       if (color) {
         item.element.style.color = `var(${color})`;
       }
       this.toolbar.appendToolbarItem(item);
+    }
+    if (this.toolbar.matches(':hover')) {
+      this.#setTitles();
     }
   }
 }

@@ -21,6 +21,9 @@ test('the axis of times takes in all requests and spans a tenth of a second at l
   expect(calculator.boundary()).toEqual(new NetworkTimeBoundary(10, 10.1));
   calculator.updateBoundaries(createRequest(9, -1, -1));
   calculator.updateBoundaries(createRequest(11, 12, 14));
+  expect(calculator.boundary()).toEqual(new NetworkTimeBoundary(9, 14));
+  calculator.updateBoundaries(createRequest(11, 14.5, -1));
+  expect(calculator.boundary()).toEqual(new NetworkTimeBoundary(9, 14.5));
   calculator.updateBoundariesForEventTime(15);
   expect(calculator.boundary()).toEqual(new NetworkTimeBoundary(9, 15));
   expect(calculator.formatValue(11)).toBe(secondsToString(2));

@@ -222,7 +222,8 @@ export class NetworkTransferTimeCalculator extends NetworkTimeCalculator {
   }
 
   protected override upperBound(request: NetworkRequest): number {
-    return request.endTime;
+    // An open WebSocket has no end, but its frames have times.
+    return Math.max(request.endTime, request.responseReceivedTime);
   }
 }
 
@@ -233,6 +234,6 @@ export class NetworkTransferDurationCalculator extends NetworkTimeCalculator {
   }
 
   protected override upperBound(request: NetworkRequest): number {
-    return request.duration;
+    return Math.max(request.duration, request.latency);
   }
 }
