@@ -85,6 +85,34 @@ test('the back/forward test tells a restored page from one with a real reason, a
   expect(problems.filter(problem => !/No (frame|document) (found )?for given/.test(problem))).toEqual([]);
 });
 
+test('a prerendered page that is activated takes the place of the page before', async () => {
+  const site = await workbench.openSite('application', {asTab: true});
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'resources', query: {targetType: 'tab'}});
+  const entries = (title: string) => page.locator(`.resources-sidebar li[aria-label="${title}"]`);
+  const evaluate = async (expression: string, result: string) => {
+    await page.locator('#console-prompt .cm-content').click();
+    await page.keyboard.insertText(expression);
+    await page.keyboard.press('Enter');
+    await page.locator('.console-message-text', {hasText: result}).waitFor();
+  };
+  // In local storage, session storage and cookies.
+  await expect.poll(() => entries(site.otherOrigin).count()).toBe(3);
+  await page.keyboard.press('Escape');
+  const rules = JSON.stringify({prerender: [{urls: ['frame.html']}]});
+  await evaluate(
+    `document.head.append(Object.assign(document.createElement('script'), {type: 'speculationrules', text: '${rules}'}))`,
+    'undefined',
+  );
+  await entries('Speculative loads').click();
+  await page.keyboard.press('ArrowRight');
+  await entries('Speculations').click();
+  await page.locator('.data-grid-data-grid-node', {hasText: /frame\.html.*Ready/}).waitFor();
+  await evaluate('location.assign("frame.html")', 'undefined');
+  await expect.poll(() => entries(site.otherOrigin).count()).toBe(0);
+  await evaluate('performance.getEntriesByType("navigation")[0].activationStart > 0', 'true');
+  expect(await entries(site.origin).count()).toBe(3);
+});
+
 test('the manifest, the frames and the speculative loads of a page are reported', async () => {
   const {site, page, problems, select, row, press, sees} = await openApplicationPanel(workbench);
   await sees('What is in store');
@@ -103,6 +131,11 @@ test('the manifest, the frames and the speculative loads of a page are reported'
   await sees('disabled by "Permissions-Policy" header');
   await select('top', 'supplier (frame.html)');
   await sees('<iframe>');
+  await site.evaluate("document.body.append(Object.assign(new Image(), {src: 'icon.svg'}))");
+  await select('top', 'Image', 'icon.svg');
+  await site.evaluate("fetch('icon.svg').then(() => {})");
+  await select('top', 'Fetch and XHR', 'icon.svg');
+  await select('top', 'Image', 'icon.svg');
   await select('top', 'JavaScript', 'app.js');
   await sees('Runs one request on a store');
   await site.evaluate("new Worker('data:text/javascript,'), 0");

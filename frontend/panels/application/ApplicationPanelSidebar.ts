@@ -1,4 +1,3 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
@@ -59,7 +58,6 @@ export class ApplicationPanelSidebar extends VBox {
   readonly #frames: ResourcesSection;
   /** The outermost target in scope. */
   #target: Target | null = null;
-  #targetListeners: EventDescriptor[] = [];
 
   constructor(panel: SidebarHost) {
     super();
@@ -161,26 +159,20 @@ export class ApplicationPanelSidebar extends VBox {
   }
 
   targetAdded(target: Target): void {
-    if (target.outermostTarget() !== target) {
-      return;
-    }
-    this.#target = target;
-    removeEventListeners(this.#targetListeners);
-    const resourceTree = target.model(ResourceTreeModel);
-    if (resourceTree) {
-      this.#targetListeners = [resourceTree.addEventListener('WillLoadCachedResources', this.#resetWithFrames, this)];
-    }
-    this.#addCookieDocuments();
-    for (const element of this.#backgroundServices) {
-      element.initialize(target.model(BackgroundServiceModel));
+    if (target.outermostTarget() === target) {
+      this.#showPage(target);
+      this.#addCookieDocuments();
+      for (const element of this.#backgroundServices) {
+        element.initialize(target.model(BackgroundServiceModel));
+      }
     }
   }
 
+  /** The target of the next page may already have been added. */
   targetRemoved(target: Target): void {
     if (target === this.#target) {
-      this.#target = null;
-      removeEventListeners(this.#targetListeners);
-      this.#resetWithFrames();
+      this.#frames.reset();
+      this.#showPage(null);
     }
   }
 
@@ -208,17 +200,14 @@ export class ApplicationPanelSidebar extends VBox {
 
   #frameNavigated({data: frame}: {data: ResourceTreeFrame}): void {
     if (frame.isOutermostFrame()) {
-      this.#reset();
+      this.#showPage(this.#target);
     }
     this.#cookies.addCookieDocument(frame);
   }
 
-  #resetWithFrames(): void {
-    this.#frames.reset();
-    this.#reset();
-  }
-
-  #reset(): void {
+  /** Another document, in the same or in another target: nothing of the page before is listed any longer. */
+  #showPage(target: Target | null): void {
+    this.#target = target;
     this.#cookies.reset();
     this.#interestGroups.clearEvents();
   }

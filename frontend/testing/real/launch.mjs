@@ -24,6 +24,8 @@ const PATIENCE = 30_000;
  * @typedef {object} SiteOptions
  * @property {string} [path] What to open; the site's `index.html` by default.
  * @property {boolean} [defaultProfile] For what a private profile lacks. Its cookies are shared with other pages.
+ * @property {boolean} [asTab] Gives the address of the page's tab, which can prerender pages. That requires that nobody
+ * else is connected to the page, so `send` and `evaluate` don't work.
  */
 
 /**
@@ -56,9 +58,9 @@ async function until(what, find) {
  * @param {string} host
  * @param {(target: ListedTarget) => boolean} test
  */
-const listed = (host, test) =>
+const listed = (host, test, list = 'list') =>
   until(`a target of ${host}`, async () =>
-    /** @type {ListedTarget[]} */ (await (await fetch(`http://${host}/json/list`)).json()).find(test),
+    /** @type {ListedTarget[]} */ (await (await fetch(`http://${host}/json/${list}`)).json()).find(test),
   );
 
 /**
@@ -149,16 +151,21 @@ export async function startBrowser({allowedOrigin, args = []} = {}) {
  * @param {import('./siteServer.mjs').Site} site
  * @param {SiteOptions} [options]
  */
-export async function openSite(browser, site, {path = '/', defaultProfile = false} = {}) {
+export async function openSite(browser, site, {path = '/', defaultProfile = false, asTab = false} = {}) {
   const server = await serveSite(site);
   const url = new URL(path, server.origin).href;
   const profile = defaultProfile ? {} : await browser.probe.send('Target.createBrowserContext');
   const window = {url, newWindow: true, width: 1000, height: 800};
   const {targetId} = await browser.probe.send('Target.createTarget', {...window, ...profile});
-  const {webSocketDebuggerUrl: address} = await listed(browser.host, ({id}) => id === targetId);
+  let {webSocketDebuggerUrl: address} = await listed(browser.host, ({id}) => id === targetId);
   const probe = probeOf(address);
   const isLoaded = "location.href !== 'about:blank' && document.readyState === 'complete'";
   await until(`${url} to load`, () => probe.evaluate(isLoaded).catch(() => false));
+  if (asTab) {
+    probe.close();
+    const isOwnTab = (/** @type {ListedTarget} */ target) => target.type === 'tab' && target.url === url;
+    address = (await listed(browser.host, isOwnTab, 'list?for_tab')).webSocketDebuggerUrl;
+  }
   return {
     address,
     browserAddress: browser.address,
