@@ -116,6 +116,39 @@ test('fields, handles, rulers, presets and media bars size the responsive screen
   expect(problems).toEqual([]);
 });
 
+test('closing the window of device mode ends it, and its next use opens another one', async () => {
+  const {page, problems, reported, runAction} = await openDeviceMode({'last-dock-state': 'undocked'});
+  const isOn = () => page.getByRole('button', {name: 'Toggle device toolbar'}).getAttribute('aria-pressed');
+  const opensWindow = async (start: () => Promise<unknown>) =>
+    (await Promise.all([page.waitForEvent('popup'), start()]))[0];
+  await reported(SCREEN).toEqual([400, expect.any(Number), 2, 1]);
+  const window = await opensWindow(() => runAction('main.toggle-dock'));
+  await window.getByTitle('Width', {exact: true}).fill('500');
+  await window.keyboard.press('Enter');
+  await reported('innerWidth').toBe(500);
+  await window.reload();
+  await window.getByTitle('Width', {exact: true}).waitFor();
+  await reported('innerWidth').toBe(500);
+
+  await window.close();
+  await reported(SCREEN).toEqual([1000, expect.any(Number), 1, 0]);
+  expect(await isOn()).toBe('false');
+  const next = await opensWindow(() => page.keyboard.press('Control+Shift+M'));
+  await reported('innerWidth').toBe(500);
+  await next.close();
+  await reported('innerWidth').toBe(1000);
+  await page.evaluate('window.open = () => null');
+  await page.keyboard.press('Control+Shift+M');
+  await page.locator('.console-message-text', {hasText: 'could not be opened'}).waitFor();
+  expect(await isOn()).toBe('false');
+
+  await runAction('main.toggle-dock');
+  await page.keyboard.press('Control+Shift+M');
+  await page.getByTitle('Width', {exact: true}).waitFor();
+  await reported('innerWidth').toBe(500);
+  expect(problems).toEqual([]);
+});
+
 test('a screenshot that is too tall says that it was cut', async () => {
   const {page, site, runAction} = await openDeviceMode({
     'emulation.device-width': 100,

@@ -1,6 +1,9 @@
+import {Console} from '#core/common/events/Console.ts';
 import type {App} from '#core/common/registration/App.ts';
 import type {AppProvider} from '#core/common/registration/AppProvider.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {DeviceModeModel} from '#models/emulation/DeviceModeModel.ts';
 import {installComponentRootStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
@@ -12,6 +15,20 @@ import {RootView} from '#ui/legacy/widget/RootView.ts';
 import {DeviceModeWrapper} from './DeviceModeWrapper.ts';
 import {InspectedPagePlaceholder, type PageBounds} from './InspectedPagePlaceholder.ts';
 
+const UIStrings = {
+  windowNotOpened: 'The window for device mode could not be opened. Allow pop-ups for this page, and try again.',
+} as const;
+const str_ = i18n.registerUIStrings('panels/emulation/AdvancedApp', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
+/** The open window for the page's side. It has a root view while its document is loaded. */
+interface Toolbox {
+  window: Window;
+  rootView?: RootView;
+  /** Device mode was on when the document was unloaded, and goes on if the window was only reloaded. */
+  isInterrupted?: boolean;
+}
+
 const RESIZER_SHIFTS: Partial<Record<DockState, string>> = {right: 'translateX(2px)', left: 'translateX(-2px)'};
 
 let instance: AdvancedApp | undefined;
@@ -20,16 +37,20 @@ let instance: AdvancedApp | undefined;
 export class AdvancedApp implements App {
   readonly #split = new SplitWidget(false, true, 'inspector-view.split-view-state', 555, 300, true);
   readonly #placeholder = InspectedPagePlaceholder.instance();
+  readonly #enabledSetting = DeviceModeModel.instance().enabledSetting();
   #wrapper?: DeviceModeWrapper;
-  #toolboxWindow: Window | null = null;
-  #toolboxRootView?: RootView;
+  #toolbox: Toolbox | null = null;
   /** While set, the page's bounds are not sent: the embedder has not confirmed the new side yet. */
   #isChangingDockSide = false;
 
   private constructor() {
     // The toolbox page finds the application through its opener.
     Object.assign(globalThis, {Emulation: {...(globalThis as {Emulation?: object}).Emulation, AdvancedApp}});
-    DockController.instance().addEventListener('BeforeDockSideChanged', ({data}) => this.#openToolboxWindow(data));
+    DockController.instance().addEventListener('BeforeDockSideChanged', ({data}) => {
+      if (data.to === 'undocked') {
+        this.#openToolbox();
+      }
+    });
   }
 
   static instance(): AdvancedApp {
@@ -46,6 +67,11 @@ export class AdvancedApp implements App {
     inspectorView.setOwnerSplit(this.#split);
     this.#placeholder.addEventListener('Update', ({data}) => this.#onSetInspectedPageBounds(data));
     this.#wrapper = DeviceModeWrapper.instance({inspectedPagePlaceholder: this.#placeholder});
+    this.#enabledSetting.addChangeListener(() => {
+      if (this.#enabledSetting.get() && DockController.instance().dockSide() === 'undocked') {
+        this.#openToolbox();
+      }
+    });
 
     const dock = DockController.instance();
     dock.addEventListener('BeforeDockSideChanged', ({data}) => this.#onBeforeDockSideChange(data));
@@ -59,11 +85,18 @@ export class AdvancedApp implements App {
     this.#placeholder.update();
   }
 
-  #openToolboxWindow({to}: DockSideChange): void {
-    if (to === 'undocked' && !this.#toolboxWindow) {
-      const url = new URL(location.href);
-      url.pathname = url.pathname.replace(/[^/]*$/, 'device_mode_emulation_frame.html');
-      this.#toolboxWindow = window.open(url);
+  /** Without the window there is no device mode, so that is switched off if the browser blocks the window. */
+  #openToolbox(): void {
+    if (this.#toolbox && !this.#toolbox.window.closed) {
+      return;
+    }
+    const url = new URL(location.href);
+    url.pathname = url.pathname.replace(/[^/]*$/, 'device_mode_emulation_frame.html');
+    const opened = window.open(url);
+    this.#toolbox = opened && {window: opened};
+    if (!opened) {
+      Console.instance().error(i18nString(UIStrings.windowNotOpened), this.#enabledSetting.get());
+      this.#enabledSetting.set(false);
     }
   }
 
@@ -73,21 +106,40 @@ export class AdvancedApp implements App {
     addPlatformClass(toolboxDocument.documentElement);
     installComponentRootStyles(toolboxDocument.body);
     ContextMenu.installHandler(toolboxDocument);
-    this.#toolboxRootView = new RootView();
-    this.#toolboxRootView.attachToDocument(toolboxDocument);
+    const rootView = new RootView();
+    rootView.attachToDocument(toolboxDocument);
+    const toolboxWindow = toolboxDocument.defaultView as Window;
+    toolboxWindow.addEventListener('pagehide', () => this.#toolboxUnloaded(toolboxWindow));
+    const isInterrupted = this.#toolbox?.isInterrupted;
+    this.#toolbox = {window: toolboxWindow, rootView};
     this.#updateDeviceModeView();
+    if (isInterrupted) {
+      this.#enabledSetting.set(true);
+    }
+  }
+
+  /** The window is being closed or reloaded. */
+  #toolboxUnloaded(toolboxWindow: Window): void {
+    const isInUse = DockController.instance().dockSide() === 'undocked';
+    this.#toolbox = {window: toolboxWindow, isInterrupted: isInUse && this.#enabledSetting.get()};
+    if (isInUse && this.#wrapper) {
+      this.#enabledSetting.set(false);
+      this.#wrapper.detach();
+      // Widgets ask their document for its window.
+      document.adoptNode(this.#wrapper.element);
+    }
   }
 
   #updateDeviceModeView(): void {
     if (DockController.instance().dockSide() !== 'undocked') {
       this.#split.setMainWidget(this.#wrapper ?? null);
-    } else if (this.#toolboxRootView) {
-      this.#wrapper?.show(this.#toolboxRootView.element);
+    } else if (this.#toolbox?.rootView) {
+      this.#wrapper?.show(this.#toolbox.rootView.element);
     }
   }
 
   #onBeforeDockSideChange({to}: DockSideChange): void {
-    if (to === 'undocked' && this.#toolboxRootView) {
+    if (to === 'undocked' && this.#toolbox?.rootView) {
       this.#split.hideSidebar();
       this.#placeholder.update();
     }
@@ -102,7 +154,7 @@ export class AdvancedApp implements App {
     }
     if (side === 'undocked') {
       this.#updateForUndocked();
-    } else if (this.#toolboxRootView && change?.from === 'undocked') {
+    } else if (this.#toolbox?.rootView && change?.from === 'undocked') {
       // The inspector would flash in the old window until the embedder has moved it.
       this.#split.hideSidebar();
     } else {
