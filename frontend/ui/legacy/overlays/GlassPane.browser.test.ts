@@ -50,6 +50,8 @@ it('places measured content beside its anchor and again when the container moves
   container.style.cssText = 'position: absolute; left: 150px; top: 0; width: 400px; height: 170px';
   GlassPane.setContainer(container);
   expect(pane.contentElement.getBoundingClientRect()).toMatchObject({x: 190, y: 37});
+  pane.setContentAnchorBox(new AnchorBox(20, 100, 50, 20));
+  expect(pane.contentElement.getBoundingClientRect()).toMatchObject({x: 10, y: 123});
   GlassPane.setContainer(document.body);
 });
 

@@ -170,7 +170,7 @@ export class GlassPane {
     }
     const {contentElement} = this;
     const {style} = contentElement;
-    const container = GlassPane.container(this.element.ownerDocument);
+    const container = this.#container();
     const measures = this.#sizeBehavior === 'MeasureContent';
     if (measures) {
       contentElement.positionAt(0, 0);
@@ -195,6 +195,20 @@ export class GlassPane {
     }
     contentElement.positionAt(x, y, container);
     this.#widget.doResize();
+  }
+
+  /** What hangs on something beside the container, such as the toolbar of device mode, may use the whole window. */
+  #container(): HTMLElement {
+    const document = this.element.ownerDocument;
+    const container = GlassPane.container(document);
+    if (!this.#anchorBox) {
+      return container;
+    }
+    const {x, y, width, height} = this.#anchorBox.relativeToElement(container);
+    const isWithin = (position: number, size: number) => position >= 0 && position <= size;
+    return isWithin(x + width / 2, container.offsetWidth) && isWithin(y + height / 2, container.offsetHeight)
+      ? container
+      : document.body;
   }
 
   widget(): Widget {
