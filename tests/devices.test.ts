@@ -29,8 +29,12 @@ async function open(settings: Record<string, unknown> = {}, query: Record<string
 const openDeviceMode = (settings = {}) => open({'emulation.show-device-mode': true, ...settings}, {can_dock: 'true'});
 
 async function choose(page: Page, button: string | RegExp, item: string): Promise<void> {
-  await page.locator('.device-mode-toolbar').getByRole('button', {name: button}).first().click();
-  await page.locator('.soft-context-menu').getByText(item, {exact: true}).click();
+  const opener = page.locator('.device-mode-toolbar').getByRole('button', {name: button}).first();
+  await opener.click();
+  const menu = page.locator('.soft-context-menu');
+  const [from, to] = await Promise.all([opener.boundingBox(), menu.boundingBox()]);
+  expect(Math.abs(to!.x - from!.x)).toBeLessThan(50);
+  await menu.getByText(item, {exact: true}).click();
 }
 
 async function screenshot(page: Page, start: () => Promise<unknown>) {
@@ -89,6 +93,12 @@ test('fields, handles, rulers, presets and media bars size the responsive screen
   await width.press('Enter');
   await expect.poll(() => width.inputValue()).toBe('400');
   await width.press('Shift+ArrowUp');
+  await reported('innerWidth').toBe(410);
+  await width.press('Alt+ArrowUp');
+  await width.press('Alt+ArrowUp');
+  await reported('innerWidth').toBe(412);
+  await width.press('Alt+ArrowDown');
+  await width.press('ArrowDown');
   await reported('innerWidth').toBe(410);
 
   const handle = (await page.locator('.device-mode-right-resizer').boundingBox())!;

@@ -315,6 +315,11 @@ export class DeviceModeModel extends ObjectWrapper<EventTypes> implements SDKMod
     return this.#device && this.#mode && this.#outlineSetting.get() ? this.#device.outlineImage(this.#mode) : '';
   }
 
+  /** Whether the emulated device has a frame that could be shown. */
+  hasOutlineImage(): boolean {
+    return Boolean(this.#device && this.#mode && this.#device.outlineImage(this.#mode));
+  }
+
   outlineRect(): Rect | null {
     return this.#outlineRect;
   }

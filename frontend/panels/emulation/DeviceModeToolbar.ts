@@ -398,7 +398,7 @@ export class DeviceModeToolbar {
       UIStrings.hideDeviceFrame,
       UIStrings.showDeviceFrame,
       'device-frame',
-      type !== 'Device',
+      !this.#model.hasOutlineImage(),
     );
     toggle(
       header,

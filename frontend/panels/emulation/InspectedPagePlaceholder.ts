@@ -1,7 +1,15 @@
 import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {Widget} from '#ui/legacy/widget/Widget.ts';
 import styles from './inspectedPagePlaceholder.css?inline';
+
+const UIStrings = {
+  shownElsewhere: 'Look at the page in its own browser.',
+} as const;
+const str_ = i18n.registerUIStrings('panels/emulation/InspectedPagePlaceholder', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** In device-independent pixels. */
 export interface PageBounds {
@@ -20,6 +28,9 @@ export class InspectedPagePlaceholder extends eventMixin<{Update: PageBounds}, t
   private constructor() {
     super(true);
     this.registerRequiredCSS(styles);
+    if (InspectorFrontendHostInstance.isHostedMode()) {
+      this.contentElement.textContent = i18nString(UIStrings.shownElsewhere);
+    }
     ZoomManager.instance().addEventListener('ZoomChanged', () => this.onResize());
     this.restoreMinimumSize();
   }

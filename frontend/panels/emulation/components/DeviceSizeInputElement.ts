@@ -26,10 +26,13 @@ export class SizeInputElement extends HTMLElement {
     Object.assign(input, {min: MinDeviceSize, max: MaxDeviceSize, maxLength: 4, title, value: '0'});
     input.addEventListener('change', () => this.dispatchEvent(new SizeChangedEvent(Number(input.value))));
     input.addEventListener('keydown', event => {
-      const stepped = modifiedFloatNumber(Number(input.value), event);
+      const size = Number(input.value);
+      const stepped = modifiedFloatNumber(size, event);
       if (stepped !== null) {
         event.preventDefault();
-        input.value = String(clamp(stepped, MinDeviceSize, MaxDeviceSize));
+        // A screen has whole pixels, so the smallest step is one of them.
+        const whole = stepped > size ? Math.ceil(stepped) : Math.floor(stepped);
+        input.value = String(clamp(whole, MinDeviceSize, MaxDeviceSize));
         this.dispatchEvent(new SizeChangedEvent(Number(input.value)));
       }
     });
