@@ -56,20 +56,23 @@ function normalized(metadata: unknown): MetaData {
   return result;
 }
 
+/** Something that took place. Metadata alone, such as the names of threads, can't be shown. */
+function isTimed(event: Partial<Event> | null): boolean {
+  return Boolean(event?.ph) && event?.ph !== 'M' && event?.ts !== undefined;
+}
+
 /** A document is a list of events, an object with one, or a CPU profile. */
 function traceOfDocument(value: unknown): TraceFile {
-  if (Array.isArray(value)) {
-    return {traceEvents: value, metadata: {}};
+  const document = (Array.isArray(value) ? {traceEvents: value} : (value ?? {})) as Record<string, unknown>;
+  const {traceEvents, nodes, samples} = document;
+  if (Array.isArray(traceEvents) && traceEvents.some(isTimed)) {
+    return {traceEvents, metadata: normalized(document.metadata)};
   }
-  const document = (value ?? {}) as {traceEvents?: unknown; nodes?: unknown; metadata?: unknown};
-  if (Array.isArray(document.traceEvents)) {
-    return {traceEvents: document.traceEvents, metadata: normalized(document.metadata)};
-  }
-  if (!Array.isArray(document.nodes)) {
+  if (!Array.isArray(nodes) || !nodes.length || !Array.isArray(samples) || !samples.length) {
     throw new LoadError(i18nString(UIStrings.malformedTimelineDataS, {PH1: i18nString(UIStrings.notATrace)}));
   }
-  const {traceEvents, metadata} = traceOfProfile(document as Protocol.Profiler.Profile);
-  return {traceEvents, metadata: {...normalized(document.metadata), ...metadata}};
+  const profile = traceOfProfile(document as unknown as Protocol.Profiler.Profile);
+  return {...profile, metadata: {...normalized(document.metadata), ...profile.metadata}};
 }
 
 /** File names and types can be wrong, so the first two bytes decide. */
