@@ -3,7 +3,7 @@ import {gzipSync} from 'node:zlib';
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
 import {connectApp} from './peers.ts';
-import {button, find, load, OPTIONS, record} from './performancePanel.ts';
+import {button, find, load, OPTIONS, record, untilDrawn} from './performancePanel.ts';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
@@ -69,6 +69,25 @@ test('js_app profiles a Node process', async () => {
   await page.mouse.move(...(await find(page, 'crunch')));
   await page.locator('.timeline-flamechart-popover', {hasText: 'crunch'}).waitFor();
   expect(problems).toEqual([]);
+});
+
+test('a recording ends by itself when its process does, and keeps what a crashed page has done', async () => {
+  const node = await workbench.startNode('setInterval(() => {}, 1000)', {waits: false});
+  const {page} = await workbench.open('js_app', node, OPTIONS);
+  await button(page, 'Record').click();
+  await page.getByText('Profiling…').waitFor();
+  await node.stop();
+  await page.getByText('The connection ended before the whole trace had arrived.').waitFor();
+
+  const site = await workbench.openSite('busy');
+  const {page: other} = await workbench.open('rorezuvu_app', site, OPTIONS);
+  await button(other, 'Record').click();
+  await other.getByText('Profiling…').waitFor();
+  await site.evaluate('doEverything()');
+  await untilDrawn(other, async () => void site.send('Page.crash', {}).catch(() => {}));
+  await other.keyboard.press('Escape');
+  // The last moments before a crash can be missing.
+  await find(other, 'Task');
 });
 
 test('with an app that can’t record, rn_keldra says so, loads files, and goes on showing its messages', async () => {

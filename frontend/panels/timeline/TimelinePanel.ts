@@ -28,7 +28,13 @@ import {LegacyLandingPage} from './LegacyLandingPage.ts';
 import {type ParseOptions, parseTrace} from './LoadedTrace.ts';
 import {type PanelState, PanelToolbars} from './PanelToolbars.ts';
 import {createPanelSettings, type PanelFlavor, type PanelSettings, panelFlavor} from './panelSettings.ts';
-import {BackgroundRecording, CPUProfileRecording, type Recording, TraceRecording} from './recording/Recordings.ts';
+import {
+  BackgroundRecording,
+  CPUProfileRecording,
+  type Recording,
+  TraceRecording,
+  untilTargetsAreThere,
+} from './recording/Recordings.ts';
 import type {TimelineControllerClient} from './recording/TimelineController.ts';
 import {StatusPane} from './StatusPane.ts';
 import {TraceView} from './TraceView.ts';
@@ -315,6 +321,7 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
     this.#setStatusPane(pane, UIStrings.initializingProfiler);
     this.recordingProgress(0);
     let recording: Recording | null = null;
+    await untilTargetsAreThere(this.flavor.isNode);
     try {
       recording = this.#createRecording(reloads);
       this.#recording = recording;
@@ -328,6 +335,11 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
       pane.updateStatus(i18nString(UIStrings.profiling));
       pane.enableAndFocusButton();
       pane.startTimer();
+      void recording.untilOver().then(() => {
+        if (this.#recording === recording) {
+          void this.stopRecording();
+        }
+      });
     }
   }
 

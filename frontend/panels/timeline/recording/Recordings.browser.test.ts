@@ -6,7 +6,7 @@ import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {ProtocolFailure} from '#testing/ProtocolPeer.ts';
 import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
-import {BackgroundRecording, TraceRecording} from './Recordings.ts';
+import {BackgroundRecording, TraceRecording, untilTargetsAreThere} from './Recordings.ts';
 
 const ADDRESS = 'https://shop.example/#cart';
 const CLIENT = {recordingProgress() {}, loadingProgress() {}};
@@ -32,6 +32,14 @@ registerExperiments();
 beforeEach(() => {
   createSettings();
   registerModels();
+});
+
+test('what records waits for the first target, which arrives after the page has opened', async () => {
+  const manager = TargetManager.instance({forceNew: true});
+  const isThere = untilTargetsAreThere(false).then(() => Boolean(manager.primaryPageTarget()));
+  await Promise.resolve();
+  await createPage();
+  expect(await isThere).toBe(true);
 });
 
 test('a reload whose recording is refused leaves the page at its address and awake', async () => {

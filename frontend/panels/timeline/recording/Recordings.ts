@@ -3,7 +3,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {CPUProfilerModel} from '#core/sdk/profiling/CPUProfilerModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
-import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {TraceFile} from '#models/trace/types/File.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -13,6 +13,7 @@ import {
   SUSPEND_REASON,
   TimelineController,
   type TimelineControllerClient,
+  targetGoneMessage,
 } from './TimelineController.ts';
 import {UIRorezuvuController} from './UIRorezuvuController.ts';
 import {isUiRorEzuvu} from './UIRorezuvuUtils.ts';
@@ -31,6 +32,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const BLANK_PAGE = 'about:blank';
 /** In milliseconds. */
 const RECORDING_AFTER_LOAD = 5000;
+const TARGET_PATIENCE = 5000;
 
 /** One recording from its start to its trace. Both may throw; `dispose` leaves the targets as they were in any case. */
 export interface Recording {
@@ -39,11 +41,33 @@ export interface Recording {
   /** For the profile of one VM. */
   readonly profiledTarget?: Target;
   start(): Promise<void>;
+  /** Settles at the latest when the target has ended the recording by itself. `stop` then gives what there is. */
+  untilOver(): Promise<void>;
   stop(): Promise<TraceFile>;
   /** The events that can still be saved after a failure. */
   eventsSoFar(): readonly Event[];
   /** `isTakenOver` tells that the target is sending another trace, which must not be cut off. */
   dispose(isTakenOver?: boolean): Promise<void>;
+}
+
+/** Right after the start the targets are still on their way. Gives up in time, and the recording then says why. */
+export async function untilTargetsAreThere(isNode: boolean): Promise<void> {
+  const manager = TargetManager.instance();
+  const arrival = Promise.withResolvers<void>();
+  const observer = {
+    targetAdded(): void {
+      if (isNode ? manager.targets().some(target => target.type() === 'node') : manager.primaryPageTarget()) {
+        arrival.resolve();
+      }
+    },
+    targetRemoved(): void {},
+  };
+  // Tells of those that are there already, too.
+  manager.observeTargets(observer);
+  const timer = setTimeout(arrival.resolve, TARGET_PATIENCE);
+  await arrival.promise;
+  clearTimeout(timer);
+  manager.unobserveTargets(observer);
 }
 
 function tracedTargets(): [root: Target, page: Target] {
@@ -128,6 +152,10 @@ export class TraceRecording implements Recording {
     this.#stopTimer = setTimeout(this.#onLoaded!, RECORDING_AFTER_LOAD);
   };
 
+  untilOver(): Promise<void> {
+    return this.#controller.untilOver();
+  }
+
   stop(): Promise<TraceFile> {
     return this.#controller.stopRecording();
   }
@@ -159,6 +187,10 @@ export class BackgroundRecording implements Recording {
 
   async start(): Promise<void> {}
 
+  untilOver(): Promise<void> {
+    return this.#controller.untilOver();
+  }
+
   stop(): Promise<TraceFile> {
     return this.#trace;
   }
@@ -173,10 +205,11 @@ export class BackgroundRecording implements Recording {
 }
 
 /** A CPU profile of the chosen VM, or else of the first Node target. */
-export class CPUProfileRecording implements Recording {
+export class CPUProfileRecording implements Recording, Observer {
   readonly isFresh = false;
   readonly profiledTarget: Target;
   readonly #profiler: CPUProfilerModel;
+  readonly #loss = Promise.withResolvers<void>();
 
   constructor() {
     const profiler =
@@ -190,6 +223,7 @@ export class CPUProfileRecording implements Recording {
     }
     this.#profiler = profiler;
     this.profiledTarget = profiler.target();
+    TargetManager.instance().observeTargets(this);
   }
 
   async start(): Promise<void> {
@@ -200,10 +234,23 @@ export class CPUProfileRecording implements Recording {
     }
   }
 
+  targetAdded(): void {}
+
+  targetRemoved(target: Target): void {
+    if (target === this.profiledTarget) {
+      this.#loss.resolve();
+    }
+  }
+
+  untilOver(): Promise<void> {
+    return this.#loss.promise;
+  }
+
   async stop(): Promise<TraceFile> {
-    const profile = await this.#profiler.stopRecording();
+    const profile = await Promise.race([this.#profiler.stopRecording(), this.#loss.promise]);
     if (!profile) {
-      throw new Error(i18nString(UIStrings.noProfile));
+      const isLost = !TargetManager.instance().targets().includes(this.profiledTarget);
+      throw new Error(isLost ? targetGoneMessage() : i18nString(UIStrings.noProfile));
     }
     return traceOfProfile(profile);
   }
@@ -213,6 +260,7 @@ export class CPUProfileRecording implements Recording {
   }
 
   dispose(): Promise<void> {
+    TargetManager.instance().unobserveTargets(this);
     return TargetManager.instance().resumeAllTargets();
   }
 }

@@ -22,6 +22,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/timeline/recording/TimelineController', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+export function targetGoneMessage(): string {
+  return i18nString(UIStrings.targetGone);
+}
+
 export const SUSPEND_REASON = 'performance-timeline';
 
 export interface RecordingOptions {
@@ -86,6 +90,9 @@ export class TimelineController implements TracingManagerClient, Observer {
   readonly #tracingManager: TracingManager | null;
   /** Gives the reason when the trace will never be complete. */
   readonly #ended = Promise.withResolvers<string | null>();
+  /** The page answers nothing any more, but the browser still has what it recorded. */
+  readonly #crash = Promise.withResolvers<void>();
+  readonly #inspectorDispatcher = {targetCrashed: () => this.#crash.resolve()};
   readonly #navigatedURLs = new Set<string>();
   #isComplete = false;
   #hasSuspended = false;
@@ -99,6 +106,12 @@ export class TimelineController implements TracingManagerClient, Observer {
     this.#client = client;
     this.#tracingManager = TracingManager.forTarget(rootTarget);
     TargetManager.instance().observeTargets(this);
+    primaryPageTarget.registerInspectorDispatcher(this.#inspectorDispatcher);
+  }
+
+  /** Settles once nothing more will be recorded. Without a call of `stopRecording`, the target has seen to that. */
+  async untilOver(): Promise<void> {
+    await Promise.race([this.#ended.promise, this.#crash.promise]);
   }
 
   #requireTracing(): TracingManager {
@@ -147,7 +160,7 @@ export class TimelineController implements TracingManagerClient, Observer {
     SourceMap.retainRawSourceMaps = true;
     const fieldData = this.#fetchFieldData();
     try {
-      await Promise.all([this.#resume(), this.#untilComplete()]);
+      await Promise.all([Promise.race([this.#resume(), this.#crash.promise]), this.#untilComplete()]);
     } finally {
       throttling.setCPUThrottlingOption(option);
     }
@@ -207,6 +220,7 @@ export class TimelineController implements TracingManagerClient, Observer {
   /** `endsTracing` is off when another controller has taken the tracing over. */
   async dispose(endsTracing = true): Promise<void> {
     TargetManager.instance().unobserveTargets(this);
+    this.#primaryPageTarget.unregisterDispatcher('Inspector', this.#inspectorDispatcher);
     TargetManager.instance().removeModelListener(ResourceTreeModel, 'FrameNavigated', this.#onFrameNavigated, this);
     SourceMap.retainRawSourceMaps = false;
     this.#ended.resolve(i18nString(UIStrings.targetGone));
