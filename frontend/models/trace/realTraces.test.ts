@@ -11,7 +11,9 @@ import {BottomUpRootNode} from './extras/TraceTree.ts';
 import {threadsInTrace} from './handlers/Threads.ts';
 import {SamplesIntegrator} from './helpers/SamplesIntegrator.ts';
 import {endOf, getZeroIndexedStackTraceForEvent} from './helpers/Trace.ts';
-import {type Event, isProfileCall} from './types/Events.ts';
+import {getInsight} from './insights/Common.ts';
+import {Model} from './ModelImpl.ts';
+import {type Event, isProfileCall, type SyntheticNetworkRequest} from './types/Events.ts';
 
 beforeEach(() => {
   createSettings();
@@ -219,6 +221,44 @@ test('the trace of a real page holds what the page did, at the times that the pa
   expect(survivor.Renderer.allTraceEntries.length).toBeGreaterThan(Renderer.allTraceEntries.length);
   errors.mockRestore();
 }, 90_000);
+
+test('insights judge imported modules too, and take no request of the page’s own code for a critical one', async () => {
+  const polyfill = `Array.prototype.flat = function () { return "${'x'.repeat(5000)}" };`;
+  const {target, page} = await attachToPage(
+    {
+      'index.html': '<!doctype html><p>Text</p><script type="module" src="main.js"></script>',
+      'main.js': `import './old.js';
+        onload = async () => {
+          await fetch('fetched.json');
+          const request = new XMLHttpRequest();
+          request.open('GET', 'asked.json');
+          request.onload = () => setTimeout(() => { globalThis.isDone = true; }, 100);
+          request.send();
+        };`,
+      'old.js': polyfill,
+      'fetched.json': '{}',
+      'asked.json': '{}',
+    },
+    {path: '/fetched.json'},
+  );
+  const events = await recordTrace(target, async () => {
+    await page.send('Page.navigate', {url: `${page.origin}/`});
+    await vi.waitUntil(() => page.evaluate('isDone').catch(() => false));
+  });
+  const model = Model.createWithAllHandlers();
+  await model.parse(events);
+  const {NetworkRequests, Meta} = model.parsedTrace()!;
+  const nameOf = ({args}: SyntheticNetworkRequest) => args.data.url.slice(page.origin.length + 1);
+  const types = new Map(NetworkRequests.byTime.map(request => [nameOf(request), request.args.data.resourceType]));
+  expect([types.get('fetched.json'), types.get('asked.json')]).toEqual(['Fetch', 'XHR']);
+
+  const key = Meta.mainFrameNavigations[0].args.data!.navigationId;
+  const {relatedEvents} = getInsight('NetworkDependencyTree', model.traceInsights(), key)!;
+  const critical = [...(relatedEvents as Map<SyntheticNetworkRequest, string[]>).keys()].map(nameOf);
+  expect(critical.sort()).toEqual(['', 'main.js', 'old.js']);
+  const {legacyJavaScriptResults} = getInsight('LegacyJavaScript', model.traceInsights(), key)!;
+  expect([...legacyJavaScriptResults.keys()].map(({url}) => url)).toEqual([`${page.origin}/old.js`]);
+});
 
 test("the self times in the CPU profile of a real Node process add up to the profile's length", async () => {
   const {target, node} = await attachToNode(

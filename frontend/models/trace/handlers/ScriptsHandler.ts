@@ -19,7 +19,7 @@ export type GeneratedFileSizes = {files: Map<string, number>; unmappedBytes: num
 export interface Script {
   isolate: string;
   scriptId: string;
-  /** Empty, and `ts` 0, until the trace tells. */
+  /** Empty, and `ts` 0, if the trace doesn't tell. */
   frame: string;
   ts: Micro;
   /** Embedded in a page. */
@@ -41,9 +41,11 @@ export interface ScriptsData {
 }
 
 const scripts = new Map<string, Script>();
+const firstReports = new Map<Script, Micro>();
 
 export function reset(): void {
   scripts.clear();
+  firstReports.clear();
 }
 
 function scriptOf({isolate, scriptId}: {isolate: string | number; scriptId: number}): Script {
@@ -62,6 +64,7 @@ export const {eventNames, handleEvent} = byName({
   ),
   ScriptCatchup(event) {
     const script = scriptOf(event.args.data);
+    getWithDefault(firstReports, script, () => event.ts);
     if (isV8SourceRundownSourcesScriptCatchupEvent(event)) {
       script.content = event.args.data.sourceText;
     } else if (isV8SourceRundownEvent(event)) {
@@ -89,8 +92,18 @@ function matchRequests(): void {
   }
   for (const script of scripts.values()) {
     const requests = requestsByURL.get(script.url ?? '');
-    script.request =
-      requests?.findLast(({ts, args}) => ts <= script.ts && args.data.frame === script.frame) ?? requests?.[0];
+    if (script.frame) {
+      script.request =
+        requests?.findLast(({ts, args}) => ts <= script.ts && args.data.frame === script.frame) ?? requests?.[0];
+      continue;
+    }
+    // The trace names the frame only of the module that a page starts with, not of those that it imports. One that was
+    // there before its request is left from an earlier document.
+    const time = firstReports.get(script) ?? 0;
+    script.request = requests?.findLast(({ts}) => ts <= time);
+    if (script.request) {
+      Object.assign(script, {frame: script.request.args.data.frame, ts: time});
+    }
   }
 }
 

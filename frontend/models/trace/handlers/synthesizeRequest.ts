@@ -1,3 +1,4 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {milliToMicro, secondsToMicro} from '#models/trace/helpers/Timing.ts';
 import {activeURLForFrameAtTime, type RendererProcessesByFrame} from '#models/trace/helpers/Trace.ts';
 import type * as Events from '#models/trace/types/Events.ts';
@@ -61,6 +62,23 @@ function phasesOf({start, send, response, finish, end}: Milestones, timing?: Eve
   };
 }
 
+const TYPE_OF_FETCH: Record<string, Protocol.Network.ResourceType> = {
+  fetch: 'Fetch',
+  xmlhttprequest: 'XHR',
+  beacon: 'Ping',
+};
+
+/** The runtime calls whatever a script asks for by itself "Other". */
+function resourceTypeOf(
+  {resourceType = 'Other', initiator}: Events.ResourceSendRequest['args']['data'],
+  mimeType?: string,
+): Protocol.Network.ResourceType {
+  if (resourceType !== 'Other') {
+    return resourceType;
+  }
+  return mimeType === 'text/event-stream' ? 'EventSource' : (TYPE_OF_FETCH[initiator?.fetchType ?? ''] ?? 'Other');
+}
+
 /** Null for a request that the trace doesn't have from its sending to its response. */
 export function synthesizeRequest(
   events: RequestEvents,
@@ -108,7 +126,7 @@ export function synthesizeRequest(
         stackTrace: asked.stackTrace,
         isLinkPreload: sent.isLinkPreload ?? false,
         renderBlocking: sent.renderBlocking ?? 'non_blocking',
-        resourceType: sent.resourceType ?? 'Other',
+        resourceType: resourceTypeOf({...sent, initiator: asked.initiator}, response.mimeType),
         fetchPriorityHint: sent.fetchPriorityHint ?? 'auto',
         initialPriority: sent.priority,
         priority: events.changePriority?.args.data.priority ?? sent.priority,

@@ -20,6 +20,15 @@ test('a label that is left empty asks to be removed, once', async () => {
   expect(onRemove).toHaveBeenCalledOnce();
 });
 
+test('Escape ends the edit and does nothing else', async () => {
+  const overlay = showEmptyLabel();
+  const onKeyDown = vi.fn();
+  document.addEventListener('keydown', onKeyDown);
+  onTestFinished(() => document.removeEventListener('keydown', onKeyDown));
+  await userEvent.keyboard('{Escape}');
+  expect([overlay.dataset.userEditingLabel, onKeyDown.mock.calls]).toEqual([undefined, []]);
+});
+
 test.each([
   ['{Shift}', 'generated'],
   ['mine', 'mine'],

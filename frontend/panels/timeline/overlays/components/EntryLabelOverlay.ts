@@ -155,7 +155,8 @@ export class EntryLabelOverlay extends HTMLElement {
       return;
     }
     if (this.#isEditable && (event.key === 'Enter' || event.key === 'Escape')) {
-      event.preventDefault();
+      // Escape would also open or close the drawer.
+      event.consume(true);
       this.#field.blur();
       this.setLabelEditabilityAndRemoveEmptyLabel(false);
       return;
