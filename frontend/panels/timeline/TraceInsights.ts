@@ -51,7 +51,8 @@ export class TraceInsights {
         : null,
     );
     const related = new Map<TraceEvent, RelatedInsight[]>();
-    for (const {id: insightSetKey, model: models} of trace?.insights?.values() ?? []) {
+    const sets = this.#views.sidebar.showsInsights() ? trace?.insights?.values() : [];
+    for (const {id: insightSetKey, model: models} of sets ?? []) {
       for (const model of Object.values(models)) {
         if (model instanceof Error) {
           continue;

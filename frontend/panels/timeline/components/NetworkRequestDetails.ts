@@ -31,6 +31,7 @@ const UIStrings = {
   fromCache: 'From cache',
   yes: 'Yes',
   no: 'No',
+  firstParty: '1st party',
   entity: '3rd party',
   serverTiming: 'Server timing',
   time: 'Time',
@@ -146,6 +147,8 @@ export class NetworkRequestDetails extends HTMLElement {
       }
     }
 
+    const entity = entityMapper?.entityForEvent(request);
+    const party = entity === entityMapper?.firstPartyEntity() ? UIStrings.firstParty : UIStrings.entity;
     const isCached = data.syntheticData.isMemoryCached || data.syntheticData.isDiskCached;
     render(
       html`<div class="network-request-details-content">
@@ -165,7 +168,7 @@ export class NetworkRequestDetails extends HTMLElement {
             ${renderRow(UIStrings.decodedBody, data.decodedBodyLength && bytesToString(data.decodedBodyLength))}
             ${renderRow(UIStrings.blocking, blockingText(request))}
             ${renderRow(UIStrings.fromCache, i18nString(isCached ? UIStrings.yes : UIStrings.no))}
-            ${renderRow(UIStrings.entity, entityMapper?.entityForEvent(request)?.name)}
+            ${renderRow(party, entity?.name)}
           </div>
           <div class="column">${NetworkRequestTooltip.renderTimings(request)}</div>
           ${renderServerTimings(request)}

@@ -102,6 +102,11 @@ export class PerformanceSidebar extends VBox {
     }
   }
 
+  /** Whether insights can be opened here. */
+  showsInsights(): boolean {
+    return !this.#isMobileRuntime;
+  }
+
   /** Null for a trace without insights, such as a CPU profile. */
   setInsights(trace: Omit<InsightSetData, 'insightSetKey'> | null): void {
     if (!this.#isMobileRuntime) {

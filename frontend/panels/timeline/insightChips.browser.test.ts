@@ -1,0 +1,55 @@
+import {afterEach, expect, test, vi} from 'vitest';
+import {experiments} from '#core/root/Runtime.ts';
+import {registerExperiments} from '#entrypoints/main/experiments.ts';
+import {createBindings} from '#testing/bindings.ts';
+import {setUpPage} from '#testing/page.ts';
+import {navigationStart, PAGE_URL, pageStart, request} from '#testing/traces.ts';
+import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {NetworkRequestDetails} from './components/NetworkRequestDetails.ts';
+import type {EventToRelatedInsightsMap} from './components/RelatedInsightChips.ts';
+import {PerformanceSidebar} from './components/Sidebar.ts';
+import {parseTrace} from './LoadedTrace.ts';
+import {TraceInsights} from './TraceInsights.ts';
+
+registerExperiments();
+afterEach(() => void vi.restoreAllMocks());
+
+const load = () => {
+  setUpPage({'annotations-hidden': false});
+  createBindings();
+  const id = `${PAGE_URL}@1000`;
+  const document = request(PAGE_URL, 1000, 3_000_000, {response: {mimeType: 'text/html'}});
+  const traceEvents = [pageStart(), navigationStart(id, 900), document, request('https://cdn.test/a.js', 5000, 10)];
+  return parseTrace({traceEvents: traceEvents.flat(), metadata: {}}, {isFresh: false});
+};
+
+test.each([false, true])(
+  'with the mobile runtime: %s, a slow document has a chip that opens its insight',
+  async isMobile => {
+    vi.spyOn(experiments, 'isEnabled').mockImplementation(name => isMobile && name === 'react-native-specific-ui');
+    const trace = await load();
+    let related: EventToRelatedInsightsMap = new Map();
+    const views = {
+      sidebar: new PerformanceSidebar(),
+      flameChart: {setInsights: (insights: EventToRelatedInsightsMap) => (related = insights)},
+      minimap: {highlightBounds() {}},
+      showSidebar() {},
+    };
+    new TraceInsights(views as never).setTrace(trace);
+    expect(related.has(trace.parsedTrace.NetworkRequests.byTime[0])).toBe(!isMobile);
+  },
+);
+
+test('a request is labelled with the party that the table beside it names', async () => {
+  const {parsedTrace, entityMapper} = await load();
+  const details = new NetworkRequestDetails(new Linkifier());
+  const titles = [];
+  for (const sent of parsedTrace.NetworkRequests.byTime) {
+    await details.setData(parsedTrace, sent, null, entityMapper);
+    titles.push(/(1st|3rd) party\s*(.*)/.exec(details.shadowRoot!.querySelector('.column')!.textContent!)?.slice(1, 3));
+  }
+  expect(titles).toEqual([
+    ['1st', 'shop.example'],
+    ['3rd', expect.stringContaining('cdn.test')],
+  ]);
+});
