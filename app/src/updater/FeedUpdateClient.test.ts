@@ -1,7 +1,7 @@
 import {generateKeyPairSync, type KeyObject} from 'node:crypto';
 import {EventEmitter, once} from 'node:events';
 import {existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync} from 'node:fs';
-import {createServer, type Server} from 'node:http';
+import {createServer, type RequestListener, type Server} from 'node:http';
 import type {AddressInfo} from 'node:net';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
@@ -85,6 +85,35 @@ test.each(['0.1.5', '0.1.4', 'newest'])('version %s is no update', async version
 test('what somebody else has signed is refused', async () => {
   publish('0.2.0', generateKeyPairSync('ed25519').privateKey);
   await expect(client.check()).rejects.toThrow('not signed by the maker');
+});
+
+test.each([
+  ['the feed', '/release', 'release'],
+  ['a file', '/0.2.0/dist/main.js', '0.2.0/dist/main.js'],
+])('%s that never ends is given up as soon as it is too long', async (_what, endless, name) => {
+  publish('0.2.0');
+  const [answer] = server.listeners('request') as RequestListener[];
+  let sent = 0;
+  server.removeAllListeners('request').on('request', (request, response) => {
+    if (request.url !== endless) {
+      answer(request, response);
+      return;
+    }
+    const send = () => {
+      while (!response.destroyed && response.write(Buffer.alloc(65_536))) {
+        sent += 65_536;
+      }
+    };
+    response.on('drain', send);
+    send();
+  });
+  const failed = once(client, 'error');
+  const error = await client.check().then(
+    () => failed,
+    reason => reason,
+  );
+  expect(String(error)).toContain(`${name} is longer than`);
+  expect(sent).toBeLessThan(50e6);
 });
 
 test('a file that was changed on its way leaves everything as it was, and the next try completes', async () => {

@@ -25,6 +25,8 @@ interface Release {
 
 const REQUEST_TIMEOUT_MS = 60_000;
 const PARALLEL_DOWNLOADS = 6;
+/** Many times the size of a feed, which describes every file of the program. */
+const MAX_FEED_BYTES = 4 << 20;
 
 /**
  * Updates the program from a feed. The feed's file `release` has a signature in its first line, followed by a
@@ -56,7 +58,7 @@ export class FeedUpdateClient
     if (!this.#program.packaged && !this.forceDevelopment) {
       return null;
     }
-    const release = this.#read(await (await this.#fetch('release')).text());
+    const release = this.#read((await this.#fetch('release', MAX_FEED_BYTES)).toString());
     if (!isNewer(release.version, this.#program.version)) {
       return null;
     }
@@ -118,7 +120,7 @@ export class FeedUpdateClient
         const known = await Promise.all([file, join(this.#program.programDir, path)].map(tryToRead));
         let content = known.find(candidate => candidate && isRight(candidate));
         if (!content) {
-          content = Buffer.from(await (await this.#fetch(`${version}/${path}`)).arrayBuffer());
+          content = await this.#fetch(`${version}/${path}`, size);
           if (!isRight(content)) {
             throw new Error(`${path} of version ${version} is not what the maker has signed`);
           }
@@ -130,13 +132,23 @@ export class FeedUpdateClient
     await Promise.all(Array.from({length: PARALLEL_DOWNLOADS}, fetchNext));
   }
 
-  async #fetch(path: string): Promise<Response> {
+  /** Fails as soon as the file is longer than `maxBytes`. */
+  async #fetch(path: string, maxBytes: number): Promise<Buffer> {
     const url = `${this.feedUrl}/${path}`;
     const response = await fetch(url, {signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS), cache: 'no-store'});
     if (!response.ok) {
       throw new Error(`${url} answered ${response.status}`);
     }
-    return response;
+    const parts: Uint8Array[] = [];
+    let size = 0;
+    for await (const part of response.body ?? []) {
+      size += part.length;
+      if (size > maxBytes) {
+        throw new Error(`${url} is longer than ${maxBytes} bytes`);
+      }
+      parts.push(part);
+    }
+    return Buffer.concat(parts);
   }
 
   #install(): void {
