@@ -170,6 +170,19 @@ describe.skipIf(process.platform !== 'linux')('with long bodies', () => {
   }, 120_000);
 });
 
+test('a program that is started while the last one still ends takes its place', async () => {
+  const first = await startProgram();
+  const asleep = await connectApp(first);
+  asleep.socket.pause(); // Never confirms the end of its connection.
+  first.child.kill();
+  await vi.waitFor(() => expect(fetch(`http://${first.address}/health`)).rejects.toThrow());
+  const second = await startProgram({XDG_CONFIG_HOME: first.home, NVRA_ROREZUVU_PORT: String(first.port)});
+  onTestFinished(() => void second.stop());
+  expect(first.child.exitCode).toBe(0);
+  expect((await fetch(`http://${first.address}/health`)).ok).toBe(true);
+  asleep.socket.terminate();
+});
+
 test('a port that cannot be had ends the start with a message and status 1', async () => {
   const program = await startProgram({NVRA_ROREZUVU_HOST: '203.0.113.1'});
   expect(await program.ended).toBe(1);

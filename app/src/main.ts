@@ -13,8 +13,13 @@ await (update ? import(pathToFileURL(update).href) : run());
 
 async function run(): Promise<void> {
   const loaded = deferred<Shell>();
+  let isEnding = false;
+  const startedAgain = () => {
+    void loaded.promise.then(shell => shell.focusMainWindow());
+    return !isEnding;
+  };
   // The lock comes first: a second program loads no server, opens no port and no window.
-  if (!(await host.lock(() => void loaded.promise.then(shell => shell.focusMainWindow())))) {
+  if (!(await host.lock(startedAgain))) {
     console.log('Already running');
     host.quit();
     return;
@@ -29,10 +34,14 @@ async function run(): Promise<void> {
   loaded.resolve(shell);
   host.on('activate', () => shell.focusMainWindow());
   host.on('all-closed', () => host.quit());
-  host.on('before-quit', () => void shell.shutdown());
+  const shutDown = () => {
+    isEnding = true;
+    return shell.shutdown();
+  };
+  host.on('before-quit', shutDown);
   host.on('quit', () => shell.removeSession());
   const end = async () => {
-    await shell.shutdown();
+    await shutDown();
     host.exit(0);
   };
   // A second SIGINT or SIGTERM ends the program at once. SIGHUP may come twice from a closing terminal.
@@ -41,6 +50,7 @@ async function run(): Promise<void> {
     await shell.start();
   } catch (error) {
     console.error('[desktop] failed to start', error);
+    isEnding = true;
     host.exit(1);
   }
 }

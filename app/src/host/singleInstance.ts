@@ -3,20 +3,25 @@ import {mkdirSync, rmSync} from 'node:fs';
 import {connect, createServer} from 'node:net';
 import {isAbsolute, join} from 'node:path';
 
+/** What the owner of a lock tells another process while it ends. */
+const ENDING = 'ending';
+
 /**
- * Tries to lock the folder and resolves to whether that worked. The owner of the lock is told of every later try. The
- * lock ends with the process, also after a crash.
+ * Tries to lock the folder and resolves to whether that worked. The owner of the lock is told of every later try, and
+ * answers whether it stays. If it doesn't, the other process waits for its end and then gets the lock. The lock ends
+ * with the process, also after a crash.
  */
-export async function lockFolder(folder: string, onSecondInstance: () => void): Promise<boolean> {
+export async function lockFolder(folder: string, onSecondInstance: () => boolean): Promise<boolean> {
   const address = lockAddress(folder);
   for (;;) {
     if (await listen(address, onSecondInstance)) {
       return true;
     }
-    if (await knock(address)) {
+    const owner = await knock(address);
+    if (owner === 'stays') {
       return false;
     }
-    if (isAbsolute(address) && process.platform !== 'win32') {
+    if (owner === 'gone' && isAbsolute(address) && process.platform !== 'win32') {
       // A killed process leaves its socket file behind.
       rmSync(address, {force: true});
     }
@@ -36,12 +41,15 @@ function lockAddress(folder: string): string {
   }
 }
 
-function listen(address: string, onSecondInstance: () => void): Promise<boolean> {
+function listen(address: string, onSecondInstance: () => boolean): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const server = createServer(socket => {
       socket.on('error', () => {});
-      socket.end();
-      onSecondInstance();
+      if (onSecondInstance()) {
+        socket.end();
+      } else {
+        socket.unref().write(ENDING); // Stays open until this process has ended.
+      }
     });
     server.unref();
     server.once('error', (error: NodeJS.ErrnoException) => {
@@ -55,13 +63,16 @@ function listen(address: string, onSecondInstance: () => void): Promise<boolean>
   });
 }
 
-/** Whether a process listens on the address. */
-function knock(address: string): Promise<boolean> {
+/** Asks the owner of the lock whether it stays. If it is ending, this resolves when it has ended. */
+function knock(address: string): Promise<'stays' | 'ended' | 'gone'> {
   return new Promise(resolve => {
-    const socket = connect(address, () => {
-      socket.destroy();
-      resolve(true);
+    let answer = '';
+    const socket = connect(address).setEncoding('utf8');
+    socket.on('data', text => {
+      answer += text;
     });
-    socket.on('error', () => resolve(false));
+    socket.on('end', () => socket.destroy());
+    socket.on('error', (error: NodeJS.ErrnoException) => resolve(error.syscall === 'connect' ? 'gone' : 'ended'));
+    socket.on('close', () => resolve(answer === ENDING ? 'ended' : 'stays'));
   });
 }
