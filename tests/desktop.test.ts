@@ -148,6 +148,28 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await frame.sees('of-old');
   });
 
+  test('Enter closes message boxes one after another, although the page behind them loads meanwhile', async () => {
+    const window = await Page.find(host, display, 'window.html');
+    const frame = await Page.find(host, display, 'rn_keldra.html');
+    const boxes = `all('dialog').length`;
+    const focused = `document.activeElement.textContent`;
+    await shell.openWelcome();
+    for (const title of ['first', 'second']) {
+      void host.messageBox(shell.window, {type: 'info', title, message: title});
+    }
+    await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(2), WAIT);
+    await shell.openRuntime('old');
+    await frame.sees('of-old');
+    await frame.evaluate(`all('#console-prompt, .cm-content').at(-1)?.focus()`);
+    await frame.evaluate(`new Promise(resolve => setTimeout(resolve, 300))`);
+    expect(await window.evaluate(focused)).toBe('确定');
+    for (const left of [1, 0]) {
+      await display.act('key', 'Return');
+      await vi.waitFor(async () => expect(await window.evaluate(boxes)).toBe(left), WAIT);
+    }
+    await vi.waitFor(async () => expect(await frame.evaluate('document.hasFocus()')).toBe(true), WAIT);
+  });
+
   test('a saved file replaces no other, and the window says where it is', async () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
     const window = await Page.find(host, display, 'window.html');

@@ -41,3 +41,10 @@ export function showMessageBox(box: DrawnBox, answer: (button: number) => void):
   document.body.append(dialog);
   dialog.showModal();
 }
+
+/** Gives the focus to the default button of the box on top. Returns false if no box is open. */
+export function focusMessageBox(): boolean {
+  const button = [...document.querySelectorAll<HTMLElement>('.message-box [autofocus]')].at(-1);
+  button?.focus();
+  return button !== undefined;
+}

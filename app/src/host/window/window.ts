@@ -1,6 +1,6 @@
 import {followSystemColours, setDark} from '../../colours.ts';
 import {MenuBar} from './MenuBar.ts';
-import {showMessageBox} from './messageBox.ts';
+import {focusMessageBox, showMessageBox} from './messageBox.ts';
 import type {FromWindow, Key, ToWindow} from './messages.ts';
 
 const globals = globalThis as typeof globalThis & {
@@ -17,6 +17,13 @@ const menuBar = new MenuBar(document.querySelector('#menu-bar')!, tell);
 
 function tell(message: FromWindow): void {
   globals.tell?.(JSON.stringify(message));
+}
+
+/** Keys go to the page, but to a message box as long as one is open. */
+function focusPage(): void {
+  if (!focusMessageBox()) {
+    page.focus();
+  }
 }
 
 globals.receive = message => {
@@ -46,7 +53,7 @@ globals.receive = message => {
       menuBar.close();
       showMessageBox(message.box, button => {
         tell({type: 'answer', id: message.box.id, button});
-        page.focus();
+        focusPage();
       });
   }
 };
@@ -87,8 +94,16 @@ for (const type of ['dragover', 'drop']) {
 // Focuses the page at the start and whenever the window gets the focus again.
 addEventListener('focus', () => {
   if (document.activeElement === document.body) {
-    page.focus();
+    focusPage();
   }
+});
+// Pages take the focus while they load, also from a message box. It can only be taken back once it has moved.
+addEventListener('blur', () => {
+  setTimeout(() => {
+    if (document.activeElement === page) {
+      focusMessageBox();
+    }
+  });
 });
 page.focus();
 
