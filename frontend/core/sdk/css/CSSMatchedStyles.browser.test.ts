@@ -42,10 +42,16 @@ const FIXTURE = `<!doctype html><style>
   @property --typed { syntax: "<color>"; inherits: false; initial-value: rgb(0, 0, 2) }
   #a#a { --flag: 2px; --typed: rgb(0, 0, 3); margin-bottom: var(--flag); outline-color: var(--typed) }
 
+  #v { --own: 13px; --size: 14px; --kept: 15px; color: rgb(0, 0, 6) }
+  #v::before { content: "x"; --size: 16px; --kept: inherit; top: var(--base); left: var(--own); right: var(--size); bottom: var(--kept); color: inherit }
+  #v::selection { color: var(--ink) } #v { --ink: rgb(0, 0, 7) }
+  @keyframes grow { to { order: 1 } } #v { animation: grow 1s }
+  #v::first-line { word-spacing: var(--size) }
+
   p { margin-top: revert; color: inherit; left: revert-layer } @layer low { p { left: 1px } }
 </style>
 <section><div id="a" style="flex-grow: 2 !important; cursor: help"></div></section>
-<input id="hidden" type="hidden"><p id="p"></p>
+<section id="v">text</section><input id="hidden" type="hidden"><p id="p"></p>
 <div id="host" style="order: 3 !important; z-index: 4"><template shadowrootmode="open">
   <style>:host { order: 4 !important; z-index: 5; padding-top: 7px !important } slot { word-spacing: 6px }</style><slot></slot>
 </template><b id="slotted"></b></div>`;
@@ -82,6 +88,9 @@ test('the active declaration gives the value that the page computes', async () =
     ['a', 'before', 'top left content'],
     ['a', 'first-line', 'word-spacing'],
     ['a', 'selection', 'color background-color'],
+    ['v', 'before', 'top left right bottom'],
+    ['v', 'selection', 'color'],
+    ['v', 'first-line', 'word-spacing'],
     ['hidden', '', 'display'],
     ['host', '', 'order z-index padding-top'],
     ['slotted', '', 'word-spacing cursor'],
@@ -114,6 +123,9 @@ test('variables compute as in the page', async () => {
   for (const name of names) {
     expect.soft(matched.computeCSSVariable(style, name)?.value ?? '', name).toBe(await computed('a', name));
   }
+  const animated = await matchedOf('v');
+  const [keyframe] = animated.keyframes()[0].keyframes();
+  expect(animated.computeCSSVariable(keyframe.style, '--size')?.value).toBe('14px');
 });
 
 test('a CSS-wide keyword leads to the declaration that it stands for, and an edited selector is tested anew', async () => {
@@ -123,6 +135,9 @@ test('a CSS-wide keyword leads to the declaration that it stands for, and an edi
   const sourceOf = (name: string) =>
     matched.resolveGlobalKeyword(style.getActiveProperty(name)!, style.getPropertyValue(name))?.value;
   expect([sourceOf('color'), sourceOf('left')]).toEqual(['rgb(0, 0, 1)', '1px']);
+  const withBefore = await matchedOf('v');
+  const [before] = withBefore.pseudoStyles('before');
+  expect(withBefore.resolveGlobalKeyword(before.getActiveProperty('color')!, 'inherit')?.value).toBe('rgb(0, 0, 6)');
 
   const rule = style.parentRule as CSSStyleRule;
   matched.cssModel().addEventListener('StyleSheetChanged', ({data}) => data.edit && rule.rebase(data.edit));

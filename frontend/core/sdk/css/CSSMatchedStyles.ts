@@ -200,8 +200,8 @@ export class CSSMatchedStyles {
     return new NodeStylesCascade(this, styles, isInherited, isHighlight);
   }
 
-  #inheritanceCascade(nodeCascades: NodeStylesCascade[]): InheritanceCascade {
-    const cascade = new InheritanceCascade(nodeCascades, this.#registeredProperties);
+  #inheritanceCascade(nodeCascades: NodeStylesCascade[], element?: InheritanceCascade): InheritanceCascade {
+    const cascade = new InheritanceCascade(nodeCascades, this.#registeredProperties, element);
     for (const style of cascade.styles()) {
       this.#cascadeOfStyle.set(style, cascade);
     }
@@ -243,6 +243,10 @@ export class CSSMatchedStyles {
       cascades.push(this.#nodeCascade(styles.filter(hasInheritedProperties), ancestor, true));
     }
     this.#mainCascade = this.#inheritanceCascade(cascades);
+    // These blocks have no place in the cascade, but use the node's variables.
+    const others = [...this.#keyframes.flatMap(rule => rule.keyframes()), ...this.#positionTryRules];
+    const styles = others.map(({style}) => style);
+    this.#inheritanceCascade([new NodeStylesCascade(this, styles, false)], this.#mainCascade);
   }
 
   #buildPseudoCascades(ancestors: DOMNode[]): void {
@@ -288,10 +292,10 @@ export class CSSMatchedStyles {
       }
     }
     for (const [type, cascades] of byType) {
-      this.#pseudoCascades.set(type, this.#inheritanceCascade(cascades));
+      this.#pseudoCascades.set(type, this.#inheritanceCascade(cascades, this.#mainCascade));
     }
     for (const [name, cascades] of byHighlightName) {
-      this.#highlightCascades.set(name, this.#inheritanceCascade(cascades));
+      this.#highlightCascades.set(name, this.#inheritanceCascade(cascades, this.#mainCascade));
     }
   }
 
@@ -432,7 +436,7 @@ export class CSSMatchedStyles {
     return this.recomputeMatchingSelectors(rule);
   }
 
-  // The cascade. A style that belongs to none, as that of a keyframe, gets empty answers.
+  // The cascade. A style that belongs to none, as that of a function, gets empty answers.
 
   /** Null for a declaration outside the cascade, for example one of an ancestor that isn't inherited. */
   propertyState(property: CSSProperty): PropertyState | null {

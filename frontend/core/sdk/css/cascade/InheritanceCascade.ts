@@ -41,11 +41,19 @@ export class InheritanceCascade {
   /** The variables visible at each node: its own as written, inherited ones computed. */
   readonly #available = new Map<NodeStylesCascade, Variables>();
   readonly #computed = new Map<NodeStylesCascade, Variables>();
+  #forPseudoElements: Variables = new Map();
   #isInitialized = false;
+  /** For a pseudo-element, the cascade of its element. */
+  readonly #element: InheritanceCascade | null;
 
-  constructor(nodeCascades: NodeStylesCascade[], registeredProperties: CSSRegisteredProperty[]) {
+  constructor(
+    nodeCascades: NodeStylesCascade[],
+    registeredProperties: CSSRegisteredProperty[],
+    element: InheritanceCascade | null = null,
+  ) {
     this.#nodeCascades = nodeCascades;
     this.#registeredProperties = registeredProperties;
+    this.#element = element;
     for (const cascade of nodeCascades) {
       for (const style of cascade.styles) {
         this.#cascadeOfStyle.set(style, cascade);
@@ -117,6 +125,12 @@ export class InheritanceCascade {
     return cascade ? this.#computeVariable(cascade, name, new SCCTracker()) : null;
   }
 
+  /** All inherited ones and those of the node itself, computed. */
+  variablesForPseudoElements(): Variables {
+    this.#ensureInitialized();
+    return this.#forPseudoElements;
+  }
+
   #computeVariables(): void {
     const visible: Variables = new Map();
     const put = (declaration: DeclarationSource) => {
@@ -125,6 +139,11 @@ export class InheritanceCascade {
     };
     for (const registration of this.#registeredProperties) {
       put(new DeclarationSource(registration));
+    }
+    for (const [name, variable] of this.#element?.variablesForPseudoElements() ?? []) {
+      if (this.#registration(name)?.inherits() !== false) {
+        visible.set(name, variable);
+      }
     }
     for (const cascade of this.#nodeCascades.toReversed()) {
       const declared = [...cascade.activeProperties.values()].filter(({name}) => name.startsWith('--'));
@@ -143,6 +162,7 @@ export class InheritanceCascade {
         visible.set(name, computed);
       }
     }
+    this.#forPseudoElements = visible;
   }
 
   #computeVariable(cascade: NodeStylesCascade, name: string, tracker: SCCTracker): CSSVariableValue | null {
@@ -222,8 +242,13 @@ export class InheritanceCascade {
 
   #inAncestors(name: string, style: CSSStyleDeclaration): CSSProperty | null {
     const index = this.#nodeCascades.findIndex(cascade => cascade.styles.includes(style));
+    const ancestors = this.#nodeCascades.slice(index + 1);
+    // A highlight inherits from those of the ancestors, and only its variables from the element.
+    if (this.#element && (name.startsWith('--') || !this.#nodeCascades[index].isHighlight)) {
+      ancestors.push(...this.#element.#nodeCascades);
+    }
     return firstDeclarationIn(
-      this.#nodeCascades.slice(index + 1).flatMap(cascade => cascade.applyingStyles()),
+      ancestors.flatMap(cascade => cascade.applyingStyles()),
       name,
     );
   }
@@ -242,6 +267,9 @@ export class InheritanceCascade {
   }
 
   resolveGlobalKeyword(property: CSSProperty, keyword: string): DeclarationSource | null {
+    if (this.#element && !this.#cascadeOfStyle.has(property.ownerStyle)) {
+      return this.#element.resolveGlobalKeyword(property, keyword);
+    }
     const source = this.#sourceOfKeyword(property, keyword);
     return source && new DeclarationSource(source);
   }

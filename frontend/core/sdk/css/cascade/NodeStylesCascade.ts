@@ -47,7 +47,7 @@ export class NodeStylesCascade {
   /** Whether the node is an ancestor of the one that is inspected. */
   readonly #isInherited: boolean;
   /** Highlights inherit all their properties. */
-  readonly #isHighlight: boolean;
+  readonly isHighlight: boolean;
   readonly propertiesState = new Map<CSSProperty, PropertyState>();
   /** By canonical name. */
   readonly activeProperties = new Map<string, CSSProperty>();
@@ -56,7 +56,7 @@ export class NodeStylesCascade {
     this.#owner = owner;
     this.styles = styles;
     this.#isInherited = isInherited;
-    this.#isHighlight = isHighlight;
+    this.isHighlight = isHighlight;
   }
 
   /** The styles whose selectors and conditions match. An edit may change this. */
@@ -72,7 +72,7 @@ export class NodeStylesCascade {
     const metadata = cssMetadata();
     for (const style of this.applyingStyles().reverse()) {
       for (const property of style.allProperties()) {
-        const isOutOfReach = this.#isInherited && !this.#isHighlight && !metadata.isPropertyInherited(property.name);
+        const isOutOfReach = this.#isInherited && !this.isHighlight && !metadata.isPropertyInherited(property.name);
         // Derived longhands are handled together with their shorthand.
         if (isOutOfReach || (style.range && !property.range)) {
           continue;
