@@ -8,7 +8,6 @@ import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
 import type {CSSStyleDeclaration} from '#core/sdk/css/CSSStyleDeclaration.ts';
 import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
 import type {StyleSheetEdit} from '#core/sdk/css/StyleSheetEdit.ts';
-import {TextRange} from '#models/text_utils/TextRange.ts';
 import {FontEditorSectionManager} from '#panels/elements/values/FontEditorSectionManager.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
@@ -19,6 +18,7 @@ import {TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {createAncestorLines, createClosingBrace, createContainerLink, indentElement} from './ancestorRules.ts';
 import {showSectionMenu} from './contextMenus.ts';
+import {placeBelow} from './placeBelow.ts';
 import {createRuleOriginNode, ruleLocation, styleTitle} from './ruleOrigin.ts';
 import {SectionHeader} from './SectionHeader.ts';
 import {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
@@ -124,7 +124,7 @@ export class StylePropertiesSection {
         'plus',
         i18nString(UIStrings.insertStyleRuleBelow),
         'elements.new-style-rule',
-        () => this.#insertRuleBelow(),
+        () => void this.#insertRuleBelow(),
       );
       button.classList.add('new-rule-toolbar');
       button.tabIndex = -1;
@@ -470,13 +470,15 @@ export class StylePropertiesSection {
     this.parentPane.refreshUpdate(this);
   }
 
-  #insertRuleBelow(): void {
-    const {range, styleSheetId} = this.styleInternal;
-    if (range && styleSheetId) {
-      // Right behind the closing brace; bare nested declarations have none.
-      const column = range.endColumn + (this.header.isHidden() ? 0 : 1);
-      this.parentPane.addBlankSection(this, styleSheetId, TextRange.createFromLocation(range.endLine, column));
-    }
+  async #insertRuleBelow(): Promise<void> {
+    const {styleSheetId} = this.styleInternal;
+    await this.parentPane.runUserOperation(async () => {
+      const text = styleSheetId && (await this.styleInternal.cssModel().getStyleSheetText(styleSheetId));
+      const {range} = this.styleInternal;
+      if (text && range) {
+        this.parentPane.addBlankSection(this, styleSheetId, placeBelow(range, text));
+      }
+    });
   }
 
   // Keyboard and pointer

@@ -52,7 +52,8 @@ test('declarations are changed, stepped, added with completion, disabled and rem
 });
 
 test('Escape puts the exact text back, after previews of an old declaration and of a new one', async () => {
-  const css = '.a{top:1px ;/* why */left:2px}';
+  // The Computed pane writes the length differently, so that each value is found once.
+  const css = '.a{top:1.0px ;/* why */left:2px}';
   const {page, row, rows, section, expectSheet, expectEditing} = await openStylePanes(css);
   await userEvent.click(row('top').valueElement);
   await userEvent.keyboard('{ArrowUp}');
@@ -76,7 +77,7 @@ test('Escape puts the exact text back, after previews of an old declaration and 
         .slice(0, 2)
         .map(each => each.renderedPropertyText()),
     )
-    .toEqual(['top: 1px', 'left: 2px']);
+    .toEqual(['top: 1.0px', 'left: 2px']);
 });
 
 test('Escape leaves nothing to undo behind', async () => {
@@ -159,6 +160,35 @@ test('selectors, at-rules and keyframe keys are edited, and rules added', async 
   await userEvent.keyboard('{Escape}');
   await expect.poll(() => section('i, #t').rows()[0].overloaded()).toBe(true);
   expect(await pane.getFormattedChanges()).toContain('animation: none;');
+});
+
+test('a rule is inserted below another where the browser takes it, whatever is around the other', async () => {
+  const sheet = [
+    '@layer l { .a {order: 1} }',
+    '@media all { @supports (top: 0) { #t {order: 2} } i {} }',
+    '@scope (html) { p {order: 3} }',
+    'body { @media all { p#t {order: 4} } }',
+    '.b, p.a { order: 5 }',
+  ];
+  const {rows, expectSheet} = await openStylePanes(sheet.join('\n'));
+  const results = [
+    `${sheet[0]}\n\nb0 {}`,
+    sheet[1].replace(' i', '\n\nb1 {} i'),
+    `${sheet[2]}\n\nb2 {}`,
+    `${sheet[3]}\n\nb3 {}`,
+    `${sheet[4]}\n\nb4 {}`,
+  ];
+  for (const [index, result] of results.entries()) {
+    const section = rows()
+      .find(({property}) => property.value === `${index + 1}`)!
+      .section();
+    await userEvent.hover(section.element);
+    await userEvent.click(section.element.querySelector('.new-rule-toolbar')!);
+    await expect.poll(() => deepActiveElement(document)?.textContent).toBe('p#t');
+    await userEvent.keyboard(`b${index}{Enter}`);
+    sheet[index] = result;
+    await expectSheet(sheet.join('\n'));
+  }
 });
 
 test('what is typed while the page is still answering goes into the next field', async () => {

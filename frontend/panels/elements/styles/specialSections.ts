@@ -32,12 +32,13 @@ export class BlankStylePropertiesSection extends StylePropertiesSection {
     this.#header = header;
     this.#location = location;
     const {parentRule, range} = insertAfter;
-    // Only a rule right after its neighbour lies in the same at-rules.
+    // Only a rule right after its neighbour lies in the same at-rules. Bare nested declarations have no brace of their own.
     const isAdjacent =
       insertAfter.styleSheetId === header.id &&
       range?.endLine === location.startLine &&
       location.startColumn - range.endColumn <= 1;
-    this.#neighbour = isAdjacent && parentRule instanceof CSSStyleRule ? parentRule : null;
+    this.#neighbour =
+      isAdjacent && parentRule instanceof CSSStyleRule && parentRule.selectors.length ? parentRule : null;
   }
 
   rulePrefix(): string {
