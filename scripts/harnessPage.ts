@@ -6,6 +6,10 @@ import {shortPath} from './shortPath.mjs';
 const frontend = join(import.meta.dirname, '../frontend');
 const FOLDERS = ['core', 'entrypoints', 'legacy_test_runner', 'models', 'panels', 'services', 'ui'];
 const PAGE = 'integration_test_runner.html';
+/** Scripts also find the items of toolbars in the module `ui/legacy/Toolbar.js`. */
+const TOOLBAR_ITEMS = ['Item', 'Button', 'Toggle', 'MenuButton', 'ComboBox', 'Checkbox', 'Input'].map(
+  name => `ui/legacy/toolbar/Toolbar${name}`,
+);
 
 /** The modules that scripts of the test harness can import. */
 export function frontendModules(): string[] {
@@ -34,10 +38,9 @@ export function besideOtherPages(): Plugin {
       const page = readFileSync(join(folder, PAGE), 'utf8');
       writeFileSync(join(folder, '..', PAGE), page.replaceAll('"./', '"./harness/'));
       for (const [path, file] of shortPaths()) {
-        writeFileSync(
-          join(folder, `${path}.js`),
-          `export * from './${posix.relative(posix.dirname(path), file)}.js';\n`,
-        );
+        const modules = [file, ...(path === 'ui/legacy/Toolbar' ? TOOLBAR_ITEMS : [])];
+        const lines = modules.map(name => `export * from './${posix.relative(posix.dirname(path), name)}.js';\n`);
+        writeFileSync(join(folder, `${path}.js`), lines.join(''));
       }
     },
   };

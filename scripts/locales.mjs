@@ -13,6 +13,7 @@ const SHARED_TABLES = new Map([
   ['core/host/HostedModeFrontendHost', 'core/host/InspectorFrontendHost'],
   ['entrypoints/inspector_main/InspectorMainImpl', 'entrypoints/inspector_main/InspectorMain'],
   ['ui/legacy/components/cookie_table/cookieRows', 'ui/legacy/components/cookie_table/CookiesTable'],
+  ['ui/legacy/toolbar/ToolbarToggle', 'ui/legacy/Toolbar'],
   ...['DataGridNode', 'announcements', 'contextMenu'].map(
     file =>
       /** @type {[string, string]} */ ([

@@ -68,11 +68,11 @@ const AREAS = `
   import {TargetManager} from 'rorezuvu/core/sdk/target/TargetManager.js';
   import {DataGridImpl} from 'rorezuvu/ui/legacy/components/data_grid/DataGrid.js';
   import {DataGridNode} from 'rorezuvu/ui/legacy/components/data_grid/DataGridNode.js';
-  import {XLink} from 'rorezuvu/ui/legacy/XLink.js';
+  import {ToolbarButton} from 'rorezuvu/ui/legacy/Toolbar.js';
 
   const report = (area, fact) => TestRunner.addResult(area + ' ' + JSON.stringify(fact));
   report('the very modules of the page', TargetManager.instance().primaryPageTarget() === TestRunner.mainTarget);
-  report('a module by its path without the subfolder', customElements.get('x-link') === XLink);
+  report('a module by its path without the subfolder', new ToolbarButton('Buy').element.title);
   await TestRunner.loadHTML('<title>Shop</title><style>button { color: red }</style><button disabled>Buy</button>');
   report('accessibility', (await AccessibilityTestRunner.describe('button'))[0]);
   await TestRunner.evaluateInPage('document.cookie = "a=1"; localStorage.b = "2"');
@@ -111,7 +111,7 @@ test('Each area of the inspector has a module that tells a scenario of it', asyn
   }`;
   expect(await run(AREAS, 'areas.js', {'shop.js': shop})).toEqual([
     'the very modules of the page true',
-    'a module by its path without the subfolder true',
+    'a module by its path without the subfolder "Buy"',
     'accessibility "button \\"Buy\\""',
     'application ["a=1","b=2"]',
     'axe_core ["image-alt: <img>"]',

@@ -4,7 +4,8 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
-import {ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import styles from './nodeIcon.css?inline';
 
 const UIStrings = {

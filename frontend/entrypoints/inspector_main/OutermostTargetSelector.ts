@@ -8,7 +8,8 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {ListModel} from '#ui/legacy/lists/ListModel.ts';
 import {SoftDropDown, type SoftDropDownDelegate} from '#ui/legacy/menus/SoftDropDown.ts';
-import {ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import styles from './outermostTargetSelector.css?inline';
 
 const UIStrings = {

@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
@@ -10,7 +11,9 @@ import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {type ToolbarItem, type ToolbarItemProvider, ToolbarMenuButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
+import {ToolbarMenuButton} from '#ui/legacy/toolbar/ToolbarMenuButton.ts';
 import {DockController, type DockState} from '#ui/legacy/views/DockController.ts';
 import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';

@@ -1,5 +1,6 @@
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
-import {Toolbar, type ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 
 const SHOW_SETTINGS = 'settings.show';
 

@@ -4,7 +4,8 @@ import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {type Observer, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {ToolbarButton, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 
 const UIStrings = {
   connectionStatusDisconnectedTooltip: 'Debugging connection was closed',

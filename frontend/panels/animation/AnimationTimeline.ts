@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import {Throttler} from '#core/common/async/Throttler.ts';
 import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {documentationAddress} from '#core/common/resources/website.ts';
@@ -15,7 +16,7 @@ import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManag
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {createSVGChild} from '#ui/legacy/controls/UIUtils.ts';
 import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
-import {ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';

@@ -1,6 +1,8 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {ToolbarButton, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {moveFocusByArrows, setTabStop} from './tabStops.ts';
 

@@ -7,7 +7,8 @@ import {DOMStorageItemsView} from '#panels/application/storage/DOMStorageItemsVi
 import type {DOMStorage} from '#panels/application/storage/DOMStorageModel.ts';
 import {ExtensionStorageItemsView} from '#panels/application/storage/ExtensionStorageItemsView.ts';
 import type {ExtensionStorage} from '#panels/application/storage/ExtensionStorageModel.ts';
-import {Toolbar, type ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {PanelWithSidebar} from '#ui/legacy/views/Panel.ts';
 import {SimpleView} from '#ui/legacy/views/View.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';

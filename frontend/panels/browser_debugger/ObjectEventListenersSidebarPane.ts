@@ -2,7 +2,8 @@ import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {EventListenersView} from '#panels/event_listeners/EventListenersView.ts';
 import type {ActionDelegate as Delegate} from '#ui/legacy/actions/ActionRegistration.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
-import {Toolbar, type ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 

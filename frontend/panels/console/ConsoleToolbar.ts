@@ -5,7 +5,10 @@ import {getIssueCountsEnumeration, IssueCounter} from '#ui/components/issue_coun
 import type {ProgressIndicator} from '#ui/legacy/controls/ProgressIndicator.ts';
 import {createSettingCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
 import {setTitle} from '#ui/legacy/controls/UIUtils.ts';
-import {Toolbar, ToolbarButton, ToolbarItem, ToolbarSettingToggle, ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarItem, ToolbarText} from '#ui/legacy/toolbar/ToolbarItem.ts';
+import {ToolbarSettingToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import {getRegisteredViewExtensions} from '#ui/legacy/views/ViewRegistration.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 

@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import type {Revealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
@@ -8,7 +9,7 @@ import {
   type ResourceKey,
 } from '#core/sdk/page/PageResourceLoader.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';

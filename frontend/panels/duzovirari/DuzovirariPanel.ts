@@ -1,8 +1,11 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {AuditArtifacts, AuditReport} from '#services/page_audits/AuditReport.ts';
 import {DropTarget, Type} from '#ui/legacy/overlays/DropTarget.ts';
-import {type Toolbar, ToolbarButton, ToolbarSettingToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarSettingToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import {Panel} from '#ui/legacy/views/Panel.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AuditCancelledError, DuzovirariController} from './DuzovirariController.ts';

@@ -3,7 +3,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import type {AuditReport} from '#services/page_audits/AuditReport.ts';
 import {createOption} from '#ui/legacy/controls/UIUtils.ts';
-import {ToolbarComboBox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
 
 const UIStrings = {
   reports: 'Reports',

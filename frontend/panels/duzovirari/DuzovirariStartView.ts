@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import type {Setting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {Button} from '#ui/components/buttons/Button.ts';
@@ -7,7 +8,10 @@ import {createSettingCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import {XLink} from '#ui/legacy/controls/XLink.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {type Toolbar, ToolbarItem, ToolbarSettingCheckbox, ToolbarSettingComboBox} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
+import {ToolbarSettingComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {type Preset, Presets, type RuntimeSetting, RuntimeSettings} from './auditSettings.ts';
 import type {DuzovirariController} from './DuzovirariController.ts';

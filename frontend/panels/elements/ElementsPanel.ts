@@ -17,7 +17,7 @@ import {ExtensionBridge} from '#panels/extensions/forward/ExtensionBridge.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
-import type {ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import {Panel} from '#ui/legacy/views/Panel.ts';
 import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';
 import type {ViewLocation} from '#ui/legacy/views/ViewLocation.ts';

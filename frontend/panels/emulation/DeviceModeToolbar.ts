@@ -12,7 +12,11 @@ import {EmulatedDevice, Horizontal, isSpanned, type Mode, Vertical} from '#model
 import {EmulatedDevicesList} from '#models/emulation/EmulatedDevicesList.ts';
 import {throttlingManager} from '#panels/mobile_throttling/ThrottlingManager.ts';
 import {ContextMenu, type ContextMenuSection} from '#ui/legacy/menus/ContextMenu.ts';
-import {Toolbar, ToolbarButton, ToolbarItem, ToolbarMenuButton, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
+import {ToolbarMenuButton} from '#ui/legacy/toolbar/ToolbarMenuButton.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {type SizeChangedEvent, SizeInputElement} from './components/DeviceSizeInputElement.ts';
 

@@ -1,4 +1,4 @@
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import type {ViewSignals} from './ExtensionView.ts';
 
 /** A button in the toolbar of an extension's panel. */

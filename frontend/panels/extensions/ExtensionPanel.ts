@@ -1,4 +1,4 @@
-import type {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {Panel} from '#ui/legacy/views/Panel.ts';
 import {SearchableView, type SearchConfig, type SearchProvider} from '#ui/legacy/views/SearchableView.ts';
 import {SimpleView} from '#ui/legacy/views/View.ts';

@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import type {Revealer} from '#core/common/registration/Revealer.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -13,7 +14,8 @@ import {
 import {IssuesManager} from '#models/issues_manager/IssuesManager.ts';
 import {createIssueDescriptionFromMarkdown} from '#models/issues_manager/MarkdownIssueDescription.ts';
 import {getIssueCountsEnumeration, IssueCounter} from '#ui/components/issue_counter/IssueCounter.ts';
-import {ToolbarItem, ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';

@@ -9,7 +9,7 @@ import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {boundsForTransformedPoints} from '#ui/legacy/dom/Geometry.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
-import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

@@ -1,7 +1,8 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import {ToolbarText} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {MessageLevelMenu} from './MessageLevelMenu.ts';

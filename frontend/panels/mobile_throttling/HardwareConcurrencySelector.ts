@@ -3,7 +3,8 @@ import {CPUThrottlingManager} from '#core/sdk/emulation/CPUThrottlingManager.ts'
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
 import {createInput} from '#ui/legacy/controls/UIUtils.ts';
-import {ToolbarButton, ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 
 const UIStrings = {
   hardwareConcurrency: 'Hardware concurrency',

@@ -24,7 +24,9 @@ import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions
 import type {Context} from '#ui/legacy/actions/Context.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {ToolbarCheckbox, ToolbarComboBox, ToolbarMenuButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
+import {ToolbarComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
+import {ToolbarMenuButton} from '#ui/legacy/toolbar/ToolbarMenuButton.ts';
 import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {createHardwareConcurrencySelector, type HardwareConcurrencySelector} from './HardwareConcurrencySelector.ts';

@@ -17,7 +17,7 @@ import {createSettingCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import type {ContextMenu, Provider} from '#ui/legacy/menus/ContextMenu.ts';
 import {FilterBar} from '#ui/legacy/toolbar/FilterBar.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {Panel} from '#ui/legacy/views/Panel.ts';
 import type {TabbedLocation} from '#ui/legacy/views/TabbedLocation.ts';
 import type {ViewLocation, ViewLocationResolver} from '#ui/legacy/views/ViewLocation.ts';

@@ -6,16 +6,13 @@ import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {createFileSelectorElement} from '#ui/legacy/controls/UIUtils.ts';
 import type {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import type {FilterBar} from '#ui/legacy/toolbar/FilterBar.ts';
-import {
-  Toolbar,
-  ToolbarButton,
-  ToolbarComboBox,
-  ToolbarItem,
-  ToolbarMenuButton,
-  ToolbarSettingCheckbox,
-  ToolbarSettingToggle,
-  ToolbarToggle,
-} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
+import {ToolbarComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
+import {ToolbarMenuButton} from '#ui/legacy/toolbar/ToolbarMenuButton.ts';
+import {ToolbarSettingToggle, ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {NetworkLogView} from './log/NetworkLogView.ts';

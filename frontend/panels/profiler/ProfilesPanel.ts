@@ -12,7 +12,8 @@ import objectValueStyles from '#ui/legacy/components/object_ui/objectValue.css?i
 import {createFileSelectorElement} from '#ui/legacy/controls/UIUtils.ts';
 import {anotherProfilerActiveLabel} from '#ui/legacy/dom/Labels.ts';
 import {MessageDialog} from '#ui/legacy/overlays/MessageDialog.ts';
-import {Toolbar, type ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {TreeOutlineInShadow} from '#ui/legacy/tree/TreeOutline.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {PanelWithSidebar} from '#ui/legacy/views/Panel.ts';

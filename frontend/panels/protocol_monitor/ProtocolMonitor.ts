@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toISO8601Compact} from '#core/platform/DateUtilities.ts';
 import {test as hooks} from '#core/protocol_client/testHooks.ts';
@@ -10,8 +11,10 @@ import {FilterSuggestionBuilder} from '#ui/legacy/editing/FilterSuggestionBuilde
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {ToolbarButton, type ToolbarItem, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {ToolbarFilter, ToolbarInput} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {Panel} from '#ui/legacy/views/Panel.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';

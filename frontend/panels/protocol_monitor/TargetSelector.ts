@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {ToolbarComboBox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
 
 const UIStrings = {
   selectTarget: 'Select a target',

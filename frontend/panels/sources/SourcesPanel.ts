@@ -12,7 +12,7 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import type {RevealPosition} from '#ui/legacy/components/source_frame/SourceFrame.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import {DropTarget, Type} from '#ui/legacy/overlays/DropTarget.ts';
-import type {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {Panel} from '#ui/legacy/views/Panel.ts';
 import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';

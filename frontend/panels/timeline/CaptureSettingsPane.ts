@@ -5,12 +5,10 @@ import {CPUThrottlingManager} from '#core/sdk/emulation/CPUThrottlingManager.ts'
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {throttlingManager} from '#panels/mobile_throttling/ThrottlingManager.ts';
 import {XLink} from '#ui/legacy/controls/XLink.ts';
-import {
-  ToolbarComboBox,
-  type ToolbarItem,
-  ToolbarSettingCheckbox,
-  ToolbarSettingToggle,
-} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
+import {ToolbarComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
+import {ToolbarSettingToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {extensionDataVisibilitySetting, type PanelFlavor, type PanelSettings} from './panelSettings.ts';
 

@@ -5,13 +5,11 @@ import {experiments} from '#core/root/Runtime.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {
-  Toolbar,
-  ToolbarButton,
-  ToolbarItem,
-  ToolbarMenuButton,
-  ToolbarSettingCheckbox,
-} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
+import {ToolbarMenuButton} from '#ui/legacy/toolbar/ToolbarMenuButton.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {CaptureSettingsPane} from './CaptureSettingsPane.ts';
 import {IgnoreListSetting} from './components/IgnoreListSetting.ts';

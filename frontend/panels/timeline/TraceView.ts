@@ -12,7 +12,7 @@ import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
 import * as LineLevelProfile from '#ui/legacy/components/perf_ui/LineLevelProfile.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
-import type {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {SearchableView} from '#ui/legacy/views/SearchableView.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import {ariaAnnouncementForModifiedEvent, getAnnotationEntries} from './annotations/AnnotationHelpers.ts';

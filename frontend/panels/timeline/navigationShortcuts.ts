@@ -5,7 +5,7 @@ import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type Shortcut, ShortcutDialog} from '#ui/components/dialogs/ShortcutDialog.ts';
 import {createRadioButton} from '#ui/legacy/controls/UIUtils.ts';
-import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

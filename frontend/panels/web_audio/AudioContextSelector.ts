@@ -5,7 +5,7 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {ListModel} from '#ui/legacy/lists/ListModel.ts';
 import {SoftDropDown, type SoftDropDownDelegate} from '#ui/legacy/menus/SoftDropDown.ts';
-import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import styles from './audioContextSelector.css?inline';
 
 const UIStrings = {

@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import {Mutex} from '#core/common/async/Mutex.ts';
 import {documentationAddress} from '#core/common/resources/website.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
@@ -5,7 +6,7 @@ import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {type EventTypes, WebAuthnModel} from '#core/sdk/webauthn/WebAuthnModel.ts';
-import {ToolbarCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

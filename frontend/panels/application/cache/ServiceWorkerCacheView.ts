@@ -7,7 +7,7 @@ import {StorageMetadataView} from '#panels/application/components/StorageMetadat
 import {addToolbarButton, createTopToolbar} from '#panels/application/components/topToolbar.ts';
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
-import type {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {SimpleView} from '#ui/legacy/views/View.ts';

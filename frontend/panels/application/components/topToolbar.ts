@@ -1,4 +1,5 @@
-import {Toolbar, ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 /** The toolbar at the top of a storage page. */

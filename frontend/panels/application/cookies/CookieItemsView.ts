@@ -8,7 +8,7 @@ import {StorageItemsView} from '#panels/application/storage/StorageItemsView.ts'
 import {CookiesTable} from '#ui/legacy/components/cookie_table/CookiesTable.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
-import {ToolbarCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

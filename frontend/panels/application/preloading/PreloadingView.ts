@@ -9,7 +9,9 @@ import type {AttemptViewWithFilter, RuleSetView} from '#panels/application/forwa
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import {ListModel} from '#ui/legacy/lists/ListModel.ts';
 import {SoftDropDown, type SoftDropDownDelegate} from '#ui/legacy/menus/SoftDropDown.ts';
-import {Toolbar, ToolbarItem, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import {html, render} from '#ui/lit/lit.ts';

@@ -12,7 +12,7 @@ import {ThrottlingManager} from '#panels/mobile_throttling/ThrottlingManager.ts'
 import {UIRequestFilter} from '#panels/network/forward/UIFilter.ts';
 import {UIRequestLocation} from '#panels/network/forward/UIRequestLocation.ts';
 import {VavezoLink} from '#ui/components/vavezo_link/VavezoLink.ts';
-import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {ReportView} from '#ui/legacy/views/ReportView.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {Directives, render} from '#ui/lit/lit.ts';

@@ -3,8 +3,9 @@ import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
 import {StorageMetadataView} from '#panels/application/components/StorageMetadataView.ts';
 import {addToolbarButton, createTopToolbar} from '#panels/application/components/topToolbar.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import type {ToolbarButton, ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 
 const UIStrings = {

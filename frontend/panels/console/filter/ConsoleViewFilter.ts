@@ -7,8 +7,8 @@ import {FilterParser} from '#models/text_utils/FilterParser.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {FilterSuggestionBuilder} from '#ui/legacy/editing/FilterSuggestionBuilder.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {ToolbarMenuButton} from '#ui/legacy/toolbar/Toolbar.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import {ToolbarMenuButton} from '#ui/legacy/toolbar/ToolbarMenuButton.ts';
 import type {ConsoleViewMessage} from '../rows/ConsoleViewMessage.ts';
 import {ConsoleFilter, FilterType, type LevelsMask} from './ConsoleFilter.ts';
 

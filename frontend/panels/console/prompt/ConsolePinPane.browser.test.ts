@@ -6,7 +6,7 @@ import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {ConsolePinPane} from './ConsolePinPane.ts';
 
 /** Expressions are evaluated in the outermost page. */

@@ -2,7 +2,7 @@ import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import objectValueStyles from '#ui/legacy/components/object_ui/objectValue.css?inline';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import type {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import {ConsolePin} from './ConsolePin.ts';
 import styles from './consolePinPane.css?inline';

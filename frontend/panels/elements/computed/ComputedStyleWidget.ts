@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import {lazy} from '#core/common/async/Lazy.ts';
 import * as Color from '#core/common/color/Color.ts';
 import {reveal} from '#core/common/registration/Revealer.ts';
@@ -29,7 +30,7 @@ import {ColorSwatch} from '#ui/legacy/components/inline_editor/ColorSwatch.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
 import {html} from '#ui/lit/lit.ts';
 import {PlatformFontsWidget} from './PlatformFontsWidget.ts';

@@ -4,7 +4,10 @@ import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {EventListenersView} from '#panels/event_listeners/EventListenersView.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
-import {Toolbar, type ToolbarItem, ToolbarSettingCheckbox, ToolbarSettingComboBox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
+import {ToolbarSettingComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 

@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {Action as UserAction, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -10,7 +11,7 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import {ObjectPropertiesSectionsTreeOutline} from '#ui/legacy/components/object_ui/ObjectPropertiesSection.ts';
 import {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/components/object_ui/ObjectPropertiesSectionsTreeExpandController.ts';
 import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
-import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
 import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

@@ -1,4 +1,4 @@
-import {ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ElementsPanel} from '../ElementsPanel.ts';

@@ -1,11 +1,14 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {naturalOrderComparator} from '#core/platform/StringUtilities.ts';
 import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {LongClickController} from '#ui/legacy/toolbar/LongClickController.ts';
-import {ToolbarButton, type ToolbarItem, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {LayersWidget} from './LayersWidget.ts';

@@ -5,7 +5,10 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {StreamingContentData} from '#models/text_utils/StreamingContentData.ts';
 import {BinaryResourceViewFactory} from '#ui/legacy/components/source_frame/BinaryResourceViewFactory.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {Toolbar, ToolbarButton, ToolbarComboBox, ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
+import {ToolbarText} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import styles from './binaryResourceView.css?inline';
 

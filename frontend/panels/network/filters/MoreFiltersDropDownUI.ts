@@ -4,7 +4,8 @@ import {Adorner} from '#ui/components/adorners/Adorner.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import type {FilterUI, FilterUIEventTypes} from '#ui/legacy/toolbar/FilterBar.ts';
-import {Toolbar, ToolbarMenuButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarMenuButton} from '#ui/legacy/toolbar/ToolbarMenuButton.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {createRequestSwitches, type RequestSwitch} from './requestSwitches.ts';
 

@@ -2,7 +2,8 @@ import {bytesToString, formatBytesToKb} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {secondsToString} from '#core/i18n/TimeUtilities.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {Toolbar, ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarText} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import type {RequestTotals} from './RequestTotals.ts';
 
 const UIStrings = {

@@ -7,7 +7,7 @@ import type {ProfileNode} from '#models/cpu_profile/ProfileNode.ts';
 import type {ProfileTreeModel} from '#models/cpu_profile/ProfileTreeModel.ts';
 import {FlameChartTimelineData} from '#ui/legacy/components/perf_ui/FlameChartTimelineData.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {type ToolbarItem, ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
+import {type ToolbarItem, ToolbarText} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {AllocationSamples, HeapTrackingOverview, selectedSizeLabel} from '../HeapTrackingOverview.ts';
 import type {ProfileNodeFormatter} from './ProfileDataGrid.ts';
 import {type FlameChartEntries, ProfileFlameChartDataProvider} from './ProfileFlameChart.ts';

@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {Edge, Node} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
 import {ViewportDataGridNode} from '#ui/legacy/components/data_grid/ViewportDataGridNode.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {EdgeDataGridNode, RetainerDataGridNode} from './HeapObjectDataGridNode.ts';
 import {inBackground} from './HeapSnapshotWorkerProxy.ts';
 import type {SnapshotProxy} from './proxies.ts';

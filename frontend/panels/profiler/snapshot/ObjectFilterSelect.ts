@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NodeFilter} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
-import {ToolbarComboBox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
 
 const UIStrings = {
   filter: 'Filter',

@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
-import type {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import type {HeapTrackingOverview} from '../HeapTrackingOverview.ts';
 import type {AllocationTraceDataGrid, AllocationTraceDataGridNode} from './AllocationTraceDataGrid.ts';

@@ -3,7 +3,8 @@ import * as i18n from '#core/i18n/i18n.ts';
 import type {DebuggerModel} from '#core/sdk/ids.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {createSettingCheckbox} from '#ui/legacy/controls/SettingsUI.ts';
-import {Toolbar, ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

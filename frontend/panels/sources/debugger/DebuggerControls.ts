@@ -11,7 +11,7 @@ import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
-import type {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import type {DebuggerSidebarContent} from '../DebuggerSidebar.ts';
 import type {SourcesView} from '../editor/SourcesView.ts';
 import {DebuggerPausedMessage} from './DebuggerPausedMessage.ts';

@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {format} from '#models/formatter/ScriptFormatter.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import type {SourcesView} from './SourcesView.ts';
 
 const UIStrings = {

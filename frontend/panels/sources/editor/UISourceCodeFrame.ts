@@ -14,7 +14,8 @@ import {SourceFrameImpl} from '#ui/legacy/components/source_frame/SourceFrame.ts
 import {updateEditor} from '#ui/legacy/components/source_frame/updateEditor.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {PopoverHelper} from '#ui/legacy/overlays/PopoverHelper.ts';
-import {type ToolbarButton, type ToolbarItem, ToolbarSeparator} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {type ToolbarItem, ToolbarSeparator} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import type {Plugin, PluginClass, PluginHost} from '../plugins/Plugin.ts';
 import {pluginClasses} from '../plugins/pluginClasses.ts';
 import {canOpenInExternalEditor, createExternalEditorButton} from './externalEditor.ts';

@@ -1,7 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {Adorner} from '#ui/components/adorners/Adorner.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 
 const UIStrings = {
   openInEditor: 'Open in editor',

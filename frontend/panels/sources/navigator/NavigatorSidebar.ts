@@ -6,7 +6,7 @@ import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {ToolbarMenuButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarMenuButton} from '#ui/legacy/toolbar/ToolbarMenuButton.ts';
 import type {TabbedLocation} from '#ui/legacy/views/TabbedLocation.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';

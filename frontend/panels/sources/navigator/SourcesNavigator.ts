@@ -23,7 +23,9 @@ import type {ActionDelegate as ActionDelegateInterface} from '#ui/legacy/actions
 import type {Context} from '#ui/legacy/actions/Context.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {Infobar} from '#ui/legacy/overlays/Infobar.ts';
-import {Toolbar, ToolbarButton, ToolbarSettingCheckbox} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarSettingCheckbox} from '#ui/legacy/toolbar/ToolbarCheckbox.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import type {NavigatorFileNode} from './NavigatorFileNode.ts';
 import {NavigatorView} from './NavigatorView.ts';

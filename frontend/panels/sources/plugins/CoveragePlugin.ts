@@ -11,7 +11,8 @@ import {type CoverageDecorationManager, decoratorType} from '#panels/coverage/Co
 import {CoverageModel} from '#panels/coverage/CoverageModel.ts';
 import type {CoverageView} from '#panels/coverage/CoverageView.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
-import {ToolbarButton, type ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {getRegisteredViewExtensions} from '#ui/legacy/views/ViewRegistration.ts';
 import {MarkerGutter} from './MarkerGutter.ts';

@@ -2,7 +2,7 @@ import type {Extension} from '@codemirror/state';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import type {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 
 /** Converts between places in a file and in its editor, which differ for pretty-printed text and for WebAssembly. */
 export interface Transformer {

@@ -4,7 +4,7 @@ import {displayNameForURL} from '#models/bindings/ResourceUtils.ts';
 import {SASSSourceMapping} from '#models/bindings/SASSSourceMapping.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
-import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {Plugin} from './Plugin.ts';
 
 const UIStrings = {

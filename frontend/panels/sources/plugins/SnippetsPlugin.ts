@@ -7,7 +7,9 @@ import {isSnippetsUISourceCode} from '#panels/snippets/ScriptSnippetFileSystem.t
 import {completion} from '#ui/components/text_editor/javascript.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
-import {Toolbar, type ToolbarButton, type ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {Plugin} from './Plugin.ts';
 
 const UIStrings = {

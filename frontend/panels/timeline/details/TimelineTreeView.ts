@@ -13,8 +13,9 @@ import type {ColumnDescriptor} from '#ui/legacy/components/data_grid/DataGrid.ts
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
-import {Toolbar, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import type {SearchableView, SearchConfig, SearchProvider} from '#ui/legacy/views/SearchableView.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

@@ -5,7 +5,7 @@ import {getNonResolvedURL} from '#models/trace/handlers/helpers.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {frameIDForEvent} from '#models/trace/helpers/Trace.ts';
 import type {Event} from '#models/trace/types/Events.ts';
-import type {ToolbarOption} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarOption} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
 import {categories, displayNameForFrame, eventColor, eventStyle} from '../TimelineUIUtils.ts';
 import type {EntityMapper} from '../utils/EntityMapper.ts';
 import {stringIsEventCategory} from '../utils/EntryStyles.ts';

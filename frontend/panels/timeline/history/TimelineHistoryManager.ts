@@ -5,7 +5,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {LoadedTrace} from '../LoadedTrace.ts';
 import type {PanelFlavor} from '../panelSettings.ts';

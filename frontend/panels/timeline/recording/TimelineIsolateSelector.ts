@@ -7,7 +7,7 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {MenuItem} from '#ui/components/menus/Menu.ts';
 import {SelectMenu} from '#ui/components/menus/SelectMenu.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
-import {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 
 const UIStrings = {
   selectJavascriptVmInstance: 'Select JavaScript VM instance',

@@ -4,7 +4,7 @@ import {clamp} from '#core/platform/NumberUtilities.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {Constraints} from '#ui/legacy/dom/Geometry.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {Widget, WidgetElement} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {type ResizerEvents, SimpleResizerWidget} from './ResizerWidget.ts';

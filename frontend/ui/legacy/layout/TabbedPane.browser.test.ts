@@ -4,7 +4,7 @@ import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {setUpPage} from '#testing/page.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {GlassPanePanes} from '#ui/legacy/overlays/GlassPane.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import {type Events, TabbedPane} from './TabbedPane.ts';
 

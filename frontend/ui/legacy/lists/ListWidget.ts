@@ -5,7 +5,8 @@ import {createInput, createOption, createTextButton} from '#ui/legacy/controls/U
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {ElementFocusRestorer} from '#ui/legacy/dom/ElementHelpers.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
-import {Toolbar, ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './listWidget.css?inline';

@@ -6,7 +6,7 @@ import {HBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import filterStyles from './filter.css?inline';
 import {TextFilterUI} from './TextFilterUI.ts';
-import {ToolbarSettingToggle} from './Toolbar.ts';
+import {ToolbarSettingToggle} from './ToolbarToggle.ts';
 
 const UIStrings = {filter: 'Filter'} as const;
 const str_ = i18n.registerUIStrings('ui/legacy/FilterBar', UIStrings);

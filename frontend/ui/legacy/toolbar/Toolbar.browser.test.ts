@@ -6,19 +6,13 @@ import {type ActionRegistration, registerActionExtension} from '#ui/legacy/actio
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {GlassPanePanes} from '#ui/legacy/overlays/GlassPane.ts';
-import {
-  registerToolbarItem,
-  Toolbar,
-  ToolbarButton,
-  ToolbarCheckbox,
-  type ToolbarItem,
-  ToolbarMenuButton,
-  ToolbarSeparator,
-  ToolbarSettingCheckbox,
-  ToolbarSettingComboBox,
-  ToolbarSettingToggle,
-  ToolbarText,
-} from './Toolbar.ts';
+import {registerToolbarItem, Toolbar} from './Toolbar.ts';
+import {ToolbarButton} from './ToolbarButton.ts';
+import {ToolbarCheckbox, ToolbarSettingCheckbox} from './ToolbarCheckbox.ts';
+import {ToolbarSettingComboBox} from './ToolbarComboBox.ts';
+import {type ToolbarItem, ToolbarSeparator, ToolbarText} from './ToolbarItem.ts';
+import {ToolbarMenuButton} from './ToolbarMenuButton.ts';
+import {ToolbarSettingToggle} from './ToolbarToggle.ts';
 
 let toolbar: Toolbar;
 

@@ -1,10 +1,11 @@
+import './Toolbar.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {isEscKey} from '#core/platform/KeyboardUtilities.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {type CompletionProvider, TextPrompt} from '#ui/legacy/editing/TextPrompt.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {ToolbarItem} from './Toolbar.ts';
+import {ToolbarItem} from './ToolbarItem.ts';
 
 const UIStrings = {
   clearInput: 'Clear',

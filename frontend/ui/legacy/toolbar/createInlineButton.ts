@@ -1,6 +1,7 @@
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import styles from './inlineButton.css?inline';
-import {Toolbar, type ToolbarButton} from './Toolbar.ts';
+import {Toolbar} from './Toolbar.ts';
+import type {ToolbarButton} from './ToolbarButton.ts';
 
 /** Puts a toolbar's button into a line of text. */
 export function createInlineButton(button: ToolbarButton): HTMLElement {

@@ -4,7 +4,9 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import * as i18n from '#core/i18n/i18n.ts';
 import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {ToolbarButton, type ToolbarItem, type ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItemProvider} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 
 const UIStrings = {

@@ -24,7 +24,7 @@ import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
 import {Infobar, type InfobarAction} from '#ui/legacy/overlays/Infobar.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {VBox, type Widget, WidgetFocusRestorer} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import tabbedPaneStyles from './inspectorViewTabbedPane.css?inline';

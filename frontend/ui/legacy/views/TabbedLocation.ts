@@ -4,7 +4,7 @@ import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {TabbedPane, type TabEventData} from '#ui/legacy/layout/TabbedPane.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {ToolbarMenuButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarMenuButton} from '#ui/legacy/toolbar/ToolbarMenuButton.ts';
 import {ContainerWidget} from './ContainerWidget.ts';
 import type {View} from './View.ts';
 import {ViewLocation} from './ViewLocation.ts';

@@ -1,5 +1,5 @@
 import {isExtendedKebabCase, toKebabCase} from '#core/platform/StringUtilities.ts';
-import type {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import {revealView} from './ViewLocation.ts';
 

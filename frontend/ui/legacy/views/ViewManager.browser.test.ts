@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
@@ -5,7 +6,7 @@ import {Runtime} from '#core/root/Runtime.ts';
 import {setUpPage} from '#testing/page.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import type {TabbedLocation} from './TabbedLocation.ts';
 import {SimpleView} from './View.ts';

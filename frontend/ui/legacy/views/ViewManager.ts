@@ -1,6 +1,7 @@
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {isExtendedKebabCase} from '#core/platform/StringUtilities.ts';
-import type {Toolbar, ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {StackLocation} from './StackLocation.ts';
 import {TabbedLocation} from './TabbedLocation.ts';

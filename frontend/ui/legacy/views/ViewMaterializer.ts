@@ -1,4 +1,5 @@
-import type {Toolbar, ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import type {View} from './View.ts';
 

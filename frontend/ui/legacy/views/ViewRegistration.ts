@@ -1,6 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {type Condition, Runtime} from '#core/root/Runtime.ts';
-import type {ToolbarItem} from '#ui/legacy/toolbar/Toolbar.ts';
+import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import type {View} from './View.ts';
 import type {ViewLocationResolver} from './ViewLocation.ts';

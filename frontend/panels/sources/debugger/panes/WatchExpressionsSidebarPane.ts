@@ -10,7 +10,7 @@ import {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/component
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {ThrottledWidget} from '#ui/legacy/widget/ThrottledWidget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';

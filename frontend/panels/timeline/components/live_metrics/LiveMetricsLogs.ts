@@ -12,7 +12,7 @@ import type {Milli} from '#models/trace/types/Timing.ts';
 import {CLS_THRESHOLDS, INP_THRESHOLDS, renderMetricValue} from '#panels/timeline/components/Utils.ts';
 import {runCSSAnimationOnce} from '#ui/legacy/dom/Animation.ts';
 import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {VBox, WidgetElement} from '#ui/legacy/widget/Widget.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
 import metricValueStyles from '../metricValue.css?inline';

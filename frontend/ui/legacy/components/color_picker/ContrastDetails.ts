@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import * as Color from '#core/common/color/Color.ts';
 import type {ColorValue} from '#core/common/color/ColorFormat.ts';
 import type {ContrastInfo} from '#core/common/color/ContrastInfo.ts';
@@ -7,7 +8,8 @@ import {floor} from '#core/platform/NumberUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {openInNewTab} from '#ui/legacy/dom/openInNewTab.ts';
-import {ToolbarButton, ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import {type ContrastLevel, contrastLevels, contrastThreshold} from './ContrastOverlay.ts';
 import {pickerFormat, writeColor} from './colorFormatSpec.ts';
 import {ScreenColorPicker} from './ScreenColorPicker.ts';

@@ -7,7 +7,7 @@ import {Point} from '#ui/legacy/dom/Geometry.ts';
 import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {LongClickController} from '#ui/legacy/toolbar/LongClickController.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {MaterialPalette, MaterialPaletteShades, PAGE_COLORS_TITLE, type Palette} from './Palette.ts';
 import {PaletteGenerator} from './PaletteGenerator.ts';

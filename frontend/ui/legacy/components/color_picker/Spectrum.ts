@@ -1,3 +1,4 @@
+import '#ui/legacy/toolbar/Toolbar.ts';
 import * as Color from '#core/common/color/Color.ts';
 import type {ColorFormat, ColorValue} from '#core/common/color/ColorFormat.ts';
 import {hsva2rgba, type Quadruple, rgb2hsv} from '#core/common/color/ColorFormulas.ts';
@@ -13,7 +14,7 @@ import {createInput} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {createReplacementString} from '#ui/legacy/editing/ValueStepping.ts';
 import {installDragHandle} from '#ui/legacy/layout/Dragging.ts';
-import {ToolbarToggle} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {ContrastDetails, type ContrastDetailsOwner} from './ContrastDetails.ts';

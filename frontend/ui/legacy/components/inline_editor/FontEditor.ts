@@ -2,7 +2,7 @@ import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {createLabel, createSelect} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {ToolbarButton} from '#ui/legacy/toolbar/Toolbar.ts';
+import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import fieldStyles from './editorFields.css?inline';

@@ -42,7 +42,7 @@ it('writes the times of a canvas to the left of their dividers', () => {
   const ends = fillText.mock.calls.map(([text, x]) => [text, x + context.measureText(text).width]);
   expect(ends).toHaveLength(10);
   for (const [text, end] of ends) {
-    const divider = Number.parseInt(text as string) * 0.64;
+    const divider = Number.parseInt(text as string, 10) * 0.64;
     expect.soft(end, `${text}`).toBeLessThan(divider);
     expect.soft(end, `${text}`).toBeGreaterThan(divider - 10);
   }

@@ -2,7 +2,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {type ContentProvider, contentAsDataURL} from '#models/text_utils/ContentProvider.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {type ToolbarItem, ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
+import {type ToolbarItem, ToolbarText} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {SimpleView} from '#ui/legacy/views/View.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './fontView.css?inline';

@@ -11,7 +11,7 @@ import {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {downloadBlob} from '#ui/legacy/dom/downloadBlob.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {DropTarget, Type} from '#ui/legacy/overlays/DropTarget.ts';
-import {type ToolbarItem, ToolbarSeparator, ToolbarText} from '#ui/legacy/toolbar/Toolbar.ts';
+import {type ToolbarItem, ToolbarSeparator, ToolbarText} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import {EmptyWidget} from '#ui/legacy/views/EmptyWidget.ts';
 import {SimpleView} from '#ui/legacy/views/View.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
