@@ -198,8 +198,10 @@ test('edits that are undone or thrown away leave a breakpoint where it was', asy
   await page.keyboard.press('Control+a');
   await page.keyboard.press('Delete');
   await user.sees(muted).toEqual(['1']);
+  await page.getByRole('tab', {name: 'shop.js*'}).waitFor();
   await page.keyboard.press('Control+z');
-  await user.sees(muted).toEqual(['3']);
+  await user.sees(page.locator('.cm-breakpoint:not(.cm-breakpoint-disabled, .cm-breakpoint-unbound)')).toEqual(['3']);
+  await page.getByRole('tab', {name: 'shop.js', exact: true}).waitFor();
 
   await page.keyboard.press('Control+Home');
   await page.keyboard.press('Enter');
@@ -225,12 +227,22 @@ test('a snippet runs by its keys and stops at its breakpoint, which formatting l
   await user.line('var a = 1').click();
   await page.keyboard.press('Control+Enter');
   await user.standsAt(/var c = 3/);
+  await user.sees(user.message).toEqual(['Paused on breakpoint']);
   await user.sees(page.locator('.breakpoint-item')).toEqual(['var c = 3; 3']);
+  await page.keyboard.press('F8');
+  await user.runs();
 
   await page.getByRole('treeitem', {name: 'Script snippet #1'}).click({button: 'right'});
+  await user.choose('Rename');
+  await page.locator('.navigator-tree .tree-element-title:focus').waitFor();
+  await page.keyboard.insertText('sums');
+  await page.keyboard.press('Enter');
+  await user.sees(page.locator('.group-header-title')).toEqual(['sums']);
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['var c = 3; 3']);
+  await page.getByRole('treeitem', {name: 'sums'}).click({button: 'right'});
   const download = page.waitForEvent('download');
   await user.choose('Save as');
-  expect((await download).suggestedFilename()).toBe('Script snippet #1.js');
+  expect((await download).suggestedFilename()).toBe('sums.js');
   expect(problems).toEqual([]);
 });
 

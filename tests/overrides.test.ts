@@ -1,5 +1,6 @@
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
+import {debuggerUser} from './debuggerUser.ts';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
@@ -58,6 +59,43 @@ test("a response's body is overridden from the Network panel, also after a reloa
   await expect.poll(received).toBe('{"苹果":4}');
   await page.getByText('Enable Local Overrides').click();
   await expect.poll(received).toBe('{"apples":3}');
+  expect(problems).toEqual([]);
+});
+
+test('a breakpoint stays on its code while the file is edited, saved as an override, and loaded again', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<script src="shop.js"></script>',
+    'shop.js': 'function total() {\n  const sum = 3;\n  return sum;\n}\nsetTimeout(total);\n',
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const user = debuggerUser(page);
+  await expect.poll(async () => (await site.send('Page.reload')) && page.locator('td.name-column').count()).toBe(2);
+  await choose(page, 'shop.js', 'Override content');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await user.clickGutter('return sum');
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 3']);
+  await site.evaluate('void setTimeout(total)');
+  await user.standsAt(/return sum/);
+  await page.keyboard.press('F8');
+  await user.runs();
+
+  await user.line('const sum').click();
+  await page.keyboard.press('End');
+  await page.keyboard.insertText('\nlet a;\nlet b;\nlet c;');
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 6']);
+  await page.keyboard.press('Control+S');
+  await page.getByRole('tab', {name: 'shop.js', exact: true}).waitFor();
+  await site.evaluate('void setTimeout(total)');
+  await user.sees(user.message).toEqual(['Paused on breakpoint']);
+  await user.standsAt(/return sum/);
+  await user.sees(page.locator('.breakpoint-item.hit')).toEqual(['return sum; 6']);
+  await page.keyboard.press('F8');
+  await user.runs();
+
+  await site.send('Page.reload');
+  await user.standsAt(/return sum/);
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 6']);
+  await user.sees(page.locator('.cm-breakpoint')).toEqual(['6']);
   expect(problems).toEqual([]);
 });
 

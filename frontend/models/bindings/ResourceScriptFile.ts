@@ -73,6 +73,11 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
     return this.#state === 'merging';
   }
 
+  /** Null if it isn't known. */
+  runningText(): string | null {
+    return this.#scriptSource ?? null;
+  }
+
   /** Reads the running script's text, once, and compares it with the file. */
   async checkMapping(): Promise<void> {
     await this.#readScriptSource();

@@ -154,7 +154,7 @@ describe('a breakpoint', () => {
     expect(shown().sort()).toEqual(['second.js:1:3', 'shared.ts:11:1']);
   });
 
-  test('is taken out while its file has diverged, and set again after a live edit', async () => {
+  test('is set again after a live edit, and stays in the running script while its file is edited', async () => {
     backend.on('Debugger.getScriptSource', {scriptSource: 'old'}).on('Debugger.setScriptSource', {status: 'Ok'});
     const breakpoint = await set(4);
     await backend.settled();
@@ -163,8 +163,10 @@ describe('a breakpoint', () => {
     expect(backend.sent('Debugger.setBreakpointByUrl')).toHaveLength(2);
     app.setWorkingCopy('newer');
     await bindings.debuggerWorkspaceBinding.scriptFile(app, model)!.once('DidDivergeFromVM');
-    await breakpoint.updateBreakpoint();
-    expect(backend.ids()).toEqual([]);
+    breakpoint.setEnabled(false);
+    breakpoint.setEnabled(true);
+    await backend.settled();
+    expect([shown(), backend.ids()]).toEqual([['*app.js:5:3'], ['app.js:4']]);
   });
 
   test('keeps its condition as typed when the names in it cannot be replaced', async () => {

@@ -2,6 +2,7 @@ import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {reveal} from '#core/common/registration/Revealer.ts';
 import {getWithDefault, Multimap} from '#core/platform/MapUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
+import type {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -11,7 +12,8 @@ import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {Breakpoint, type BreakpointOrigin} from './Breakpoint.ts';
-import {BreakpointStorage, storageId} from './BreakpointStorage.ts';
+import {BreakpointStorage, type StoredBreakpoint, storageId} from './BreakpointStorage.ts';
+import {FileEdits} from './FileEdits.ts';
 import {
   breakpointLocationFromUiLocation,
   breakpointURL,
@@ -65,6 +67,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   static readonly isValidPositionInScript = isValidPositionInScript;
 
   readonly storage = new BreakpointStorage();
+  readonly edits: FileEdits;
   readonly targetManager: TargetManager;
   readonly debuggerWorkspaceBinding: DebuggerWorkspaceBinding;
   readonly #workspace: WorkspaceImpl;
@@ -74,6 +77,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
   readonly #shownLocations = new Map<UISourceCode, Map<string, BreakpointLocation>>();
   readonly #updateBindingsCallbacks: Array<(uiSourceCode: UISourceCode) => Promise<void>> = [];
   #moving: Promise<unknown> = Promise.resolve();
+  #isSavedTextKept: (uiSourceCode: UISourceCode) => boolean = () => false;
 
   constructor(
     targetManager: TargetManager,
@@ -85,15 +89,35 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     this.targetManager = targetManager;
     this.#workspace = workspace;
     this.debuggerWorkspaceBinding = debuggerWorkspaceBinding;
+    this.edits = new FileEdits(workspace);
     const stored = [...this.storage.breakpoints];
     for (const [id, record] of stored.slice(Math.max(0, stored.length - restoreInitialBreakpointCount))) {
       this.#breakpointById.set(id, new Breakpoint(this, null, record, 'RESTORED'));
     }
     workspace.addEventListener('UISourceCodeAdded', ({data}) => this.restoreBreakpoints(data));
+    workspace.addEventListener('UISourceCodeRenamed', ({data: {oldURL, uiSourceCode}}) => {
+      const url = breakpointURL(uiSourceCode);
+      const renamed = [...this.#breakpointById.values()].filter(breakpoint => breakpoint.url() === oldURL);
+      const moves = new Map(
+        renamed.map(breakpoint => [breakpoint, {...breakpoint.storageState, url, resolvedState: undefined}]),
+      );
+      this.#moving = Promise.allSettled([this.#moving, this.#move(moves)]);
+    });
     workspace.addEventListener('UISourceCodeRemoved', ({data}) => this.removeUISourceCode(data));
     workspace.addEventListener('ProjectRemoved', ({data}) => {
       for (const uiSourceCode of data.uiSourceCodes()) {
         this.removeUISourceCode(uiSourceCode);
+      }
+    });
+    workspace.addEventListener('WorkingCopyCommitted', ({data: {uiSourceCode}}) => {
+      if (uiSourceCode.project().canSetFileContent()) {
+        void this.adoptSavedText(uiSourceCode);
+      }
+    });
+    targetManager.addModelListener(DebuggerModel, 'ScriptSourceWasEdited', ({data: {script, status}}) => {
+      const uiSourceCode = status === 'Ok' && debuggerWorkspaceBinding.uiSourceCodeForScript(script);
+      if (uiSourceCode) {
+        void this.adoptSavedText(uiSourceCode);
       }
     });
     targetManager.observeModels(DebuggerModel, this);
@@ -209,35 +233,63 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     return breakpoint;
   }
 
-  /** Moves the breakpoints to other positions in the file, for example after an edit. */
-  async moveBreakpoints(
-    uiSourceCode: UISourceCode,
-    moves: Array<{breakpoint: Breakpoint; lineNumber: number; columnNumber: number}>,
-  ): Promise<void> {
-    const records = moves.map(move => ({...move.breakpoint.storageState, ...move}));
-    // A breakpoint may move to the previous position of another one.
-    const removals = Promise.all(moves.map(({breakpoint}) => breakpoint.remove(false)));
-    const moved = Promise.all(
-      records.map(async ({lineNumber: line, columnNumber: column, condition, enabled, isLogpoint}) => {
-        await removals;
-        return this.setBreakpoint(uiSourceCode, line, column, condition, enabled, isLogpoint, 'USER_ACTION');
-      }),
-    );
-    const inForce = moved.then(breakpoints => Promise.all(breakpoints.map(each => each?.updateBreakpoint())));
-    this.#moving = Promise.allSettled([this.#moving, inForce]).then(() => {});
-    await moved;
+  /** Whether the file's saved text is what a target will get when it loads the file again. */
+  setKeptFilesTest(isSavedTextKept: (uiSourceCode: UISourceCode) => boolean): void {
+    this.#isSavedTextKept = isSavedTextKept;
   }
 
-  /** Completes when the runtimes have the new positions of breakpoints that are being moved. */
-  async whenMoved(): Promise<void> {
+  /**
+   * To be called when the file's saved text runs or is about to. Breakpoints stay in the text that they were set in
+   * until then, and now move to where the edits have put their code. Completes when the runtimes know it.
+   */
+  async adoptSavedText(uiSourceCode: UISourceCode): Promise<void> {
+    const shown = [...(this.#shownLocations.get(uiSourceCode)?.values() ?? [])];
+    const edit = this.edits.takeSaved(uiSourceCode);
+    if (edit) {
+      const moves = new Map<Breakpoint, StoredBreakpoint>();
+      for (const {breakpoint, uiLocation} of shown) {
+        if (!breakpoint.isRemoved && !moves.has(breakpoint)) {
+          const columnNumber = breakpoint.columnNumber() === undefined ? undefined : uiLocation.columnNumber;
+          const position = edit.place({lineNumber: uiLocation.lineNumber, columnNumber});
+          moves.set(breakpoint, {...breakpoint.storageState, ...position, resolvedState: undefined});
+        }
+      }
+      this.#moving = Promise.allSettled([this.#moving, this.#move(moves)]);
+    }
     await this.#moving;
+  }
+
+  async #move(moves: Map<Breakpoint, StoredBreakpoint>): Promise<void> {
+    // Stored first, so that no breakpoint is lost if the page is closed meanwhile.
+    this.storage.replace(
+      [...moves.keys()].map(breakpoint => breakpoint.breakpointStorageId()),
+      [...moves.values()],
+    );
+    // A breakpoint may move to the previous position of another one.
+    await Promise.all(Array.from(moves.keys(), breakpoint => breakpoint.remove(true)));
+    const moved = [];
+    for (const record of moves.values()) {
+      const id = storageId(record);
+      const breakpoint = this.#breakpointById.get(id) ?? new Breakpoint(this, null, record, 'RESTORED');
+      this.#breakpointById.set(id, breakpoint);
+      moved.push(breakpoint);
+    }
+    const urls = new Set(Array.from(moves.values(), ({url}) => url));
+    for (const uiSourceCode of this.#workspace.uiSourceCodes()) {
+      if (urls.has(breakpointURL(uiSourceCode))) {
+        this.restoreBreakpoints(uiSourceCode);
+      }
+    }
+    await Promise.all(moved.map(breakpoint => breakpoint.updateBreakpoint()));
   }
 
   /** If the target file is no longer in the workspace, only the stored records are created. */
   async copyBreakpoints(from: UISourceCode, to: UISourceCode): Promise<void> {
+    await this.#moving;
     const project = to.project();
     const isDetached = project.uiSourceCodeForURL(to.url()) !== to || this.#workspace.project(project.id()) !== project;
-    for (const record of this.storage.breakpointItems(from.url(), from.contentType().name())) {
+    for (const stored of this.storage.breakpointItems(from.url(), from.contentType().name())) {
+      const record = this.edits.placeInSavedText(from, stored);
       if (isDetached) {
         this.storage.updateBreakpoint({...record, url: to.url(), resourceTypeName: to.contentType().name()});
       } else {
@@ -289,6 +341,19 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
    */
   addUpdateBindingsCallback(callback: (uiSourceCode: UISourceCode) => Promise<void>): void {
     this.#updateBindingsCallbacks.push(callback);
+  }
+
+  /** Finds the edits that were made before an editor could report them. */
+  async findEdits(uiSourceCode: UISourceCode): Promise<void> {
+    const binding = this.debuggerWorkspaceBinding;
+    const scripts = this.targetManager
+      .models(DebuggerModel)
+      .flatMap(model => binding.scriptFile(uiSourceCode, model) ?? []);
+    await Promise.all([uiSourceCode.requestContentData(), ...scripts.map(script => script.checkMapping())]);
+    const diverged = scripts.find(script => script.hasDivergedFromVM());
+    if ((diverged || uiSourceCode.isDirty()) && !this.edits.isEdited(uiSourceCode)) {
+      await this.edits.compare(uiSourceCode, diverged?.runningText() ?? uiSourceCode.content());
+    }
   }
 
   async getUISourceCodeWithUpdatedBreakpointInfo(script: Script): Promise<UISourceCode | null> {
@@ -343,15 +408,36 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     return this.#shownLocations.get(uiLocation.uiSourceCode)?.get(uiLocation.id()) ?? null;
   }
 
+  /** The breakpoints that have caused the pause. A new script may pause before its file exists. */
+  hitBreakpoints({debuggerModel, breakpointIds}: DebuggerPausedDetails): Breakpoint[] {
+    return [...this.#breakpointById.values()].filter(breakpoint =>
+      breakpointIds.some(id => breakpoint.modelBreakpoint(debuggerModel)?.hasBackendId(id)),
+    );
+  }
+
+  /** In an edited file, these are the places in its current text. */
   breakpointLocationsForUISourceCode(uiSourceCode: UISourceCode): BreakpointLocation[] {
-    return [...(this.#shownLocations.get(uiSourceCode)?.values() ?? [])];
+    const locations = [...(this.#shownLocations.get(uiSourceCode)?.values() ?? [])];
+    if (!this.edits.isEdited(uiSourceCode)) {
+      return locations;
+    }
+    return locations.map(({breakpoint, uiLocation}) => {
+      const {lineNumber, columnNumber} = this.edits.place(uiSourceCode, {
+        lineNumber: uiLocation.lineNumber,
+        columnNumber: uiLocation.columnNumber,
+      });
+      return new BreakpointLocation(breakpoint, uiSourceCode.uiLocation(lineNumber, columnNumber));
+    });
   }
 
   allBreakpointLocations(): BreakpointLocation[] {
-    return [...this.#shownLocations.values()].flatMap(locations => [...locations.values()]);
+    return [...this.#shownLocations.keys()].flatMap(file => this.breakpointLocationsForUISourceCode(file));
   }
 
   removeUISourceCode(uiSourceCode: UISourceCode): void {
+    if (this.#isSavedTextKept(uiSourceCode)) {
+      void this.adoptSavedText(uiSourceCode);
+    }
     const shown = this.breakpointLocationsForUISourceCode(uiSourceCode).map(({breakpoint}) => breakpoint);
     for (const breakpoint of new Set([...shown, ...this.#breakpointsByHomeFile.get(uiSourceCode)])) {
       breakpoint.removeUISourceCode(uiSourceCode);
@@ -370,7 +456,9 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
 
   removeBreakpoint(breakpoint: Breakpoint, removeFromStorage: boolean): void {
     const id = breakpoint.breakpointStorageId();
-    this.#breakpointById.delete(id);
+    if (this.#breakpointById.get(id) === breakpoint) {
+      this.#breakpointById.delete(id);
+    }
     if (removeFromStorage) {
       this.storage.removeBreakpoint(id);
     }

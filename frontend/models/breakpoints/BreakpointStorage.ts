@@ -81,6 +81,19 @@ export class BreakpointStorage {
     }
   }
 
+  replace(ids: readonly string[], records: readonly StoredBreakpoint[]): void {
+    for (const id of ids) {
+      this.breakpoints.delete(id);
+    }
+    for (const record of records) {
+      const id = storageId(record);
+      if (id) {
+        this.breakpoints.set(id, record);
+      }
+    }
+    this.#save();
+  }
+
   #save(): void {
     this.setting.set([...this.breakpoints.values()]);
   }

@@ -14,10 +14,13 @@ export type BackendUpdateResult = 'OK' | 'PENDING' | 'ERROR_BACKEND' | 'ERROR_BR
 
 type Position = Omit<ResolvedPosition, 'scriptHash'>;
 
-/** Ignores the hash of the script. */
+/** Ignores the hash of the script. A whole line is set as its first column. */
 export function isSamePosition(a: Position, b: Position): boolean {
   return (
-    a.url === b.url && a.lineNumber === b.lineNumber && a.columnNumber === b.columnNumber && a.condition === b.condition
+    a.url === b.url &&
+    a.lineNumber === b.lineNumber &&
+    (a.columnNumber ?? 0) === (b.columnNumber ?? 0) &&
+    a.condition === b.condition
   );
 }
 
@@ -54,15 +57,12 @@ export class ModelBreakpoint {
     return this.#currentState;
   }
 
-  wasSetIn(scriptId: string): boolean {
-    return this.#resolvedScriptIds.has(scriptId);
+  hasBackendId(id: string): boolean {
+    return this.#backendIds.includes(id);
   }
 
-  /** Whether one of the breakpoint's files no longer has the same text as the running script. */
-  scriptDiverged(): boolean {
-    return [...this.#breakpoint.uiSourceCodes].some(file =>
-      this.#binding.scriptFile(file, this.#model)?.hasDivergedFromVM(),
-    );
+  wasSetIn(scriptId: string): boolean {
+    return this.#resolvedScriptIds.has(scriptId);
   }
 
   /** Updates run one after another. Each continues until the backend has the breakpoint's current state. */
@@ -97,7 +97,8 @@ export class ModelBreakpoint {
     if (generation !== this.#generation || condition !== this.#breakpoint.backendCondition()) {
       return 'PENDING';
     }
-    if (this.#backendIds.length && state && subset(state, this.#currentState)) {
+    if (this.#backendIds.length && state && (subset(state, this.#currentState) || this.#coversNewBuild(state))) {
+      this.#currentState = state;
       return 'OK';
     }
     this.#breakpoint.updateLastResolvedState(state);
@@ -131,10 +132,22 @@ export class ModelBreakpoint {
     return added.includes('ERROR') ? 'ERROR_BREAKPOINT_CLASH' : 'OK';
   }
 
+  /**
+   * A breakpoint that is set by URL also holds for another script with this URL. Setting it again would leave a moment
+   * without it, just when that script starts to run.
+   */
+  #coversNewBuild(state: ResolvedPosition[]): boolean {
+    const current = this.#currentState;
+    return (
+      state.length === current?.length &&
+      state.every(position => position.url && current.some(other => isSamePosition(position, other)))
+    );
+  }
+
   /** Null if the backend shouldn't have the breakpoint. */
   async #wantedState(): Promise<ResolvedPosition[] | null> {
     const breakpoint = this.#breakpoint;
-    if (breakpoint.getIsRemoved() || !breakpoint.enabled() || this.scriptDiverged()) {
+    if (breakpoint.getIsRemoved() || !breakpoint.enabled()) {
       return null;
     }
     const locations = await this.#rawLocations();
@@ -222,12 +235,29 @@ export class ModelBreakpoint {
     if (isInOwnFile && !isRemembered && shown && shown !== this.#breakpoint && !shown.getIsRemoved()) {
       return 'ERROR';
     }
-    await this.#binding.createLiveLocation(location, this.locationUpdated.bind(this), this.#liveLocations);
+    const update = (liveLocation: LiveLocation) => this.locationUpdated(liveLocation, location);
+    await this.#binding.createLiveLocation(location, update, this.#liveLocations);
     return 'OK';
   }
 
-  async locationUpdated(liveLocation: LiveLocation): Promise<void> {
-    const uiLocation = await liveLocation.uiLocation();
+  /**
+   * While a file is edited, positions in its script are shown in a file of the script's own. Breakpoints stay in the
+   * edited file.
+   */
+  #placeInEditedFile(location: RawLocation): UILocation | null {
+    const script = location.script();
+    const file = script && this.#binding.uiSourceCodeForScript(script);
+    const scriptFile = file && this.#binding.scriptFile(file, this.#model);
+    return scriptFile?.hasDivergedFromVM() || scriptFile?.isDivergingFromVM()
+      ? scriptFile.uiSourceCode.uiLocation(location.lineNumber, location.columnNumber)
+      : null;
+  }
+
+  async locationUpdated(liveLocation: LiveLocation, location: RawLocation): Promise<void> {
+    let uiLocation = await liveLocation.uiLocation();
+    if (uiLocation?.uiSourceCode.project().type() === 'debugger') {
+      uiLocation = this.#placeInEditedFile(location) ?? uiLocation;
+    }
     if (liveLocation.isDisposed()) {
       return;
     }

@@ -3,6 +3,7 @@ import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.t
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import type {NameValue} from '#core/sdk/network/NetworkRequest.ts';
 import type {InterceptedRequest} from '#core/sdk/network/RequestInterception.ts';
+import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {FileSystem} from './FileSystem.ts';
@@ -21,6 +22,7 @@ import {
   isForbiddenStoredFile,
   patternOfStoredFile,
 } from './overridePaths.ts';
+import {PersistenceImpl} from './PersistenceImpl.ts';
 
 export interface OverridesFolder {
   active(): boolean;
@@ -127,6 +129,11 @@ export class OverrideInterceptor {
         storedFile,
         original.then(body => (ContentData.isError(body) || !body.isTextContent ? null : body.text)),
       );
+      if (['Script', 'Document'].includes(intercepted.resourceType)) {
+        // Breakpoints have to be in their new places before the first statement runs.
+        const loadedFile = PersistenceImpl.instance().network(storedFile);
+        await BreakpointManager.instance().adoptSavedText(loadedFile ?? storedFile);
+      }
       const blob = await project.requestFileBlob(storedFile);
       if (blob) {
         await intercepted.continueRequestWithContent(new Blob([blob], {type}), false, headers, true);

@@ -64,6 +64,7 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
         await this.#automapping.computeNetworkStatus(file);
       }
     });
+    breakpointManager.setKeptFilesTest(file => this.#bindings.has(file));
     const automapped = new WeakMap<AutomappingStatus, PersistenceBinding>();
     this.#automapping = new Automapping(
       workspace,
@@ -210,6 +211,12 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
     );
     await Promise.all(
       [...breakpoints].map(async breakpoint => {
+        if (from.canonicalScriptId() === to.canonicalScriptId()) {
+          // A snippet and its script have the same URL. The script may be paused at the breakpoint, so it stays set.
+          breakpoint.addUISourceCode(to);
+          breakpoint.removeUISourceCode(from);
+          return;
+        }
         await breakpoint.remove(false);
         await this.#breakpointManager.setBreakpoint(
           to,

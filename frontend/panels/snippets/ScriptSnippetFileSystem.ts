@@ -9,6 +9,7 @@ import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {FileSystem} from '#models/persistence/FileSystem.ts';
+import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {PlatformFileSystem} from '#models/persistence/PlatformFileSystem.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {Project} from '#models/workspace/Project.ts';
@@ -152,8 +153,9 @@ export async function evaluateScriptSnippet(uiSourceCode: UISourceCode): Promise
   await uiSourceCode.requestContentData();
   uiSourceCode.commitWorkingCopy();
   Console.instance().show();
-  // Saving moves the snippet's breakpoints after its edits, and the run must not overtake them.
-  await BreakpointManager.instance().whenMoved();
+  // The run must not overtake the breakpoints, which move with the edits.
+  const loadedFile = PersistenceImpl.instance().network(uiSourceCode);
+  await BreakpointManager.instance().adoptSavedText(loadedFile ?? uiSourceCode);
 
   const url = uiSourceCode.url();
   const result = await context.evaluate(

@@ -147,7 +147,8 @@ async function describePause(
     return null;
   }
   const location = await binding.rawLocationToUILocation(top.location());
-  const isOnBreakpoint = location && breakpoints.findBreakpoint(location);
+  const isOnBreakpoint =
+    breakpoints.hitBreakpoints(details).length > 0 || (location && breakpoints.findBreakpoint(location));
   return {title: i18nString(isOnBreakpoint ? UIStrings.pausedOnBreakpoint : UIStrings.debuggerPaused)};
 }
 

@@ -7,6 +7,7 @@ import {FORMATTABLE_MEDIA_TYPES} from '#models/formatter/FormatterActions.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import {type PersistenceBinding, PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
+import {layoutChanges} from '#models/text_utils/layoutChanges.ts';
 import {isMinified} from '#models/text_utils/TextUtils.ts';
 import type {Message, UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -19,7 +20,6 @@ import {type ToolbarItem, ToolbarSeparator} from '#ui/legacy/toolbar/ToolbarItem
 import type {Plugin, PluginClass, PluginHost} from '../plugins/Plugin.ts';
 import {pluginClasses} from '../plugins/pluginClasses.ts';
 import {canOpenInExternalEditor, createExternalEditorButton} from './externalEditor.ts';
-import {layoutChanges} from './layoutChanges.ts';
 import {
   getErrorPopoverContent,
   type LineMessage,
@@ -49,6 +49,8 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
   readonly #pluginSlot = new Compartment();
   readonly #errorPopover: PopoverHelper;
   readonly #externalEditorButton?: ToolbarButton;
+  /** Null while the editor has shown something else than the saved text since it was opened. */
+  #savedDoc: Text | null = null;
   #isUsageRecorded = false;
   #isDisposed = false;
 
@@ -233,6 +235,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
   #onWorkingCopyCommitted(): void {
     this.#showWorkingCopy();
     this.contentCommitted();
+    this.#savedDoc = this.baseDoc;
     this.#updateEditable();
   }
 
@@ -251,7 +254,14 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     this.#errorPopover.hidePopover();
     this.updateLastModificationTime();
     const {state} = this.textEditor;
-    this.#muted(() => this.#uiSourceCode.setWorkingCopyGetter(() => state.sliceDoc()));
+    const file = this.#uiSourceCode;
+    if (this.#savedDoc?.eq(state.doc) && state.sliceDoc() === file.content()) {
+      // The edits have been undone.
+      this.#muted(() => file.resetWorkingCopy());
+      this.contentCommitted();
+    } else {
+      this.#muted(() => file.setWorkingCopyGetter(() => state.sliceDoc()));
+    }
     if (wasPretty !== this.pretty) {
       this.#updateEditable();
       this.#reloadPlugins();
@@ -292,6 +302,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
 
   override async setContent(text: string | Text): Promise<void> {
     await super.setContent(text);
+    this.#savedDoc = this.#uiSourceCode.isDirty() ? null : this.baseDoc;
     if (!this.#uninitializedPlugins) {
       return;
     }

@@ -82,6 +82,11 @@ export class BreakpointsSidebarController
       }
       update();
     });
+    this.#manager.edits.addEventListener('Changed', ({data: file}) => {
+      if (this.#manager.breakpointLocationsForUISourceCode(file).length) {
+        update();
+      }
+    });
     for (const setting of [this.#active, this.#pauseOnUncaught, this.#pauseOnCaught]) {
       setting.addChangeListener(update);
     }
@@ -139,8 +144,10 @@ export class BreakpointsSidebarController
     const rowsByLine = Map.groupBy(rows, ([{uiLocation}]) => lineOf(uiLocation));
     const [pausedAt, ...snippets] = await Promise.all([
       this.#pausedPlace(),
-      ...rows.map(([{uiLocation}]) => codeAt(uiLocation)),
+      ...rows.map(([{uiLocation}]) => this.#codeAt(uiLocation)),
     ]);
+    const details = Context.instance().flavor(DebuggerPausedDetails);
+    const hit = details ? this.#manager.hitBreakpoints(details) : [];
 
     const groups = new Map<string, BreakpointFileGroup>();
     for (const [index, row] of rows.entries()) {
@@ -151,7 +158,7 @@ export class BreakpointsSidebarController
         id: breakpoint.breakpointStorageId(),
         location: uiLocation.lineAndColumnText(sharesLine) ?? '',
         codeSnippet: snippets[index],
-        isHit: placeOf(uiLocation) === pausedAt,
+        isHit: placeOf(uiLocation) === pausedAt || row.some(({breakpoint}) => hit.includes(breakpoint)),
         ...stateOf(row.map(({breakpoint}) => breakpoint)),
       };
       this.#locationsOfEntry.set(entry, row);
@@ -175,6 +182,11 @@ export class BreakpointsSidebarController
       independentPauseToggles: BreakpointsSidebarController.targetSupportsIndependentPauseOnExceptionToggles(),
       groups: [...groups.values()],
     };
+  }
+
+  async #codeAt(location: UILocation): Promise<string> {
+    const edited = this.#manager.edits.lineText(location.uiSourceCode, location.lineNumber);
+    return edited === undefined ? codeAt(location) : relevantPart(edited, location);
   }
 
   async #pausedPlace(): Promise<string> {
@@ -265,8 +277,13 @@ function stateOf(breakpoints: Breakpoint[]): Pick<BreakpointEntry, 'status' | 't
 /** Beyond this column the line is minified code, and the row shows the code at the breakpoint, not the line's start. */
 const FAR_COLUMN = 80;
 
+function relevantPart(lineText: string, {columnNumber = 0}: UILocation): string {
+  return lineText.slice(columnNumber > FAR_COLUMN ? columnNumber : 0);
+}
+
 /** Empty when the text isn't available. A WebAssembly module isn't disassembled just for this. */
-async function codeAt({uiSourceCode, lineNumber, columnNumber = 0}: UILocation): Promise<string> {
+async function codeAt(location: UILocation): Promise<string> {
+  const {uiSourceCode, lineNumber, columnNumber = 0} = location;
   const content = await uiSourceCode.requestContentData({cachedWasmOnly: true});
   if (content instanceof WasmDisassembly) {
     return content.lines[content.bytecodeOffsetToLineNumber(columnNumber)] ?? '';
@@ -274,5 +291,5 @@ async function codeAt({uiSourceCode, lineNumber, columnNumber = 0}: UILocation):
   if (ContentData.isError(content) || !content.isTextContent) {
     return '';
   }
-  return content.textObj.lineAt(lineNumber).slice(columnNumber > FAR_COLUMN ? columnNumber : 0);
+  return relevantPart(content.textObj.lineAt(lineNumber), location);
 }

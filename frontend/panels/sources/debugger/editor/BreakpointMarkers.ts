@@ -1,15 +1,16 @@
-import {type Extension, type Line, RangeSet, StateEffect, StateField, type Text} from '@codemirror/state';
+import {type Extension, type Line, RangeSet, StateEffect, StateField} from '@codemirror/state';
 import {Decoration, EditorView, GutterMarker, lineNumberMarkers, WidgetType} from '@codemirror/view';
 import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import type {Breakpoint} from '#models/breakpoints/Breakpoint.ts';
-import {type BreakpointLocation, BreakpointManager, Events} from '#models/breakpoints/BreakpointManager.ts';
+import {BreakpointManager, Events} from '#models/breakpoints/BreakpointManager.ts';
+import {TextEdit} from '#models/text_utils/TextEdit.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
+import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {LINE_NUMBER_FORMATTER} from '#ui/legacy/components/source_frame/lineNumbers.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {DecorationField} from './DecorationField.ts';
 import type {ScriptEditor} from './ScriptEditor.ts';
-import type {ScriptFiles} from './ScriptFiles.ts';
 
 /** A breakpoint that resolves is announced several times. Waiting this long lets it be drawn once. */
 const REFRESH_DELAY = 50;
@@ -104,18 +105,12 @@ function prominence(breakpoint: Breakpoint): number {
   return (breakpoint.enabled() ? 4 : 0) + (breakpoint.bound() ? 2 : 0) + (breakpoint.condition() ? 1 : 0);
 }
 
-function mutedMarkers(placed: PlacedBreakpoint[], doc: Text): RangeSet<GutterMarker> {
-  const lineStarts = new Set(placed.map(({offset}) => doc.lineAt(offset).from));
-  return RangeSet.of(Array.from(lineStarts, from => new MutedGutterMarker().range(from)));
-}
-
 /**
- * Draws the breakpoints of a file. While the text differs from the running script, the markers are muted and only
- * follow the edits. When both agree again, the breakpoints are set anew at the places of their markers.
+ * Draws the breakpoints of a file. While its text differs from the running script, the markers are muted. The manager
+ * tells where they are in the edited text.
  */
 export class BreakpointMarkers {
   readonly #editor: ScriptEditor;
-  readonly #scriptFiles: ScriptFiles;
   readonly #handler: InlineMarkerHandler;
   readonly #manager = BreakpointManager.instance();
   readonly #listeners: EventDescriptor[];
@@ -127,47 +122,42 @@ export class BreakpointMarkers {
       effects.findLast(effect => effect.is(this.#setGutter))?.value ?? markers.map(changes),
     provide: field => lineNumberMarkers.from(field),
   });
-  #placed: PlacedBreakpoint[] = [];
-  /** Undo restores deleted text, but not the marker positions in it, so these are kept. */
-  #beforeEdits: {doc: Text; placed: PlacedBreakpoint[]} | null = null;
-  /** Edits that were made before the editor opened are unknown, so breakpoints can't be placed in it at all. */
-  readonly #wasDirtyAtStart: boolean;
-  #isMuted: boolean;
+  #lastRefresh = 0;
   #refreshTimer?: number;
 
-  constructor(editor: ScriptEditor, scriptFiles: ScriptFiles, handler: InlineMarkerHandler) {
+  constructor(editor: ScriptEditor, handler: InlineMarkerHandler) {
     this.#editor = editor;
-    this.#scriptFiles = scriptFiles;
     this.#handler = handler;
     this.#inline = new DecorationField(editor);
-    this.#wasDirtyAtStart = editor.file.isDirty();
-    this.#isMuted = this.#wasDirtyAtStart;
+    const refreshIfOurs = (file: UISourceCode) => {
+      if (file === editor.file) {
+        window.clearTimeout(this.#refreshTimer);
+        this.#refreshTimer = window.setTimeout(() => this.refresh(), REFRESH_DELAY);
+      }
+    };
     this.#listeners = [
-      this.#manager.addEventListener(Events.BreakpointAdded, ({data}) => this.#onBreakpointChanged(data)),
-      this.#manager.addEventListener(Events.BreakpointRemoved, ({data}) => this.#onBreakpointChanged(data)),
-      scriptFiles.addEventListener('DivergenceChanged', ({data}) => this.#setMuted(data)),
+      this.#manager.addEventListener(Events.BreakpointAdded, ({data}) => refreshIfOurs(data.uiLocation.uiSourceCode)),
+      this.#manager.addEventListener(Events.BreakpointRemoved, ({data}) => refreshIfOurs(data.uiLocation.uiSourceCode)),
+      this.#manager.edits.addEventListener('Changed', ({data}) => refreshIfOurs(data)),
     ];
   }
 
   get extension(): Extension {
-    const followEdits = EditorView.updateListener.of(({docChanged, changes, state}) => {
-      if (docChanged && this.#placed.length) {
-        this.#placed = this.#beforeEdits?.doc.eq(state.doc)
-          ? this.#beforeEdits.placed
-          : this.#placed.map(({offset, breakpoint}) => ({offset: changes.mapPos(offset, 1), breakpoint}));
-        this.#drawMuted();
+    const reportEdits = EditorView.updateListener.of(({docChanged, startState, changes, state}) => {
+      if (docChanged && this.#editor.textEditor) {
+        this.#manager.edits.record(this.#editor.file, new TextEdit(startState.doc, changes, state.doc));
       }
     });
-    return [followEdits, this.#gutter, this.#inline.extension];
+    return [reportEdits, this.#gutter, this.#inline.extension];
   }
 
   /** While true, breakpoints can't be changed from the editor. */
   get isMuted(): boolean {
-    return this.#isMuted;
+    return this.#editor.file.isDirty() || this.#manager.edits.isEdited(this.#editor.file);
   }
 
   lineBreakpoints({from, to}: Line): Breakpoint[] {
-    const inLine = this.#placed.filter(
+    const inLine = this.#placed().filter(
       ({offset, breakpoint}) => offset >= from && offset <= to && !breakpoint.isRemoved,
     );
     return [...new Set(inLine.map(({breakpoint}) => breakpoint))];
@@ -185,43 +175,48 @@ export class BreakpointMarkers {
     window.clearTimeout(this.#refreshTimer);
   }
 
-  // ---- Drawing
+  /** To be called when the editor shows the file. */
+  start(): void {
+    void this.refresh();
+    this.#manager.findEdits(this.#editor.file).catch(error => console.error(error));
+  }
 
-  #onBreakpointChanged({uiLocation}: BreakpointLocation): void {
-    if (uiLocation.uiSourceCode === this.#editor.file && !this.#isMuted && !this.#scriptFiles.isChanging()) {
-      window.clearTimeout(this.#refreshTimer);
-      this.#refreshTimer = window.setTimeout(() => this.refresh(), REFRESH_DELAY);
-    }
+  #placed(): PlacedBreakpoint[] {
+    return this.#manager
+      .breakpointLocationsForUISourceCode(this.#editor.file)
+      .map(({breakpoint, uiLocation}) => ({breakpoint, offset: this.#editor.offsetOf(uiLocation)}))
+      .sort((a, b) => a.offset - b.offset);
   }
 
   async refresh(): Promise<void> {
+    const refresh = ++this.#lastRefresh;
     const editor = this.#editor;
     const {state} = editor;
-    if (!state || this.#isMuted || editor.file.isDirty()) {
+    if (!state) {
       return;
     }
-    const placed = this.#manager
-      .breakpointLocationsForUISourceCode(editor.file)
-      .map(({breakpoint, uiLocation}) => ({breakpoint, offset: editor.offsetOf(uiLocation)}))
-      .sort((a, b) => a.offset - b.offset);
-    this.#placed = placed;
-    this.#beforeEdits = {doc: state.doc, placed};
-    const lines = [...Map.groupBy(placed, ({offset}) => state.doc.lineAt(offset).number)];
+    const {isMuted} = this;
+    const lines = [...Map.groupBy(this.#placed(), ({offset}) => state.doc.lineAt(offset).number)];
 
     // The gutter does not wait for the runtime, which answers late while it is busy.
     const label = state.facet(LINE_NUMBER_FORMATTER);
     const gutter = lines.map(([number, inLine]) => {
       const [shown] = inLine.map(({breakpoint}) => breakpoint).sort((a, b) => prominence(b) - prominence(a));
-      return new BreakpointGutterMarker(shown, label(number, state)).range(state.doc.line(number).from);
+      const marker = isMuted ? new MutedGutterMarker() : new BreakpointGutterMarker(shown, label(number, state));
+      return marker.range(state.doc.line(number).from);
     });
     if (gutter.length || state.field(this.#gutter, false)?.size) {
       editor.dispatch(this.#setGutter.of(RangeSet.of(gutter)));
+    }
+    if (isMuted) {
+      this.#inline.clear();
+      return;
     }
 
     const inline = await Promise.all(
       lines.map(([number, inLine]) => this.#inlineMarkers(state.doc.line(number), inLine)),
     );
-    if (this.#placed === placed && !this.#isMuted) {
+    if (refresh === this.#lastRefresh && !this.isMuted) {
       this.#inline.set(Decoration.set(inline.flat(), true));
     }
   }
@@ -245,50 +240,5 @@ export class BreakpointMarkers {
     return Array.from(places.size > 1 ? places : [], ([offset, breakpoint]) =>
       Decoration.widget({widget: new InlineBreakpointMarker(breakpoint, this.#handler), side: -1}).range(offset),
     );
-  }
-
-  // ---- Edits
-
-  #setMuted(isMuted: boolean): void {
-    if (this.#wasDirtyAtStart || isMuted === this.#isMuted) {
-      return;
-    }
-    this.#isMuted = isMuted;
-    if (isMuted) {
-      this.#drawMuted();
-    } else {
-      void this.#restoreAfterEditing();
-    }
-  }
-
-  #drawMuted(): void {
-    const {state} = this.#editor;
-    if (state) {
-      this.#inline.clear();
-      this.#editor.dispatch(this.#setGutter.of(mutedMarkers(this.#placed, state.doc)));
-    }
-  }
-
-  async #restoreAfterEditing(): Promise<void> {
-    const {state, file} = this.#editor;
-    if (!state) {
-      return;
-    }
-    // The edits were discarded, though the editor doesn't show it yet. The breakpoints are still in the right places.
-    if (state.sliceDoc() !== file.workingCopy()) {
-      await this.refresh();
-      return;
-    }
-    // Compute all new places now, because the editor may be closed by the time the old breakpoints are removed.
-    const offsets = new Map(this.#placed.toReversed().map(({breakpoint, offset}) => [breakpoint, offset]));
-    const moves = [...offsets]
-      .filter(([breakpoint]) => !breakpoint.isRemoved)
-      .map(([breakpoint, offset]) => {
-        const line = state.doc.lineAt(offset);
-        return {breakpoint, ...this.#editor.positionIn(line, offset - line.from)};
-      });
-    this.#placed = [];
-    await this.#manager.moveBreakpoints(file, moves);
-    await this.refresh();
   }
 }

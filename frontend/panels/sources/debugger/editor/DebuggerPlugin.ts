@@ -57,7 +57,7 @@ export class DebuggerPlugin extends Plugin {
     this.#editor = editor;
     this.#scriptFiles = new ScriptFiles(file);
     this.#infobars = new DebuggerInfobars(editor, this.#scriptFiles);
-    this.#markers = new BreakpointMarkers(editor, this.#scriptFiles, {
+    this.#markers = new BreakpointMarkers(editor, {
       onClick: (...click) => this.#commands.onInlineMarkerClick(...click),
       onContextMenu: (...click) => this.#commands.onInlineMarkerContextMenu(...click),
     });
@@ -104,7 +104,7 @@ export class DebuggerPlugin extends Plugin {
     this.#editor.textEditor = textEditor;
     this.#markUnmappedLines().catch(error => console.error(error));
     this.#infobars.attach();
-    void this.#markers.refresh();
+    this.#markers.start();
     this.#followCallFrame();
     this.#popover.install(textEditor);
   }
@@ -134,7 +134,7 @@ export class DebuggerPlugin extends Plugin {
     TargetManager.instance().removeModelListener(DebuggerModel, 'VariableValueChanged', this.#updateInlineValues, this);
     this.#locationPool.disposeAll();
     this.#setExecutionLocation(null);
-    for (const part of [this.#popover, this.#commands, this.#markers, this.#infobars, this.#scriptFiles]) {
+    for (const part of [this.#popover, this.#commands, this.#markers, this.#infobars]) {
       part.dispose();
     }
     this.#editor.textEditor = null;

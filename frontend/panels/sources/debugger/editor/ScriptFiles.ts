@@ -1,4 +1,3 @@
-import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
@@ -19,47 +18,21 @@ const str_ = i18n.registerUIStrings('panels/sources/debugger/editor/ScriptFiles'
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 interface EventTypes {
-  /** True when the text starts to differ from the running script, false when both agree again. */
-  DivergenceChanged: boolean;
   DebugInfoAdded: undefined;
 }
 
 /** The running scripts behind one file, one for each target. */
 export class ScriptFiles extends ObjectWrapper<EventTypes> {
-  readonly all: readonly ResourceScriptFile[];
   readonly #file: UISourceCode;
-  readonly #listeners: EventDescriptor[];
 
   constructor(file: UISourceCode) {
     super();
     this.#file = file;
-    const models = TargetManager.instance().models(DebuggerModel);
-    this.all = models.flatMap(model => DebuggerWorkspaceBinding.instance().scriptFile(file, model) ?? []);
-
-    const announce = (isDiverged: boolean) => this.dispatchEventToListeners('DivergenceChanged', isDiverged);
-    const onMerged = () => {
-      if (this.all.every(script => !script.hasDivergedFromVM() && !script.isMergingToVM())) {
-        announce(false);
-      }
-    };
-    // Without a running script to compare with, unsaved edits are what counts.
-    this.#listeners = this.all.length
-      ? this.all.flatMap(script => [
-          script.addEventListener('DidDivergeFromVM', () => announce(true)),
-          script.addEventListener('DidMergeToVM', onMerged),
-        ])
-      : [
-          file.addEventListener('WorkingCopyChanged', () => announce(file.isDirty())),
-          file.addEventListener('WorkingCopyCommitted', () => announce(false)),
-        ];
-    for (const script of this.all) {
-      void script.checkMapping();
-    }
   }
 
-  /** While true, breakpoints are being moved. */
-  isChanging(): boolean {
-    return this.all.some(script => script.isDivergingFromVM() || script.isMergingToVM());
+  get all(): ResourceScriptFile[] {
+    const models = TargetManager.instance().models(DebuggerModel);
+    return models.flatMap(model => DebuggerWorkspaceBinding.instance().scriptFile(this.#file, model) ?? []);
   }
 
   populateMenu(menu: ContextMenu): void {
@@ -88,9 +61,5 @@ export class ScriptFiles extends ObjectWrapper<EventTypes> {
         .debugSection()
         .appendItem(i18nString(UIStrings.addWasmDebugInfo), ask, {jslogContext: 'add-wasm-debug-info'});
     }
-  }
-
-  dispose(): void {
-    removeEventListeners(this.#listeners);
   }
 }
