@@ -1,6 +1,7 @@
 import {readFile} from 'node:fs/promises';
 import type {Page} from 'playwright';
 import {expect, test} from 'vitest';
+import {started} from './workbench.mjs';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
@@ -198,7 +199,8 @@ test('the sensors reach the page and frames that come later, and go away again',
     'emulation.location-override': 'junk',
     'emulation.device-orientation-override': '{',
   });
-  const place = '[Intl.DateTimeFormat().resolvedOptions().timeZone, Intl.NumberFormat().resolvedOptions().locale]';
+  const place =
+    '[Intl.DateTimeFormat().resolvedOptions().timeZone, Intl.NumberFormat().resolvedOptions().locale, navigator.languages]';
   const own = await site.evaluate(place);
   const {targetInfo} = (await site.send('Target.getTargetInfo')) as {targetInfo: {browserContextId: string}};
   await site.send('Browser.grantPermissions', {
@@ -222,7 +224,7 @@ test('the sensors reach the page and frames that come later, and go away again',
   await page.keyboard.press('Escape');
   const location = page.getByLabel('Location', {exact: true});
   await location.selectOption({label: 'Oslo'});
-  await reported(place).toEqual(['Europe/Oslo', 'de-DE']);
+  await reported(place).toEqual(['Europe/Oslo', 'de-DE', ['de-DE']]);
   await reported(
     'new Promise(resolve => navigator.geolocation.getCurrentPosition(({coords}) => resolve(coords.latitude), resolve))',
   ).toBe(59.9);
@@ -257,6 +259,35 @@ test('the sensors reach the page and frames that come later, and go away again',
   await site.evaluate('(globalThis.idle = new IdleDetector()).start()');
   await reported('[idle.userState, idle.screenState]').toEqual(['idle', 'locked']);
   expect(problems.filter(problem => !/timezone/i.test(problem))).toEqual([]);
+});
+
+test('what the sensors are set to outlives a reload of the page and of the inspector', async () => {
+  const {page, site, problems, reported, showView} = await open();
+  const {targetInfo} = (await site.send('Target.getTargetInfo')) as {targetInfo: {browserContextId: string}};
+  await site.send('Browser.grantPermissions', {
+    browserContextId: targetInfo.browserContextId,
+    permissions: ['idleDetection'],
+  });
+  const facts = `(async idle => {
+    await idle.start();
+    return [navigator.maxTouchPoints, idle.userState, idle.screenState, Intl.DateTimeFormat().resolvedOptions().timeZone];
+  })(new IdleDetector())`;
+  await showView('sensors');
+  await page.getByLabel('Location', {exact: true}).selectOption({label: 'Tokyo'});
+  await page.getByLabel('Emulate Idle Detector state').selectOption({label: 'User idle, screen locked'});
+  await page.getByLabel(/^Touch/).selectOption({label: 'Force enabled'});
+  await reported(facts).toEqual([1, 'idle', 'locked', 'Asia/Tokyo']);
+  await site.send('Page.reload');
+  await reported('performance.getEntriesByType("navigation")[0].type').toBe('reload');
+  await reported(facts).toEqual([1, 'idle', 'locked', 'Asia/Tokyo']);
+
+  await page.getByRole('button', {name: 'Reload RorEzuvu'}).first().click();
+  await page.getByRole('button', {name: 'Reload RorEzuvu'}).waitFor({state: 'detached'});
+  await started(page);
+  await reported(facts).toEqual([1, 'idle', 'locked', 'Asia/Tokyo']);
+  await showView('sensors');
+  expect(await page.getByLabel('Location', {exact: true}).locator('option:checked').textContent()).toBe('Tokyo');
+  expect(problems).toEqual([]);
 });
 
 test('the Rendering view forces media features', async () => {

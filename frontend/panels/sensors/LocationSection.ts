@@ -1,10 +1,10 @@
 import {reveal} from '#core/common/registration/Revealer.ts';
-import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
+import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {isMac} from '#core/host/Platform.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {EmulationModel, type LocationFailure} from '#core/sdk/emulation/EmulationModel.ts';
 import {Location} from '#core/sdk/emulation/Location.ts';
-import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {createOption, createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
@@ -29,9 +29,9 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sensors/LocationSection', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Overrides position, time zone and locale, for all targets and those to come. It starts switched off. */
-export class LocationSection implements SDKModelObserver<EmulationModel> {
-  readonly #setting = Settings.instance().createSetting<string>('emulation.location-override', '');
+/** Overrides position, time zone and locale. The location in force is stored, so that later targets get it too. */
+export class LocationSection {
+  readonly #setting = Location.setting();
   readonly #savedSetting = moduleSetting<SavedLocation[]>('emulation.locations');
   readonly #select: HTMLSelectElement;
   readonly #savedGroup = createOptionGroup(i18nString(UIStrings.overrides));
@@ -39,7 +39,7 @@ export class LocationSection implements SDKModelObserver<EmulationModel> {
   /** Latitude, longitude, time zone, locale. */
   readonly #fields: SensorField[] = [];
   readonly #errors = new Map<string, HTMLElement>();
-  #inForce: Location | null = null;
+  #inForce = Location.inForce();
 
   constructor(section: HTMLElement) {
     const {select, fields} = createSelectSection(section, i18nString(UIStrings.location), 'location');
@@ -63,20 +63,32 @@ export class LocationSection implements SDKModelObserver<EmulationModel> {
     this.#fillSaved();
     this.#savedSetting.addChangeListener(() => this.#fillSaved());
 
-    const stored = Location.parseSetting(this.#setting.get());
-    this.#show(stored);
+    this.#show(this.#inForce ?? Location.parseSetting(''));
+    select.value = this.#optionInForce();
+    this.#fieldset.disabled = !this.#inForce;
+  }
+
+  #optionInForce(): string {
+    const location = this.#inForce;
+    if (!location) {
+      return NonPresetOptions.NoOverride;
+    }
+    if (location.unavailable) {
+      return NonPresetOptions.Unavailable;
+    }
     const saved = this.#savedSetting
       .get()
-      .findLast(({lat, long}) => lat === stored.latitude && long === stored.longitude);
-    select.value = saved && this.#setting.get() ? JSON.stringify(saved) : NonPresetOptions.NoOverride;
-    TargetManager.instance().observeModels(EmulationModel, this);
+      .findLast(
+        ({lat, long, timezoneId, locale}) =>
+          new Location(lat, long, timezoneId, locale, false).toSetting() === location.toSetting(),
+      );
+    return saved ? JSON.stringify(saved) : NonPresetOptions.Custom;
   }
 
   #createFields(): void {
     const fieldset = this.#fieldset;
     const apply = () => this.#applyUserInput();
     const hint = i18nString(UIStrings.adjustWithMousewheelOrUpdownKeys, {PH1: isMac() ? '⌘' : 'Ctrl'});
-    fieldset.disabled = true;
     for (const [label, context, validate] of [
       [UIStrings.latitude, 'latitude', Location.latitudeValidator],
       [UIStrings.longitude, 'longitude', Location.longitudeValidator],
@@ -169,12 +181,4 @@ export class LocationSection implements SDKModelObserver<EmulationModel> {
       }
     });
   }
-
-  modelAdded(model: EmulationModel): void {
-    if (this.#inForce) {
-      this.#send(model);
-    }
-  }
-
-  modelRemoved(): void {}
 }

@@ -2,7 +2,7 @@ import {type EventDescriptor, removeEventListeners} from '#core/common/events/Ev
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type {EmulationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {CSSModel, OverlayModel} from '#core/sdk/ids.ts';
+import {CSSModel, OverlayModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Capability, type Target} from '#core/sdk/target/Target.ts';
@@ -46,6 +46,7 @@ export class EmulationModel extends SDKModel {
   /** Values by feature name. "type" stands for the media type. */
   readonly #media = new Map<string, string>();
   #overridesPressure = false;
+  #hasLocale = false;
   #touchAllowed = true;
   #touchOverride = false;
   #requestedTouch: TouchState = {enabled: false, configuration: 'desktop'};
@@ -59,13 +60,18 @@ export class EmulationModel extends SDKModel {
     this.#overlayModel?.addEventListener('InspectModeWillBeToggled', () => void this.updateTouch());
 
     this.#follow<boolean>('java-script-disabled', value => this.#agent.invoke_setScriptExecutionDisabled({value}));
-    this.#onChange<string>('emulation.touch', value => this.overrideEmulateTouch(value === 'force'));
-    this.#onChange<string>('emulation.idle-detection', value =>
-      value === 'none' ? this.clearIdleOverride() : this.setIdleOverride(JSON.parse(value)),
+    this.#follow<string>('emulation.touch', value => this.overrideEmulateTouch(value === 'force'), 'none');
+    this.#followIdleSetting();
+    this.#follow<Protocol.Emulation.PressureState | 'none'>(
+      'emulation.cpu-pressure',
+      state => this.#emulatePressure(state),
+      'none',
     );
-    this.#onChange<Protocol.Emulation.PressureState | 'none'>('emulation.cpu-pressure', state =>
-      this.#emulatePressure(state),
-    );
+    const location = Location.inForce();
+    if (location) {
+      // What the page refuses was reported when the location was chosen.
+      this.emulateLocation(location).catch(() => {});
+    }
 
     for (const [key, name] of [
       ['type', 'emulated-css-media'],
@@ -105,12 +111,33 @@ export class EmulationModel extends SDKModel {
     this.#listeners.push(setting.addChangeListener(() => void apply(setting.get())));
   }
 
-  /** Follows a setting. Also applies its current value, unless that is false or empty. */
-  #follow<T>(name: string, apply: (value: T) => unknown): void {
+  /** Follows a setting. Also applies its current value, unless that is false, empty or the neutral one. */
+  #follow<T>(name: string, apply: (value: T) => unknown, neutral?: T): void {
     this.#onChange(name, apply);
     const value = moduleSetting<T>(name).get();
-    if (value) {
+    if (value && value !== neutral) {
       apply(value);
+    }
+  }
+
+  #followIdleSetting(): void {
+    const name = 'emulation.idle-detection';
+    this.#follow<string>(
+      name,
+      value => (value === 'none' ? this.clearIdleOverride() : this.setIdleOverride(JSON.parse(value))),
+      'none',
+    );
+    // Unlike the other overrides, the browser drops this one with the document.
+    const listener = this.target()
+      .model(ResourceTreeModel)
+      ?.addEventListener('FrameNavigated', ({data: frame}) => {
+        const value = moduleSetting<string>(name).get();
+        if (frame.isMainFrame() && value !== 'none') {
+          void this.setIdleOverride(JSON.parse(value));
+        }
+      });
+    if (listener) {
+      this.#listeners.push(listener);
     }
   }
 
@@ -177,8 +204,16 @@ export class EmulationModel extends SDKModel {
     // The browser has a single override for user agent, client hints and language, so all of them must be sent
     // together.
     const networkManager = MultitargetNetworkManager.instance();
+    if (location?.locale && !networkManager.acceptLanguage) {
+      networkManager.ownLanguages = this.#readLanguages();
+    }
     networkManager.acceptLanguage = location?.locale || undefined;
     const identity = networkManager.userAgentParameters();
+    const hadLocale = this.#hasLocale;
+    this.#hasLocale = Boolean(location?.locale);
+    if (hadLocale && !this.#hasLocale) {
+      void this.#restoreLanguages();
+    }
     if (!location || location.unavailable) {
       await Promise.all([
         location ? agent.invoke_setGeolocationOverride({}) : agent.invoke_clearGeolocationOverride(),
@@ -204,6 +239,27 @@ export class EmulationModel extends SDKModel {
       check('emulation-set-locale', agent.invoke_setLocaleOverride({locale})),
       check('emulation-set-user-agent', agent.invoke_setUserAgentOverride({...identity, acceptLanguage: locale})),
     ]);
+  }
+
+  /** Without a locale of its own, a document keeps the list of the last one until it is given another list. */
+  async #restoreLanguages(): Promise<void> {
+    const networkManager = MultitargetNetworkManager.instance();
+    const acceptLanguage = await networkManager.ownLanguages;
+    if (acceptLanguage && !this.#hasLocale) {
+      void this.#agent.invoke_setUserAgentOverride({...networkManager.userAgentParameters(), acceptLanguage});
+      void this.#agent.invoke_setUserAgentOverride(networkManager.userAgentParameters());
+    }
+  }
+
+  /** The browser's own languages, as long as no others are in force. */
+  async #readLanguages(): Promise<string | undefined> {
+    // The list may be left from an override that ended with its inspector. The first language never is.
+    const expression =
+      'navigator.languages[0] === navigator.language ? navigator.languages.join() : navigator.language';
+    const {result} = await this.target()
+      .runtimeAgent()
+      .invoke_evaluate({expression, returnByValue: true, silent: true});
+    return typeof result?.value === 'string' ? result.value : undefined;
   }
 
   async emulateDeviceOrientation(orientation: DeviceOrientation | null): Promise<void> {

@@ -1,3 +1,4 @@
+import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import {parseFields, plainDecimal, type Validation} from './validators.ts';
 
 /** The emulated location of a page. */
@@ -20,14 +21,26 @@ export class Location {
     this.unavailable = unavailable;
   }
 
+  /** The location in force, as `toSetting` writes it; empty without one. */
+  static setting(): Setting<string> {
+    return Settings.instance().createSetting<string>('emulation.location-override', '');
+  }
+
+  /** The location in force. Null without one, or if the setting can't be read. */
+  static inForce(): Location | null {
+    return Location.#read(Location.setting().get());
+  }
+
   /** Reads a text written by `toSetting`. Any other text counts as an empty one. */
   static parseSetting(text: string): Location {
+    return Location.#read(text) ?? new Location(0, 0, '', '', false);
+  }
+
+  static #read(text: string): Location | null {
     const [position, timezoneId = '', locale = '', unavailable] = String(text).split(':');
     const [latitude, longitude] = position.split('@').map(Number.parseFloat);
     const isReadable = Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
-    return isReadable
-      ? new Location(latitude, longitude, timezoneId, locale, Boolean(unavailable))
-      : new Location(0, 0, '', '', false);
+    return isReadable ? new Location(latitude, longitude, timezoneId, locale, Boolean(unavailable)) : null;
   }
 
   static parseUserInput(latitude: string, longitude: string, timezoneId: string, locale: string): Location | null {

@@ -64,6 +64,8 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
   #userAgentOverride = '';
   /** The locale of an emulated location, which is sent together with the user agent. */
   acceptLanguage?: string;
+  /** What pages get without such a locale. Known once there has been one. */
+  ownLanguages?: Promise<string | undefined>;
   #customUserAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null;
   #userAgentMetadata: Protocol.Emulation.UserAgentMetadata | null = null;
   #customUserAgent?: string;
