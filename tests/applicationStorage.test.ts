@@ -84,13 +84,33 @@ test('cookies are edited, created and cleared, and survive a refused rename', as
 
 test('an entry for whose new name there is no room stays under the old one', async () => {
   const {site, select, row, edit, sees, inPage} = await openApplicationPanel(workbench);
-  await site.evaluate("localStorage.big = 'x'.repeat(3_000_000)");
+  await site.evaluate("localStorage.big = 'x'.repeat(2_700_000)");
   await select('Local storage', site.origin);
   await edit(row('big').locator('.key-column'), 'larger');
   await sees('“larger” was not stored.');
   await row('big').waitFor();
   expect(await row('larger').count()).toBe(0);
-  await inPage('[localStorage.length, localStorage.big.length]').toEqual([1, 3_000_000]);
+  await inPage('[localStorage.length, localStorage.big.length]').toEqual([1, 2_700_000]);
+});
+
+test('thousands of entries are filtered without asking the page, and follow it all the same', async () => {
+  const {site, page, select, row} = await openApplicationPanel(workbench);
+  await site.evaluate('for (let i = 0; i < 5000; i++) localStorage["product " + i] = "box " + i % 7');
+  await select('Local storage', site.origin);
+  await row('product 0').waitFor();
+  const busy = site.evaluate('for (;;);').catch(() => {});
+  await page.locator('.toolbar-input-prompt').first().click();
+  await page.keyboard.insertText('4999 BOX');
+  await row('product 0').waitFor({state: 'detached'});
+  await row('product 4999').waitFor();
+  await site.send('Runtime.terminateExecution');
+  await busy;
+  await site.evaluate('localStorage.other = "14999 boxes"; localStorage.hidden = ""');
+  await row('other').waitFor();
+  expect(await row('hidden').count()).toBe(0);
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.press('Delete');
+  await row('product 0').waitFor();
 });
 
 test('a cookie survives an edit that means the same to the browser', async () => {

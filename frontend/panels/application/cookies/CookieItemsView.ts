@@ -116,6 +116,10 @@ export class CookieItemsView extends StorageItemsView {
     return this.#load(true);
   }
 
+  protected override filterChanged(): void {
+    this.#updateWithCookies(this.#allCookies);
+  }
+
   override async deleteAllItems(): Promise<void> {
     await this.#delete(this.#shownCookies);
   }

@@ -39,6 +39,8 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
   readonly #previewPane = new VBox();
   /** In display order. An item keeps its identity, and so its row, while it is edited, renamed or reloaded. */
   #items = new Map<string, StorageItem>();
+  /** Those that match the filter. */
+  #shownItems = new Map<string, StorageItem>();
   #selectedKey: string | null = null;
   #previewed: StorageItem | null = null;
   #editable = true;
@@ -81,8 +83,13 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
     const request = ++this.#lastRequest;
     const items = await this.loadItems();
     if (items && request === this.#lastRequest) {
-      this.#showItems(this.#matching(items));
+      this.#showItems(items);
     }
+  }
+
+  protected override filterChanged(): void {
+    this.#itemsChanged();
+    this.#announceCount();
   }
 
   override async deleteSelectedItem(): Promise<void> {
@@ -92,7 +99,7 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
   }
 
   keys(): string[] {
-    return [...this.#items.keys()];
+    return [...this.#shownItems.keys()];
   }
 
   protected set editable(editable: boolean) {
@@ -113,11 +120,7 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
 
   /** A new key goes to the end until the next refresh. */
   protected itemSet(key: string, value: string): void {
-    if (this.#matching([{key, value}]).length) {
-      this.#items.set(key, Object.assign(this.#items.get(key) ?? {key}, {value}));
-    } else {
-      this.#items.delete(key);
-    }
+    this.#items.set(key, Object.assign(this.#items.get(key) ?? {key}, {value}));
     this.#itemsChanged();
   }
 
@@ -141,16 +144,12 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
             <th id="key" sortable weight="30" ?editable=${editable}>${i18nString(UIStrings.key)}</th>
             <th id="value" long weight="70" ?editable=${editable}>${i18nString(UIStrings.value)}</th>
           </tr>
-          ${Directives.repeat(this.#items.values(), item => item, renderRow)}
+          ${Directives.repeat(this.#shownItems.values(), item => item, renderRow)}
           ${editable ? html`<tr placeholder></tr>` : nothing}
         </table>
       </rorezuvu-data-grid>`,
       this.#gridPane.element,
     );
-  }
-
-  #matching(items: StorageItem[]): StorageItem[] {
-    return this.filter(items, ({key, value}) => `${key} ${value}`);
   }
 
   #sortChanged(ascending: boolean): void {
@@ -161,15 +160,21 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
     items.sort((a, b) => (a.key < b.key === this.#ascending ? -1 : 1));
     this.#items = new Map(items.map(item => [item.key, Object.assign(this.#items.get(item.key) ?? item, item)]));
     this.#itemsChanged();
-    ARIAUtils.alert(i18nString(UIStrings.numberOfEntries, {PH1: items.length}));
+    this.#announceCount();
+  }
+
+  #announceCount(): void {
+    ARIAUtils.alert(i18nString(UIStrings.numberOfEntries, {PH1: this.#shownItems.size}));
   }
 
   #itemsChanged(): void {
+    const shown = this.filter([...this.#items.values()], ({key, value}) => `${key} ${value}`);
+    this.#shownItems = new Map(shown.map(item => [item.key, item]));
     this.#select(this.#selectedKey);
   }
 
   #select(key: string | null): void {
-    const item = key === null ? undefined : this.#items.get(key);
+    const item = key === null ? undefined : this.#shownItems.get(key);
     this.#selectedKey = item?.key ?? null;
     this.setCanDeleteSelected(this.#editable && Boolean(item));
     this.requestUpdate();
@@ -215,7 +220,8 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
       const items = [...this.#items.values()].filter(({key}) => key !== text);
       item.key = text;
       this.#items = new Map(items.map(item => [item.key, item]));
-      this.#select(text);
+      this.#selectedKey = text;
+      this.#itemsChanged();
       await this.#finishEdit(this.renameItem(oldKey, text, item.value));
     }
   }

@@ -41,7 +41,7 @@ export abstract class StorageItemsView extends VBox {
     const filter = new ToolbarFilter(undefined, 0.4);
     filter.addEventListener('TextChanged', ({data}) => {
       this.#filter = data ? new RegExp(escapeForRegExp(data), 'i') : null;
-      void this.refreshItems();
+      this.filterChanged();
     });
     this.#toolbar.appendToolbarItem(filter);
     this.#toolbar.appendSeparator();
@@ -64,7 +64,10 @@ export abstract class StorageItemsView extends VBox {
     this.element.append(metadataView);
   }
 
+  /** Asks the target. */
   abstract refreshItems(): Promise<void>;
+  /** Applies the filter to what the target has answered before. */
+  protected abstract filterChanged(): void;
   abstract deleteAllItems(): Promise<void>;
   abstract deleteSelectedItem(): Promise<void>;
 

@@ -257,7 +257,10 @@ export class DataGridElement extends HTMLElement {
     // A row is complete once it has its first cell.
     const changed = records.flatMap(({target, addedNodes}) => [rowAround(target) ?? [], rowsIn(addedNodes)].flat());
     const added = new Set(changed.filter(row => this.contains(row) && !DataGridElementNode.get(row)));
-    this.#addRows([...added].sort(byPosition));
+    if (added.size) {
+      // In the order of the document. Comparing the positions of rows takes time with each row between them.
+      this.#addRows([...this.querySelectorAll('tr')].filter(row => added.has(row)));
+    }
 
     const changedNodes = new Set(this.#editedNodes);
     this.#editedNodes.clear();
@@ -381,10 +384,6 @@ function touchesHeader({target, addedNodes, removedNodes}: MutationRecord): bool
       node => node instanceof Element && (node.localName === 'th' || node.querySelector('th')),
     )
   );
-}
-
-function byPosition(a: Element, b: Element): number {
-  return a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1;
 }
 
 customElements.define('rorezuvu-data-grid', DataGridElement);
