@@ -51,8 +51,7 @@ export class RequestPreviewView extends RequestResponseView {
     if (ContentData.isError(content)) {
       return createErrorView(content.error);
     }
-    const [mimeType] = this.request.mimeType.split(';', 1);
-    if (!PAGE_TYPES.has(mimeType.trim())) {
+    if (!PAGE_TYPES.has(this.request.mimeType)) {
       return null;
     }
     return (await JSONView.createView(await textOf(content))) ?? RequestHTMLView.create(content);

@@ -48,7 +48,7 @@ export class PreviewFactory {
     if (parsedXML) {
       return XMLView.createSearchableView(parsedXML);
     }
-    const textType = mimeType.replace(/;.*/s, '').trim() || provider.contentType().canonicalMimeType();
+    const textType = mimeType || provider.contentType().canonicalMimeType();
     return (await JSONView.createView(text)) ?? ResourceSourceFrame.createSearchableView(provider, textType);
   }
 }
