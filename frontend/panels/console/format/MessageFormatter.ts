@@ -105,7 +105,7 @@ export class MessageFormatter {
   /** Shows the values in a row. If the first one is a text, its format specifiers are replaced. */
   format(parameters: readonly MessageParameter[]): HTMLElement {
     const {message} = this.#row;
-    const element = document.createElement('span');
+    const element = this.#row.createSpan();
     let objects = parameters.map(parameter => toRemoteObject(parameter, message.runtimeModel()));
     const isFormatted =
       objects[0]?.type === 'string' && (message.type !== FrontendMessageType.Result || message.level === 'error');

@@ -13,6 +13,7 @@ import {ObjectPropertiesSection} from '#ui/legacy/components/object_ui/ObjectPro
 import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
 import {appendMemoryIcon} from '#ui/legacy/components/object_ui/propertyValue.ts';
 import {RemoteObjectPreviewFormatter} from '#ui/legacy/components/object_ui/RemoteObjectPreviewFormatter.ts';
+import {TextElement} from '#ui/legacy/dom/TextElement.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {Renderer} from '#ui/legacy/tree/Renderer.ts';
@@ -32,6 +33,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const MAX_GETTER_TEXT_LENGTH = 100;
 
 const previewFormatter = new RemoteObjectPreviewFormatter();
+const previewTextFormatter = new RemoteObjectPreviewFormatter(TextElement.create);
 
 /** Formats the values of a console call by their types. */
 export class ParameterFormatter {
@@ -99,7 +101,7 @@ export class ParameterFormatter {
   }
 
   formatParameterAsValue(object: RemoteObject): HTMLElement {
-    const element = document.createElement('span');
+    const element = this.#row.createSpan();
     const description = object.description ?? '';
     const isLong = description.length > getMaxTokenizableStringLength() && !this.#row.isTextOnly;
     element.append(isLong ? createLongText(description) : description);
@@ -108,13 +110,13 @@ export class ParameterFormatter {
   }
 
   formatParameterAsString(object: RemoteObject): HTMLElement {
-    const element = document.createElement('span');
+    const element = this.#row.createSpan();
     element.append(linkifyStringAsFragment(formatAsJSLiteral(object.description ?? ''), this.#row));
     return element;
   }
 
   formatParameterAsTrustedType(object: RemoteObject): HTMLElement {
-    const element = document.createElement('span');
+    const element = this.#row.createSpan();
     const text = this.formatParameterAsString(object);
     text.classList.add('object-value-string');
     element.append(`${object.className} `, text);
@@ -123,12 +125,15 @@ export class ParameterFormatter {
 
   /** An expandable object, whose properties are fetched when it is opened. */
   formatParameterAsObject(object: RemoteObject, includePreview = false): HTMLElement {
-    const title = document.createElement('span');
+    const title = this.#row.createSpan();
     title.className = 'console-object';
     if (includePreview && object.preview) {
       title.classList.add('console-object-preview');
-      previewFormatter.appendObjectPreview(title, object.preview, false);
-      appendMemoryIcon(title, object);
+      const previews = this.#row.isTextOnly ? previewTextFormatter : previewFormatter;
+      previews.appendObjectPreview(title, object.preview, false);
+      if (!this.#row.isTextOnly) {
+        appendMemoryIcon(title, object);
+      }
     } else if (object.type === 'function') {
       const element = title.createChild('span');
       title.classList.add('object-value-function');
@@ -163,7 +168,7 @@ export class ParameterFormatter {
 
   /** A small DOM tree, or an expandable object on pages without a DOM tree view. */
   formatParameterAsNode(object: RemoteObject): HTMLElement {
-    const element = document.createElement('span');
+    const element = this.#row.createSpan();
     element.append(object.description ?? '');
     this.#row.fillLater(element, async () => {
       const node = await object.runtimeModel().target().model(DOMModel)?.pushObjectAsNodeToFrontend(object);
@@ -178,7 +183,7 @@ export class ParameterFormatter {
 
   /** A click reveals the function, or the target of a bound function. */
   formatParameterAsFunction(object: RemoteObject, includePreview = false): HTMLElement {
-    const element = document.createElement('span');
+    const element = this.#row.createSpan();
     element.append(valueElementForFunctionDescription(object.description, includePreview));
     element.addEventListener('contextmenu', event => this.contextMenuEventFired(object, event));
     this.#row.fillLater(element, async () => {

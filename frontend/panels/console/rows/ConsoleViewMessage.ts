@@ -18,7 +18,6 @@ import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
 import '#ui/legacy/controls/RorEzuvuSmallBubble.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {isWord, saysWord} from '../filter/saysWord.ts';
 import {MessageFormatter} from '../format/MessageFormatter.ts';
 import {type TokenType, tokenizeMessageText} from '../format/messageTokens.ts';
 import {CurrentConsoleRow} from '../forward/CurrentConsoleRow.ts';
@@ -527,9 +526,6 @@ export class ConsoleViewMessage {
   }
 
   matchesFilterRegex(regex: RegExp): boolean {
-    if (regex.ignoreCase && isWord(regex.source)) {
-      return this.matchesFilterText(regex.source);
-    }
     return this.#texts().some(text => {
       regex.lastIndex = 0;
       return regex.test(text);
@@ -539,12 +535,7 @@ export class ConsoleViewMessage {
   /** Ignores case. */
   matchesFilterText(text: string): boolean {
     const lowerCaseText = text.toLowerCase();
-    const saysIt = this.#messageText === null && isWord(text) ? saysWord(this.message, lowerCaseText) : null;
-    if (saysIt) {
-      return true;
-    }
-    const texts = saysIt === false ? this.#textsAround() : this.#texts();
-    return texts.some(text => text.toLowerCase().includes(lowerCaseText));
+    return this.#texts().some(text => text.toLowerCase().includes(lowerCaseText));
   }
 
   /**

@@ -1,5 +1,6 @@
 import type {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {TextElement} from '#ui/legacy/dom/TextElement.ts';
 import {SelectableParts} from './SelectableParts.ts';
 
 /** What the formatters of one row share. */
@@ -24,6 +25,11 @@ export class RowContext {
 
   get isTextOnly(): boolean {
     return !this.#onTextChanged;
+  }
+
+  /** An element for a part of the row. */
+  createSpan(): HTMLElement {
+    return this.isTextOnly ? TextElement.create() : document.createElement('span');
   }
 
   /** Replaces the element's content when the runtime has answered. On failure the old content stays. */

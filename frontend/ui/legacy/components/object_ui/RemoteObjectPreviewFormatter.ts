@@ -43,6 +43,12 @@ const MAX_TEXT_LENGTH = 100;
 
 /** Puts the short preview that the runtime sends with an object on one line, without asking it for more. */
 export class RemoteObjectPreviewFormatter {
+  readonly #createSpan: () => HTMLElement;
+
+  constructor(createSpan = (): HTMLElement => document.createElement('span')) {
+    this.#createSpan = createSpan;
+  }
+
   static objectPropertyComparator(a: PropertyPreview, b: PropertyPreview): number {
     return rankOf(a) - rankOf(b);
   }
@@ -167,7 +173,7 @@ export class RemoteObjectPreviewFormatter {
   }
 
   renderDisplayName(name: string): HTMLElement {
-    return createNameElement(name);
+    return createNameElement(name, false, this.#createSpan());
   }
 
   /** Renders the last of the properties that lead to a value. */
@@ -188,7 +194,7 @@ export class RemoteObjectPreviewFormatter {
     className?: string | null,
     description?: string | null,
   ): HTMLElement {
-    const span = document.createElement('span');
+    const span = this.#createSpan();
     span.className = `object-value-${subtype || type}`;
     const text = description ?? '';
     if (type === 'accessor') {

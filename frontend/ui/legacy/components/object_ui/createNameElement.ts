@@ -1,6 +1,9 @@
 /** The name of a property in a list. A name that could be misread is quoted. */
-export function createNameElement(name?: string | null, isPrivate?: boolean): HTMLElement {
-  const element = document.createElement('span');
+export function createNameElement(
+  name?: string | null,
+  isPrivate?: boolean,
+  element = document.createElement('span'),
+): HTMLElement {
   element.className = 'name';
   if (name === undefined || name === null) {
     return element;
