@@ -1,7 +1,9 @@
+import {Console} from '#core/common/events/Console.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import {IsolateManager} from '#core/sdk/profiling/IsolateManager.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -17,11 +19,18 @@ import {TrackingHeapSnapshotProfileType} from './snapshot/TrackingHeapSnapshotPr
 
 const UIStrings = {
   revealInSummaryView: 'Reveal in Summary view',
+  notInSnapshots: 'No snapshot of this JavaScript VM contains the object. Take a new one to see it.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/profiler/HeapProfilerPanel', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 let instance: HeapProfilerPanel | undefined;
+
+/** Targets can share a VM, as the frames of one site do. Ids of objects are only valid within one. */
+function areOfSameVM(a: HeapProfilerModel, b: HeapProfilerModel): boolean {
+  const [first, second] = [a, b].map(model => IsolateManager.instance().isolateByModel(model.runtimeModel()));
+  return a === b || (first !== null && first === second);
+}
 
 /** The Memory panel. */
 export class HeapProfilerPanel extends ProfilesPanel implements Provider<RemoteObject>, ActionDelegate {
@@ -69,8 +78,7 @@ export class HeapProfilerPanel extends ProfilesPanel implements Provider<RemoteO
     }
     const reveal = async () => {
       const snapshotObjectId = await model.snapshotObjectIdForObjectId(objectId);
-      // The engine answers 0 for an object that no snapshot has seen.
-      if (Number(snapshotObjectId) && this.isShowing()) {
+      if (this.isShowing()) {
         this.showObject(String(snapshotObjectId), summaryTitle(), model);
       }
     };
@@ -79,15 +87,19 @@ export class HeapProfilerPanel extends ProfilesPanel implements Provider<RemoteO
       .appendItem(i18nString(UIStrings.revealInSummaryView), reveal, {jslogContext: 'reveal-in-summary'});
   }
 
-  /**
-   * Shows the object in the first snapshot that can contain it. Ids are only valid within one VM; `model` names it if
-   * known.
-   */
-  override showObject(snapshotObjectId: string, perspectiveName: string, model?: HeapProfilerModel): void {
-    const candidates = this.#heapSnapshotProfileType
-      .getProfiles()
-      .filter(({maxJSObjectId}) => maxJSObjectId >= Number.parseInt(snapshotObjectId, 10));
-    const view = this.showProfile(candidates.find(profile => profile.heapProfilerModel() === model) ?? candidates[0]);
+  /** Shows the object in the first snapshot of its VM that can contain it. */
+  override showObject(snapshotObjectId: string, perspectiveName: string, model?: HeapProfilerModel | null): void {
+    // The engine gives 0 for an object that no snapshot has seen.
+    const id = Number.parseInt(snapshotObjectId, 10) || Infinity;
+    const profile = this.#heapSnapshotProfileType.getProfiles().find(candidate => {
+      const own = candidate.heapProfilerModel();
+      return own && model && areOfSameVM(own, model) && candidate.maxJSObjectId >= id;
+    });
+    if (!profile) {
+      Console.instance().error(i18nString(UIStrings.notInSnapshots));
+      return;
+    }
+    const view = this.showProfile(profile);
     if (view instanceof HeapSnapshotProfileView) {
       view.selectLiveObject(perspectiveName, snapshotObjectId);
     }

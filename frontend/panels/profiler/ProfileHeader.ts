@@ -1,6 +1,7 @@
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {toISO8601Compact} from '#core/platform/DateUtilities.ts';
+import type {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import {FileOutputStream} from '#models/bindings/FileUtils.ts';
 import type {TempFile} from '#models/bindings/TempFile.ts';
 import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';
@@ -37,7 +38,8 @@ export interface ProfileWidget extends SimpleView {
 /** How sidebar items, views and rows reach whoever shows them. */
 export interface DataDisplayDelegate {
   showProfile(profile: ProfileHeader | null): ProfileWidget | null;
-  showObject(snapshotObjectId: string, perspectiveName: string): void;
+  /** The model tells whose id it is. By default it is one of the snapshot in whose view this is called. */
+  showObject(snapshotObjectId: string, perspectiveName: string, model?: HeapProfilerModel | null): void;
   linkifyObject(nodeIndex: number): Promise<HTMLElement | null>;
 }
 

@@ -294,7 +294,7 @@ export class ProfilesPanel extends PanelWithSidebar implements DataDisplayDelega
     }
   }
 
-  showObject(_snapshotObjectId: string, _perspectiveName: string): void {}
+  showObject(_snapshotObjectId: string, _perspectiveName: string, _model?: HeapProfilerModel | null): void {}
 
   async linkifyObject(): Promise<null> {
     return null;

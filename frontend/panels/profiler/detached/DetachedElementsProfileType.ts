@@ -15,6 +15,7 @@ const UIStrings = {
   detachedElementsDescription: 'Lists the elements that are no longer in the page but are kept alive by scripts.',
   detachedElementProfile: 'Detached elements {PH1}',
   listRefused: 'The target did not list its detached elements.',
+  noDocuments: 'The target has no documents, and so no elements.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/profiler/detached/DetachedElementsProfileType', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -43,27 +44,31 @@ export class DetachedElementsProfileType extends ProfileType<DetachedElementsPro
   }
 
   async #capture(): Promise<void> {
-    const model = Context.instance().flavor(HeapProfilerModel)?.target().model(DOMModel);
-    if (model) {
-      await releaseAnimations(model.target());
-      const infos = await model.getDetachedDOMNodes();
-      const profile = new DetachedElementsProfileHeader(this, model, infos ?? []);
-      this.addProfile(profile);
-      if (!infos) {
-        // An empty list would say that the page leaks nothing.
-        profile.fail(i18nString(UIStrings.listRefused));
-      }
-      this.dispatchEventToListeners('profile-complete', profile);
+    const target = Context.instance().flavor(HeapProfilerModel)?.target();
+    if (!target) {
+      return;
     }
+    const model = target.model(DOMModel);
+    if (model) {
+      await releaseAnimations(target);
+    }
+    const infos = await model?.getDetachedDOMNodes();
+    const profile = new DetachedElementsProfileHeader(this, model, infos ?? []);
+    this.addProfile(profile);
+    if (!infos) {
+      // An empty list would say that the page leaks nothing.
+      profile.fail(i18nString(model ? UIStrings.listRefused : UIStrings.noDocuments));
+    }
+    this.dispatchEventToListeners('profile-complete', profile);
   }
 }
 
 /** One capture. Its nodes live in the page, so it is neither saved nor loaded. */
 export class DetachedElementsProfileHeader extends ProfileHeader {
-  readonly #model: DOMModel;
+  readonly #model: DOMModel | null;
   readonly #infos: Protocol.DOM.DetachedElementInfo[];
 
-  constructor(type: ProfileType, model: DOMModel, infos: Protocol.DOM.DetachedElementInfo[]) {
+  constructor(type: ProfileType, model: DOMModel | null, infos: Protocol.DOM.DetachedElementInfo[]) {
     super(type, i18nString(UIStrings.detachedElementProfile, {PH1: type.nextProfileUid()}));
     this.#model = model;
     this.#infos = infos;
@@ -76,10 +81,13 @@ export class DetachedElementsProfileHeader extends ProfileHeader {
   override createView(): ProfileWidget {
     const view = new SimpleView(i18nString(UIStrings.detachedElementsTitle), false, 'detached-elements');
     view.element.classList.add('detached-elements-view');
-    // The DOM tree's code is loaded only by those who look at such a list.
-    void import('./DetachedElementsDataGrid.ts').then(({DetachedElementsDataGrid}) =>
-      new DetachedElementsDataGrid(this.#model, this.#infos).asWidget().show(view.element),
-    );
+    const model = this.#model;
+    if (model) {
+      // The DOM tree's code is loaded only by those who look at such a list.
+      void import('./DetachedElementsDataGrid.ts').then(({DetachedElementsDataGrid}) =>
+        new DetachedElementsDataGrid(model, this.#infos).asWidget().show(view.element),
+      );
+    }
     return view;
   }
 

@@ -186,6 +186,19 @@ it('opens the shortest retaining path, and the next one when a retainer is ignor
   expect(toolbar[RESTORE].visible()).toBe(false);
 });
 
+it('in a narrow window, a retainer shows its property rather than its own name', async () => {
+  const holder = {name: 'ContainerWithAnExtremelyLongName', size: 1, edges: [['property', 'cachedSession', 'item0']]};
+  const view = await show(await load('one', heapWithItems(0, 1, {holder} as never)));
+  view.selectLiveObject('Summary', String(idOf(0)));
+  const row = await rowWith('cachedSession', true);
+  row.querySelector<HTMLElement>('.event-properties')!.style.width = '220px';
+  const isCut = (selector: string) => {
+    const {scrollWidth, clientWidth} = row.querySelector(selector)!;
+    return scrollWidth > clientWidth;
+  };
+  expect(['.value', '.property-name'].map(isCut)).toEqual([true, false]);
+});
+
 it('loads chunks that no progress announced, and writes no file from a copy that cannot be read', async () => {
   const profile = new HeapSnapshotHeader(null, type);
   type.addProfile(profile);

@@ -409,10 +409,17 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
   showObject(snapshotObjectId: string, perspectiveName: string): void {
     // Native objects have even ids from a counter of their own, which the greatest JS object id says nothing about.
     const id = Number(snapshotObjectId);
+    const base = this.#baseProfile;
     if (id <= this.#profile.maxJSObjectId || id % 2 === 0) {
       this.selectLiveObject(perspectiveName, snapshotObjectId);
+    } else if (base && id <= base.maxJSObjectId) {
+      // The row is that of an object which only the other snapshot of a comparison has.
+      (this.#panel.showProfile(base) as HeapSnapshotProfileView | null)?.selectLiveObject(
+        perspectiveName,
+        snapshotObjectId,
+      );
     } else {
-      this.#panel.showObject(snapshotObjectId, perspectiveName);
+      this.#panel.showObject(snapshotObjectId, perspectiveName, this.#profile.heapProfilerModel());
     }
   }
 

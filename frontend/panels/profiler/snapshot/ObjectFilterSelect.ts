@@ -27,6 +27,8 @@ export class ObjectFilterSelect extends ToolbarComboBox {
 
   constructor(onChange: () => void) {
     super(onChange, i18nString(UIStrings.filter), undefined, 'profiler.heap-snapshot-filter');
+    // The options contain the titles of snapshots, which can be of any length.
+    this.setMaxWidth(200);
   }
 
   /** Null while nothing is selected. */

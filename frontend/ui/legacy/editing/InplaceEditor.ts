@@ -75,6 +75,21 @@ function resultOfKey(event: KeyboardEvent): FinishResult {
   return event.key === 'Tab' ? `move-${event.shiftKey ? 'backward' : 'forward'}` : '';
 }
 
+/** The caret also scrolls blocks without a scroll bar, in which the user could not scroll back. */
+function keepScrollOffsets(element: HTMLElement): () => void {
+  const offsets: Array<[Element, number]> = [];
+  for (let parent = element.parentElementOrShadowHost(); parent; parent = parent.parentElementOrShadowHost()) {
+    if (getComputedStyle(parent).overflowX === 'hidden') {
+      offsets.push([parent, parent.scrollLeft]);
+    }
+  }
+  return () => {
+    for (const [parent, offset] of offsets) {
+      parent.scrollLeft = offset;
+    }
+  };
+}
+
 /** Makes the element an editable field; the returned operation undoes it. */
 function openField(element: HTMLElement): () => void {
   const role = element.getAttribute('role');
@@ -85,6 +100,7 @@ function openField(element: HTMLElement): () => void {
   if (tabIndex === null || element.tabIndex < 0) {
     element.tabIndex = 0;
   }
+  const restoreScrollOffsets = keepScrollOffsets(element);
   const focusRestorer = new ElementFocusRestorer(element);
   return () => {
     focusRestorer.restore();
@@ -94,6 +110,7 @@ function openField(element: HTMLElement): () => void {
     setOrRemoveAttribute(element, 'tabindex', tabIndex);
     element.scrollTop = 0;
     element.scrollLeft = 0;
+    restoreScrollOffsets();
   };
 }
 

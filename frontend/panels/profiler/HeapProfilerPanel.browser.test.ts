@@ -1,0 +1,100 @@
+import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
+import {Console} from '#core/common/events/Console.ts';
+import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import {registerModels} from '#core/sdk/registerModels.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
+import {registerExperiments} from '#entrypoints/main/experiments.ts';
+import {snapshotText} from '#testing/heapSnapshots.ts';
+import {setUpPage} from '#testing/page.ts';
+import {createTarget} from '#testing/targets.ts';
+import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
+import * as perfUI from '#ui/legacy/components/perf_ui/perf_ui-meta.ts';
+import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
+import {HeapProfilerPanel} from './HeapProfilerPanel.ts';
+import {register} from './profiler-meta.ts';
+
+registerExperiments();
+register();
+perfUI.register();
+
+let panel: HeapProfilerPanel;
+
+beforeEach(() => {
+  setUpPage({'search-as-you-type': true});
+  registerModels();
+  ActionRegistry.instance({forceNew: true});
+  ZoomManager.instance({forceNew: true, win: window, frontendHost: InspectorFrontendHostInstance});
+});
+afterEach(() => {
+  panel.detach();
+  vi.restoreAllMocks();
+});
+
+function show(): void {
+  panel = new HeapProfilerPanel();
+  panel.markAsRoot();
+  panel.element.style.cssText = 'display: flex; width: 700px; height: 500px';
+  panel.show(document.body);
+}
+
+/** Each VM numbers its objects from the start. */
+function createVM(id: string, parentTarget?: Target): HeapProfilerModel {
+  const {target, peer} = createTarget({id, parentTarget, type: Type.NODE});
+  const text = snapshotText({root: {edges: ['leak']}, leak: {size: 1, id: 5}});
+  peer
+    .on('Runtime.getIsolateId', (_: never, {sessionId}) => ({id: `VM of ${sessionId}`}))
+    .on('HeapProfiler.takeHeapSnapshot', async (_: never, {sessionId}) => {
+      // The chunks come before the reply.
+      await null;
+      peer.emit('HeapProfiler.addHeapSnapshotChunk', {chunk: text}, sessionId);
+      return {};
+    });
+  return target.model(HeapProfilerModel)!;
+}
+
+const titles = () =>
+  [...panel.element.querySelectorAll('.profiles-sidebar-tree-box')].flatMap(tree => [
+    ...tree.shadowRoot!.querySelectorAll<HTMLElement>('.heap-snapshot-sidebar-tree-item .titles'),
+  ]);
+
+test('an object is looked for in snapshots of its own VM only', async () => {
+  const main = createVM('main');
+  const worker = createVM('worker', main.target());
+  show();
+  Context.instance().setFlavor(HeapProfilerModel, main);
+  panel.toggleRecord();
+  await expect.poll(() => titles()[0]?.textContent).toContain('B');
+
+  const report = vi.spyOn(Console.instance(), 'error').mockImplementation(() => {});
+  const selected = () => panel.element.querySelector('.heap-snapshot-view tr.selected')?.textContent;
+  panel.showObject('5', 'Summary', worker);
+  expect(report.mock.calls).toEqual([[expect.stringContaining('No snapshot of this JavaScript VM')]]);
+  panel.showObject('5', 'Summary', main);
+  await expect.poll(selected).toContain('@5');
+  expect(report).toHaveBeenCalledOnce();
+});
+
+test('a long new name of a snapshot is shown from its start', async () => {
+  show();
+  await panel.loadFromFile(new File([snapshotText({root: {edges: ['leak']}, leak: {size: 1}})], 'one.heapsnapshot'));
+  const [block] = titles();
+  await userEvent.dblClick(block.querySelector('.title')!);
+  document.execCommand('insertText', false, 'a long name '.repeat(12));
+  await userEvent.keyboard('!');
+  expect(block.scrollLeft).toBeGreaterThan(0);
+  await userEvent.keyboard('{Enter}');
+  expect(block.scrollLeft).toBe(0);
+});
+
+test('for a target without documents, the list of detached elements says so', async () => {
+  const model = createVM('main');
+  show();
+  Context.instance().setFlavor(HeapProfilerModel, model);
+  const radio = [...panel.element.querySelectorAll('label, rorezuvu-radio, [type=radio]')];
+  (radio.find(element => element.textContent?.includes('Detached elements')) as HTMLElement).click();
+  panel.toggleRecord();
+  await expect.poll(() => panel.element.deepTextContent()).toContain('The target has no documents');
+});
