@@ -129,9 +129,11 @@ export class ProfileSidebarTreeElement extends TreeElement {
     menu.appendItemsAtLocation('profilerMenu');
     // By default the actions apply to the profile that is shown, which may be a different one.
     for (const item of menu.defaultSection().items) {
-      const actionId = item.buildDescriptor().jslogContext ?? '';
-      item.setEnabled(actionId !== 'profiler.save-to-file' || this.profile.canSaveToFile());
-      menu.setHandler(item.id(), () => handleProfileAction(this.profile, actionId));
+      const {actionId} = item;
+      if (actionId) {
+        item.setEnabled(actionId !== 'profiler.save-to-file' || this.profile.canSaveToFile());
+        menu.setHandler(item.id(), () => handleProfileAction(this.profile, actionId));
+      }
     }
     void menu.show();
   }

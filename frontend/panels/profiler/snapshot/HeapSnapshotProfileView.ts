@@ -5,26 +5,24 @@ import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {ObjectPopoverHelper} from '#ui/legacy/components/object_ui/ObjectPopoverHelper.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
-import {TabbedPane} from '#ui/legacy/layout/TabbedPane.ts';
 import {PopoverHelper, type PopoverRequest} from '#ui/legacy/overlays/PopoverHelper.ts';
 import {ToolbarComboBox} from '#ui/legacy/toolbar/ToolbarComboBox.ts';
 import {ToolbarFilter} from '#ui/legacy/toolbar/ToolbarInput.ts';
 import {type ToolbarItem, ToolbarText} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';
 import {SimpleView} from '#ui/legacy/views/View.ts';
-import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {AllocationSamples, HeapTrackingOverview, selectedSizeLabel} from '../HeapTrackingOverview.ts';
 import type {DataDisplayDelegate, ProfileHeader, ProfileWidget} from '../ProfileHeader.ts';
-import {AllocationStackPane} from './AllocationStackPane.ts';
 import {AllocationTraceDataGrid} from './AllocationTraceDataGrid.ts';
 import {ClassSummaryDataGrid, ComparisonDataGrid} from './ClassSummaryDataGrid.ts';
-import {ContainmentTreeDataGrid, RetainersDataGrid} from './ContainmentTreeDataGrid.ts';
+import {ContainmentTreeDataGrid} from './ContainmentTreeDataGrid.ts';
 import {HeapObjectDataGridNode} from './HeapObjectDataGridNode.ts';
 import type {HeapSnapshotHeader} from './HeapSnapshotHeader.ts';
 import {inBackground} from './HeapSnapshotWorkerProxy.ts';
 import {HeapStatisticsView} from './HeapStatisticsView.ts';
 import styles from './heapSnapshotView.css?inline';
+import {ObjectDetails} from './ObjectDetails.ts';
 import {ObjectFilterSelect} from './ObjectFilterSelect.ts';
 import type {SnapshotDataGrid} from './SnapshotDataGrid.ts';
 import type {SnapshotRow} from './SnapshotDataGridNode.ts';
@@ -32,7 +30,6 @@ import {
   AllocationPerspective,
   ComparisonPerspective,
   ContainmentPerspective,
-  createTitledPane,
   type SnapshotPerspective,
   StatisticsPerspective,
   SummaryPerspective,
@@ -42,8 +39,6 @@ import type {TrackingHeapSnapshotProfileType} from './TrackingHeapSnapshotProfil
 
 const UIStrings = {
   heapSnapshot: 'Heap snapshot',
-  retainers: 'Retainers',
-  allocationStack: 'Allocation stack',
   perspective: 'Perspective',
   baseSnapshot: 'Base snapshot',
   filterByClass: 'Filter by class',
@@ -97,12 +92,12 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
   readonly #summaryGrid: ClassSummaryDataGrid;
   readonly #comparisonGrid: ComparisonDataGrid;
   readonly #containmentGrid: ContainmentTreeDataGrid;
-  readonly #retainersGrid: RetainersDataGrid;
+  readonly #details: ObjectDetails;
   readonly #statisticsView = new HeapStatisticsView();
-  /** Only an allocation timeline has these; the last two only with recorded stacks. */
-  readonly #overview: HeapTrackingOverview | null = null;
-  readonly #allocationGrid: AllocationTraceDataGrid | null = null;
-  readonly #allocationStackPane: AllocationStackPane | null = null;
+  /** Only an allocation timeline has it. */
+  readonly #overview: HeapTrackingOverview | null;
+  /** Only an allocation timeline with recorded stacks has it. */
+  readonly #allocationGrid: AllocationTraceDataGrid | null;
 
   readonly #perspectives: SnapshotPerspective[];
   #perspective: SnapshotPerspective;
@@ -114,38 +109,36 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
     this.#profile = profile;
     this.element.classList.add('heap-snapshot-view');
     this.registerRequiredCSS(styles);
-    this.#search.view.show(this.element);
 
+    const type = profile.profileType();
+    const timelineType = type.id === 'HEAP-RECORD' ? (type as TrackingHeapSnapshotProfileType) : null;
+    const hasAllocationStacks = Boolean(timelineType?.recordAllocationStacksSetting().get());
     const owner = {heapProfilerModel: profile.heapProfilerModel(), dataDisplayDelegate: this};
     this.#summaryGrid = new ClassSummaryDataGrid(owner, this.#classNameFilter);
     this.#comparisonGrid = new ComparisonDataGrid(owner, this.#classNameFilter);
     this.#containmentGrid = new ContainmentTreeDataGrid(owner);
-    this.#retainersGrid = new RetainersDataGrid(owner);
-    logAsPane(this.#summaryGrid, 'heap-snapshot.constructors-view');
-    logAsPane(this.#retainersGrid, 'heap-snapshot.retaining-paths-view');
-    this.#retainersGrid.asWidget().element.classList.add('retaining-paths-view');
-    for (const grid of [this.#summaryGrid, this.#comparisonGrid, this.#containmentGrid]) {
-      grid.addEventListener('SelectedNode', ({data: row}) => {
-        this.#showDetails();
-        this.#inspect(row);
-      });
-      grid.addEventListener('DeselectedNode', () => this.#showDetails());
-    }
-    this.#retainersGrid.addEventListener('SelectedNode', ({data: row}) => this.#inspect(row));
+    this.#allocationGrid = hasAllocationStacks ? new AllocationTraceDataGrid(owner) : null;
+    this.#details = new ObjectDetails(owner, hasAllocationStacks);
+    this.#overview = timelineType && this.#createOverview(timelineType);
+    this.#perspectives = this.#createPerspectives();
+    [this.#perspective] = this.#perspectives;
 
-    const type = profile.profileType();
-    if (type.id === 'HEAP-RECORD') {
-      const trackingType = type as TrackingHeapSnapshotProfileType;
-      this.#overview = this.#createOverview(trackingType);
-      if (trackingType.recordAllocationStacksSetting().get()) {
-        this.#allocationGrid = new AllocationTraceDataGrid(owner);
-        this.#allocationStackPane = new AllocationStackPane(owner.heapProfilerModel);
-      }
-    }
-    this.#splitWidget.setSidebarWidget(this.#createDetailsPane());
+    // From here on everything exists.
+    this.#typeListeners = (
+      ['SnapshotReceived', 'profile-complete', 'remove-profile-header', 'view-updated'] as const
+    ).map(event => type.addEventListener(event, () => this.#updateControls()));
+    this.#listenToGrids();
+    this.#search.view.show(this.element);
+    this.#splitWidget.setSidebarWidget(this.#details.createPane(this.#splitWidget));
+    this.#baseSelect.setVisible(false);
+    this.#perspective.activate();
+    this.#updateControls();
+    inBackground(this.#populate());
+  }
 
+  #createPerspectives(): SnapshotPerspective[] {
     const stage = {container: this.#search.view.element, splitWidget: this.#splitWidget};
-    this.#perspectives = [
+    return [
       new SummaryPerspective(stage, this.#summaryGrid, [this.#filterSelect, this.#classNameFilter], this.#overview),
       this.#overview
         ? null
@@ -154,17 +147,22 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
       this.#allocationGrid && new AllocationPerspective(stage, this.#allocationGrid, this.#summaryGrid),
       new StatisticsPerspective(stage, this.#statisticsView),
     ].filter(perspective => perspective !== null);
-    this.#baseSelect.setVisible(false);
-    [this.#perspective] = this.#perspectives;
-    this.#perspective.activate();
+  }
 
+  #listenToGrids(): void {
+    const {retainersGrid} = this.#details;
+    logAsPane(this.#summaryGrid, 'heap-snapshot.constructors-view');
+    logAsPane(retainersGrid, 'heap-snapshot.retaining-paths-view');
+    for (const grid of [this.#summaryGrid, this.#comparisonGrid, this.#containmentGrid]) {
+      grid.addEventListener('SelectedNode', ({data: row}) => {
+        this.#showDetails();
+        this.#inspect(row);
+      });
+      grid.addEventListener('DeselectedNode', () => this.#showDetails());
+    }
+    retainersGrid.addEventListener('SelectedNode', ({data: row}) => this.#inspect(row));
     this.#popoverHelper.setDisableOnClick(true);
     this.element.addEventListener('scroll', () => this.#popoverHelper.hidePopover(), true);
-    this.#typeListeners = (
-      ['SnapshotReceived', 'profile-complete', 'remove-profile-header', 'view-updated'] as const
-    ).map(event => type.addEventListener(event, () => this.#updateControls()));
-    this.#updateControls();
-    inBackground(this.#populate());
   }
 
   #createOverview(type: TrackingHeapSnapshotProfileType): HeapTrackingOverview {
@@ -184,21 +182,6 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
       overview.start();
     }
     return overview;
-  }
-
-  #createDetailsPane(): Widget {
-    const retainers = this.#retainersGrid.asWidget();
-    if (!this.#allocationStackPane) {
-      const pane = createTitledPane(i18nString(UIStrings.retainers), this.#splitWidget);
-      retainers.show(pane.element);
-      return pane;
-    }
-    const tabs = new TabbedPane();
-    tabs.appendTab('retainers', i18nString(UIStrings.retainers), retainers);
-    tabs.appendTab('allocation-stack', i18nString(UIStrings.allocationStack), this.#allocationStackPane);
-    this.#splitWidget.hideDefaultResizer();
-    this.#splitWidget.installResizer(tabs.headerElement());
-    return tabs;
   }
 
   async #populate(): Promise<void> {
@@ -240,7 +223,7 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
       this.#classNameFilter,
       ...(this.#overview ? [] : [this.#baseSelect, this.#filterSelect]),
       this.#selectedSizeText,
-      this.#retainersGrid.resetRetainersButton,
+      this.#details.retainersGrid.resetRetainersButton,
     ];
   }
 
@@ -258,7 +241,7 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
     removeEventListeners(this.#titleListeners);
     this.#linkifier.dispose();
     this.#popoverHelper.dispose();
-    this.#allocationStackPane?.dispose();
+    this.#details.dispose();
     this.#allocationGrid?.dispose();
     this.#overview?.stop();
   }
@@ -340,16 +323,7 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
   /** For the selected row of the grid that stands above the details. */
   #showDetails(): void {
     const {masterGrid} = this.#perspective;
-    const row = (masterGrid === this.#allocationGrid ? this.#summaryGrid : masterGrid)?.selectedNode;
-    if (row instanceof HeapObjectDataGridNode) {
-      inBackground(this.#retainersGrid.showRetainersOf(row.snapshot, row.node.nodeIndex));
-      if (this.#allocationStackPane) {
-        inBackground(this.#allocationStackPane.setAllocatedObject(row.snapshot, row.node.nodeIndex));
-      }
-    } else {
-      this.#retainersGrid.reset();
-      this.#allocationStackPane?.clear();
-    }
+    this.#details.show((masterGrid === this.#allocationGrid ? this.#summaryGrid : masterGrid)?.selectedNode);
   }
 
   /** Makes the object `$0` in the console. */
@@ -362,7 +336,7 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
   #getPopoverRequest(event: Event): PopoverRequest | null {
     const model = this.#profile.heapProfilerModel();
     const span = (event.target as Element).closest?.('td span');
-    const grids = [this.#summaryGrid, this.#comparisonGrid, this.#containmentGrid, this.#retainersGrid];
+    const grids = [this.#summaryGrid, this.#comparisonGrid, this.#containmentGrid, this.#details.retainersGrid];
     const row = span && grids.map(grid => grid.dataGridNodeFromNode(span)).find(Boolean);
     if (!model || !span || !(row instanceof HeapObjectDataGridNode)) {
       return null;

@@ -94,6 +94,8 @@ export class ContextMenuItem {
   readonly #tooltip?: string;
   protected readonly jslogContext?: string;
   customElement?: HTMLElement;
+  /** The registered action that the item runs, if it runs one. */
+  actionId?: string;
   #shortcut?: string;
   #accelerator?: MenuAccelerator;
   #isPerformanceItem = false;
@@ -237,6 +239,7 @@ export class ContextMenuSection {
       disabled: !action.enabled(),
       jslogContext: actionId,
     });
+    item.actionId = actionId;
     const shortcut = ShortcutRegistry.instance().shortcutTitleForAction(actionId);
     if (shortcut) {
       item.setShortcut(shortcut);
