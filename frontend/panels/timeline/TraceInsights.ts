@@ -46,7 +46,7 @@ export class TraceInsights {
     Context.instance().setFlavor(ActiveInsight, null);
     this.#views.minimap.highlightBounds(null);
     this.#views.sidebar.setInsights(
-      trace?.insights
+      trace?.insights?.size
         ? {insights: trace.insights, parsedTrace: trace.parsedTrace, traceMetadata: trace.metadata}
         : null,
     );

@@ -5,7 +5,7 @@ import {AICallTree} from '#panels/timeline/forward/AICallTree.ts';
 import {BoundsManager} from '#services/trace_bounds/TraceBounds.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
-import {complete, measure, PAGE_URL, pageStart, samples} from '#testing/traces.ts';
+import {complete, instant, measure, PAGE_URL, pageStart, samples} from '#testing/traces.ts';
 import {registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -26,8 +26,8 @@ const EVENTS = [
   measure('query', 100, 100, {rorezuvu: {track: 'Database'}}),
 ].flat();
 
-async function createProvider(): Promise<TimelineFlameChartDataProvider> {
-  const trace = await parseTrace({traceEvents: EVENTS, metadata: {}}, {isFresh: false});
+async function createProvider(traceEvents = EVENTS): Promise<TimelineFlameChartDataProvider> {
+  const trace = await parseTrace({traceEvents, metadata: {}}, {isFresh: false});
   BoundsManager.instance().resetWithNewBounds(trace.parsedTrace.Meta.traceBounds);
   trace.modifications.activate();
   const provider = new TimelineFlameChartDataProvider();
@@ -54,6 +54,15 @@ test('calls nest under their task, and timings take the first row that is free',
   expect(rowsOf(provider, 'Main')).toEqual(['Task', 'Function call', 'main', 'render']);
   expect(rowsOf(provider, 'Timings')).toEqual(['outer, after', 'overlapping']);
   expect(rowsOf(provider, 'Database')).toEqual(['query']);
+});
+
+test('the trace of another program opens at its first thread with events', async () => {
+  const at = (pid: number, tid: number) => ({pid, tid});
+  const {groups, selectedGroup} = (
+    await createProvider([instant('mark', 1, {}, at(1, 1)), complete('work', 5, 50, {}, at(2, 2))])
+  ).timelineData()!;
+  expect(groups.filter(({expanded}) => expanded).map(({name}) => name)).toEqual(['Process (1)', 'Thread 1 (1)']);
+  expect(selectedGroup?.name).toBe('Thread 1 (1)');
 });
 
 test('the children of a hidden entry move up, and it comes back when it is asked for', async () => {

@@ -158,10 +158,18 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
   #appendProcesses(trace: ParsedTrace, data: FlameChartTimelineData, registry: CompatibilityTracksAppender): void {
     for (const [pid, threads] of registry.allThreadAppendersByProcess()) {
       const name = `${trace.Meta.processNames.get(pid)?.args.name || i18nString(UIStrings.process)} (${pid})`;
-      data.groups.push(makeTrackHeader(undefined, this.#depth, name, makeGroupStyle({shareHeaderLine: false}), true));
+      const process = makeTrackHeader(undefined, this.#depth, name, makeGroupStyle({shareHeaderLine: false}), true);
+      data.groups.push(process);
       for (const thread of threads) {
+        const firstLevel = this.#depth;
         thread.setHeaderNestingLevel(1);
-        this.#depth = thread.appendTrackAtLevel(this.#depth);
+        this.#depth = thread.appendTrackAtLevel(firstLevel);
+        const track = registry.groupForAppender(thread);
+        if (track && this.#depth > firstLevel && !data.selectedGroup) {
+          // Otherwise such a trace would look empty at first.
+          data.selectedGroup = track;
+          process.expanded = track.expanded = true;
+        }
       }
     }
   }

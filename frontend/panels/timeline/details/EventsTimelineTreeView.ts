@@ -41,7 +41,6 @@ export class EventsTimelineTreeView extends TimelineTreeView {
     super();
     this.#delegate = delegate;
     this.element.setAttribute('jslog', `${VisualLogging.pane('event-log').track({resize: true})}`);
-    this.init();
     this.dataGrid.markColumnAsSortedBy('start-time', Order.Ascending);
     this.splitWidget.showBoth();
   }

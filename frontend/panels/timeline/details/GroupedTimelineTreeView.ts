@@ -28,7 +28,6 @@ abstract class GroupedTimelineTreeView extends TimelineTreeView {
   constructor(name: string, sortColumnId: string) {
     super();
     this.element.setAttribute('jslog', `${VisualLogging.pane(name).track({resize: true})}`);
-    this.init();
     this.dataGrid.markColumnAsSortedBy(sortColumnId, Order.Descending);
     this.groupBySetting.addChangeListener(() => this.refreshTree());
     this.#stackView.addEventListener('SelectionChanged', ({data}) => this.selectProfileNode(data, true));

@@ -1,11 +1,11 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {VisibleEventsFilter} from '#models/trace/extras/TraceFilter.ts';
 import {BottomUpRootNode, type TraceTreeNode} from '#models/trace/extras/TraceTree.ts';
+import {isSyntheticNetworkRequest} from '#models/trace/types/Events.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import {type ColumnDescriptor, Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {visibleTypes} from '../utils/EntryStyles.ts';
+import {PanelTraceFilters} from '../PanelTraceFilters.ts';
 import {unattributed} from './eventGroups.ts';
 import type {GroupDisplayInfo, ProfileTreeGridNode} from './ProfileGridNode.ts';
 import {type RowEvent, TimelineTreeView} from './TimelineTreeView.ts';
@@ -32,7 +32,6 @@ export class ThirdPartyTreeView extends TimelineTreeView {
     this.element.setAttribute('jslog', `${VisualLogging.pane('third-party-tree').track({hover: true})}`);
     ARIAUtils.markAsGroup(this.element);
     ARIAUtils.setLabel(this.element, i18nString(UIStrings.table));
-    this.init();
     this.dataGrid.markColumnAsSortedBy('self', Order.Descending);
     this.dataGrid.setResizeMethod('nearest');
   }
@@ -51,7 +50,7 @@ export class ThirdPartyTreeView extends TimelineTreeView {
   protected buildTree(): TraceTreeNode {
     const mapper = this.entityMapper();
     return new BottomUpRootNode(mapper ? this.selectedEvents() : [], {
-      filters: [new VisibleEventsFilter([...visibleTypes(), 'SyntheticNetworkRequest'])],
+      filters: [{accept: event => isSyntheticNetworkRequest(event) || PanelTraceFilters.instance().isVisible(event)}],
       startTime: this.startTime,
       endTime: this.endTime,
       calculateTransferSize: true,

@@ -63,7 +63,6 @@ export abstract class TimelineTreeView
   implements RowOwner, SearchProvider
 {
   readonly linkifier = new Linkifier();
-  dataGrid!: SortableDataGrid<ProfileGridNode>;
   protected readonly splitWidget = new SplitWidget(true, true, 'timeline-tree-view-details-split-widget', 340);
   protected readonly detailsView = new VBox();
   protected autoSelectFirstChildOnRefresh = true;
@@ -71,6 +70,7 @@ export abstract class TimelineTreeView
   protected startTime: Milli = 0;
   protected endTime: Milli = 0;
 
+  #dataGrid: SortableDataGrid<ProfileGridNode> | null = null;
   readonly #taskFilter = new ExclusiveNameFilter(['RunTask']);
   readonly #textFilter = new TimelineRegExp();
   readonly #rows = new Map<TraceTreeNode, ProfileGridNode>();
@@ -89,8 +89,12 @@ export abstract class TimelineTreeView
   #searchResults: TraceTreeNode[] = [];
   #searchIndex = -1;
 
-  /** Subclasses call it from their constructor, when their own fields exist. */
-  protected init(): void {
+  /** The first use builds the view. By then the fields exist from which a subclass makes its columns and its toolbar. */
+  get dataGrid(): SortableDataGrid<ProfileGridNode> {
+    return this.#dataGrid ?? this.#init();
+  }
+
+  #init(): SortableDataGrid<ProfileGridNode> {
     this.registerRequiredCSS(styles);
     this.element.classList.add('timeline-tree-view');
     Settings.instance()
@@ -101,7 +105,7 @@ export abstract class TimelineTreeView
       displayName: i18nString(UIStrings.performance),
       columns: this.columns(),
     });
-    this.dataGrid = grid;
+    this.#dataGrid = grid;
     grid.setResizeMethod('last');
     grid.addEventListener('SortingChanged', () => this.#sort());
     grid.addEventListener('OpenedNode', ({data}) => this.#onRowChosen(data.profileNode));
@@ -142,6 +146,7 @@ export abstract class TimelineTreeView
       this.#nodeInDetails = undefined;
       this.updateDetailsForSelection();
     });
+    return grid;
   }
 
   // What subclasses choose
