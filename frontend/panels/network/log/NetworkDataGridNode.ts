@@ -7,7 +7,7 @@ import {PanelUtils} from '#panels/utils/PanelUtils.ts';
 import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';
 import type {NetworkLogView} from './NetworkLogView.ts';
 import type {Counted} from './RequestTotals.ts';
-import {renderRequestCell} from './requestCells.ts';
+import {renderRequestCell} from './requestColumns.ts';
 
 const UIStrings = {
   earlyHints: 'early-hints',

@@ -1,7 +1,6 @@
-import {type Setting, Settings} from '#core/common/settings/Settings.ts';
+import type {Setting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
-import {toLowerCaseString} from '#core/platform/StringUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {type ColumnDescriptor, Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import type {NodeComparator} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
@@ -19,10 +18,13 @@ import type {
   NetworkTransferTimeCalculator,
 } from '../time/NetworkTimeCalculator.ts';
 import {NetworkWaterfallColumn} from '../time/NetworkWaterfallColumn.ts';
+import {ColumnChoice, type ColumnsOwner} from './ColumnChoice.ts';
+import {EventDividers} from './EventDividers.ts';
+import {JoinedScrollers} from './JoinedScrollers.ts';
 import {NetworkDataGrid} from './NetworkDataGrid.ts';
 import type {NetworkLogView} from './NetworkLogView.ts';
 import {NetworkManageCustomHeadersView} from './NetworkManageCustomHeadersView.ts';
-import {type ColumnConfig, createColumns, createCustomHeaderColumn, titleOf} from './requestColumns.ts';
+import {type ColumnConfig, titleOf} from './requestColumns.ts';
 import {RequestPropertyComparator} from './requestComparators.ts';
 
 const UIStrings = {
@@ -50,17 +52,7 @@ export const WaterfallSortKey = Object.freeze({
 });
 export type WaterfallSortKey = (typeof WaterfallSortKey)[keyof typeof WaterfallSortKey];
 
-type StoredColumns = Record<string, {visible?: boolean; title?: string}>;
-
 const INITIATOR_POPOVER_DELAY = 300;
-/** Wheel events with shorter pauses belong to one movement. Smooth scrolling would delay them. */
-const WHEEL_PAUSE = 80;
-const FILM_STRIP_DIVIDER_COLOR = '#fccc49';
-const EVENT_DIVIDER_COLORS: ReadonlyMap<string, string> = new Map([
-  ['network-dcl-divider', '--sys-color-blue'],
-  ['network-load-divider', '--sys-color-error'],
-]);
-
 export const LARGE_ROW_HEIGHT = 41;
 export const SMALL_ROW_HEIGHT = 21;
 
@@ -68,14 +60,13 @@ export const SMALL_ROW_HEIGHT = 21;
  * The columns of the request log. The grid and the waterfall beside it scroll and sort together. At first only one
  * column is shown.
  */
-export class NetworkLogViewColumns {
+export class NetworkLogViewColumns implements ColumnsOwner {
   readonly #logView: NetworkLogView;
-  readonly #storedColumns: Setting<StoredColumns>;
   readonly #largeRowsSetting: Setting<boolean>;
   readonly #calculators: {time: NetworkTimeCalculator; duration: NetworkTimeCalculator};
   #gridMode = true;
 
-  readonly #columns: ColumnConfig[] = createColumns();
+  readonly #choice: ColumnChoice;
   readonly #dataGrid: NetworkDataGrid;
   readonly #splitWidget = new SplitWidget(true, true, 'network-panel-split-view-waterfall', 200);
 
@@ -83,18 +74,8 @@ export class NetworkLogViewColumns {
   readonly #waterfallHeader: HTMLElement;
   readonly #waterfallSortIcon = Icon.create('', 'sort-order-icon');
   #activeWaterfallSortId: WaterfallSortKey = 'startTime';
-  /** Times in seconds by the colour of their lines. */
-  readonly #eventDividers = new Map<string, number[]>();
-  #showsEventDividers = true;
-
-  /** The element that scrolls the rows: the grid's container or, with the waterfall, a strip at its edge. */
-  #activeScroller: HTMLElement;
-  readonly #dataGridScroller: HTMLElement;
-  readonly #waterfallScroller: HTMLElement;
-  readonly #waterfallScrollerContent: HTMLElement;
-  #waterfallScrollerWidthIsStale = true;
-  #lastWheelTime = 0;
-  #lastTouchY: number | null = null;
+  readonly #eventDividers = new EventDividers();
+  readonly #scrollers: JoinedScrollers;
 
   readonly #popupLinkifier = new Linkifier();
   readonly #popoverHelper: PopoverHelper;
@@ -106,10 +87,9 @@ export class NetworkLogViewColumns {
     largeRowsSetting: Setting<boolean>,
   ) {
     this.#logView = logView;
-    this.#storedColumns = Settings.instance().createSetting<StoredColumns>('network-log-columns', {});
     this.#largeRowsSetting = largeRowsSetting;
+    this.#choice = new ColumnChoice(this);
     this.#calculators = {time: timeCalculator, duration: durationCalculator};
-    this.#loadColumnsSettings();
 
     this.#popoverHelper = new PopoverHelper(
       logView.element,
@@ -119,14 +99,9 @@ export class NetworkLogViewColumns {
     this.#popoverHelper.setTimeout(INITIATOR_POPOVER_DELAY, INITIATOR_POPOVER_DELAY);
 
     this.#dataGrid = this.#createDataGrid();
-    this.#dataGridScroller = this.#dataGrid.scrollContainer;
-    this.#activeScroller = this.#dataGridScroller;
-
     this.#waterfallColumn = new NetworkWaterfallColumn(timeCalculator);
-    const {contentElement} = this.#waterfallColumn;
-    contentElement.classList.add('network-waterfall-view');
-    this.#waterfallScroller = contentElement.createChild('div', 'network-waterfall-v-scroll');
-    this.#waterfallScrollerContent = this.#waterfallScroller.createChild('div', 'network-waterfall-v-scroll-content');
+    this.#waterfallColumn.contentElement.classList.add('network-waterfall-view');
+    this.#scrollers = new JoinedScrollers(this.#dataGrid, this.#waterfallColumn);
     this.#waterfallHeader = this.#createWaterfallHeader();
     this.#setupWaterfall();
 
@@ -193,14 +168,14 @@ export class NetworkLogViewColumns {
   }
 
   #createDataGrid(): NetworkDataGrid {
-    for (const column of this.#columns) {
+    for (const column of this.#choice.columns) {
       if (column.subtitle) {
         column.titleDOMFragment = makeHeaderFragment(titleOf(column), column.subtitle());
       }
     }
     const dataGrid = new NetworkDataGrid({
       displayName: i18nString(UIStrings.networkLog),
-      columns: this.#columns.map(NetworkLogViewColumns.convertToDataGridDescriptor),
+      columns: this.#choice.columns.map(NetworkLogViewColumns.convertToDataGridDescriptor),
     });
     dataGrid.element.addEventListener(
       'mousedown',
@@ -221,7 +196,7 @@ export class NetworkLogViewColumns {
   // ---- Which columns are shown
 
   #updateColumns(): void {
-    const visibleColumns = this.#columns.filter(({visible}) => visible);
+    const visibleColumns = this.#choice.visible();
     if (this.#gridMode) {
       this.#dataGrid.setColumnsVisibility(new Set(visibleColumns.map(({id}) => id).filter(id => id !== 'waterfall')));
       this.#setWaterfallVisibility(visibleColumns.some(({id}) => id === 'waterfall'));
@@ -235,107 +210,36 @@ export class NetworkLogViewColumns {
   #setWaterfallVisibility(visible: boolean): void {
     this.#logView.element.classList.toggle('has-waterfall', visible);
     if (visible) {
-      const {scrollTop} = this.#dataGridScroller;
+      const {scrollTop} = this.#scrollers;
       this.#splitWidget.showBoth();
-      this.#activeScroller = this.#waterfallScroller;
-      // The strip must first be as long as the rows, or it can't scroll that far.
-      this.#syncScrollers();
-      this.#waterfallScroller.scrollTop = scrollTop;
-      this.#syncScrollers();
+      this.#scrollers.useStrip(scrollTop);
     } else {
       this.#logView.removeAllNodeHighlights();
       this.#splitWidget.hideSidebar();
-      this.#activeScroller = this.#dataGridScroller;
+      this.#scrollers.useGrid();
     }
-    this.#dataGrid.setScrollContainer(this.#activeScroller);
   }
 
-  #toggleColumnVisibility(column: ColumnConfig): void {
-    this.#loadColumnsSettings();
-    column.visible = !column.visible;
-    this.#saveColumnsSettings();
+  columnAdded(column: ColumnConfig, index: number): void {
+    // The first columns are read before the grid exists.
+    this.#dataGrid?.addColumn(NetworkLogViewColumns.convertToDataGridDescriptor(column), index);
+  }
+
+  columnRemoved(id: string): void {
+    this.#dataGrid.removeColumn(id);
+  }
+
+  columnsChanged(): void {
     this.#updateColumns();
     this.#updateRowsSize();
   }
 
-  #saveColumnsSettings(): void {
-    this.#storedColumns.set(
-      Object.fromEntries(
-        this.#columns.map(({id, visible, title}) => [id, typeof title === 'string' ? {visible, title} : {visible}]),
-      ),
-    );
-  }
-
-  /** Only reads the settings, never writes them. */
-  #loadColumnsSettings(): void {
-    for (const [id, stored] of Object.entries(this.#storedColumns.get())) {
-      const title = typeof stored?.title === 'string' ? stored.title : '';
-      let column = this.#columns.find(column => column.id === id);
-      if (!column && title) {
-        column = this.#insertCustomHeader(title, id);
-      }
-      if (column?.hideable && typeof stored?.visible === 'boolean') {
-        column.visible = stored.visible;
-      }
-      if (column && title) {
-        column.title = title;
-      }
-    }
-  }
-
-  // ---- Columns for headers that the user names
-
-  #insertCustomHeader(title: string, id: string, index = this.#columns.length - 1): ColumnConfig {
-    const column = {...createCustomHeaderColumn(title), id};
-    this.#columns.splice(index, 0, column);
-    // The first columns are read before the grid exists.
-    this.#dataGrid?.addColumn(NetworkLogViewColumns.convertToDataGridDescriptor(column), index);
-    return column;
-  }
-
-  #addCustomHeader(title: string, index?: number): boolean {
-    const id = toLowerCaseString(title);
-    if (this.#columns.some(column => column.id === id)) {
-      return false;
-    }
-    this.#insertCustomHeader(title, id, index);
-    this.#saveColumnsSettings();
-    this.#updateColumns();
-    return true;
-  }
-
-  #removeCustomHeader(name: string): boolean {
-    const id = toLowerCaseString(name);
-    const index = this.#columns.findIndex(column => column.id === id);
-    if (index === -1) {
-      return false;
-    }
-    this.#columns.splice(index, 1);
-    this.#dataGrid.removeColumn(id);
-    this.#saveColumnsSettings();
-    this.#updateColumns();
-    return true;
-  }
-
-  #changeCustomHeader(oldName: string, newName: string): boolean {
-    const [oldId, newId] = [toLowerCaseString(oldName), toLowerCaseString(newName)];
-    const index = this.#columns.findIndex(({id}) => id === oldId);
-    if (index === -1 || (oldId !== newId && this.#columns.some(({id}) => id === newId))) {
-      return false;
-    }
-    this.#removeCustomHeader(oldName);
-    return this.#addCustomHeader(newName, index);
-  }
-
   #manageCustomHeaders(): void {
-    const headers = this.#columns
-      .filter(({isResponseHeader}) => isResponseHeader)
-      .map(column => ({title: titleOf(column), editable: column.isCustomHeader}));
     const view = new NetworkManageCustomHeadersView(
-      headers,
-      title => this.#addCustomHeader(title),
-      (oldName, newName) => this.#changeCustomHeader(oldName, newName),
-      name => this.#removeCustomHeader(name),
+      this.#choice.headers(),
+      title => this.#choice.addHeader(title),
+      (oldName, newName) => this.#choice.changeHeader(oldName, newName),
+      name => this.#choice.removeHeader(name),
     );
     const dialog = new Dialog('manage-custom-headers');
     view.show(dialog.contentElement);
@@ -347,13 +251,13 @@ export class NetworkLogViewColumns {
 
   #appendHeaderItems(menu: ContextSubMenu): void {
     const appendColumn = (section: ReturnType<ContextSubMenu['section']>, column: ColumnConfig, disabled = false) => {
-      section.appendCheckboxItem(titleOf(column), () => this.#toggleColumnVisibility(column), {
+      section.appendCheckboxItem(titleOf(column), () => this.#choice.toggle(column), {
         checked: column.visible,
         disabled,
         jslogContext: column.id,
       });
     };
-    const hideable = this.#columns.filter(({hideable}) => hideable);
+    const hideable = this.#choice.columns.filter(({hideable}) => hideable);
     const groups = new Map<string, ColumnConfig[]>();
     const ungrouped: ColumnConfig[] = [];
     for (const column of hideable) {
@@ -413,7 +317,7 @@ export class NetworkLogViewColumns {
     this.#waterfallSortIcon.hidden = !isByWaterfall;
     const comparator = isByWaterfall
       ? RequestPropertyComparator(this.#activeWaterfallSortId)
-      : this.#columns.find(({id}) => id === columnId)?.sortingFunction;
+      : this.#choice.columns.find(({id}) => id === columnId)?.sortingFunction;
     if (comparator) {
       this.#dataGrid.sortNodes(comparator as NodeComparator, !isAscending);
     }
@@ -468,17 +372,6 @@ export class NetworkLogViewColumns {
         void menu.show();
       }
     });
-    element.addEventListener('wheel', event => this.#onMouseWheel(false, event), {passive: true});
-    this.#dataGridScroller.addEventListener('wheel', event => this.#onMouseWheel(true, event), true);
-    for (const scrolled of [element, this.#dataGridScroller]) {
-      scrolled.addEventListener('touchstart', event => this.#onTouchStart(event), {passive: true});
-      scrolled.addEventListener('touchmove', event => this.#onTouchMove(event), {passive: true});
-      scrolled.addEventListener('touchend', () => this.#onTouchEnd(), {passive: true});
-    }
-    this.#dataGrid.addEventListener('PaddingChanged', () => {
-      this.#waterfallScrollerWidthIsStale = true;
-      this.#syncScrollers();
-    });
     this.#dataGrid.addEventListener('ViewportCalculated', () => this.redrawWaterfallColumn());
   }
 
@@ -486,104 +379,52 @@ export class NetworkLogViewColumns {
     if (!this.#waterfallColumn.isShowing()) {
       return;
     }
-    this.#syncScrollers();
-    this.#waterfallColumn.update(
-      this.#activeScroller.scrollTop,
-      this.#showsEventDividers ? this.#eventDividers : new Map(),
-      this.#logView.flatNodesList(),
-    );
+    this.#scrollers.sync();
+    const {scrollTop} = this.#scrollers;
+    this.#waterfallColumn.update(scrollTop, this.#eventDividers.shown(), this.#logView.flatNodesList());
   }
 
   #updateRowsSize(): void {
     const isLarge = this.#largeRowsSetting.get();
-    for (const element of [this.#dataGrid.element, this.#waterfallScroller, this.#waterfallHeader]) {
+    for (const element of [this.#dataGrid.element, this.#scrollers.strip, this.#waterfallHeader]) {
       element.classList.toggle('small', !isLarge);
     }
     this.#dataGrid.scheduleUpdate();
-    this.#waterfallScrollerWidthIsStale = true;
+    this.#scrollers.stripChanged();
     this.#waterfallColumn.setRowHeight(isLarge ? LARGE_ROW_HEIGHT : SMALL_ROW_HEIGHT);
     requestAnimationFrame(() => {
-      this.#waterfallColumn.setHeaderHeight(this.#waterfallScroller.offsetTop);
+      this.#waterfallColumn.setHeaderHeight(this.#scrollers.strip.offsetTop);
       this.#waterfallColumn.scheduleDraw();
     });
-  }
-
-  // ---- Grid and waterfall scroll as one
-
-  #onMouseWheel(consume: boolean, event: WheelEvent): void {
-    if (consume) {
-      event.consume(true);
-    }
-    this.#dataGrid.willScroll(event.deltaY < 0);
-    const isRecent = Date.now() - this.#lastWheelTime < WHEEL_PAUSE;
-    this.#activeScroller.scrollBy({top: event.deltaY, behavior: isRecent ? 'instant' : 'smooth'});
-    this.#syncScrollers();
-    this.#lastWheelTime = Date.now();
-  }
-
-  #onTouchStart(event: TouchEvent): void {
-    this.#lastTouchY = event.changedTouches[0].pageY;
-  }
-
-  #onTouchMove(event: TouchEvent): void {
-    if (this.#lastTouchY !== null) {
-      const {pageY} = event.changedTouches[0];
-      this.#activeScroller.scrollBy({top: this.#lastTouchY - pageY, behavior: 'instant'});
-      this.#syncScrollers();
-      this.#lastTouchY = pageY;
-    }
-  }
-
-  #onTouchEnd(): void {
-    this.#lastTouchY = null;
-  }
-
-  #syncScrollers(): void {
-    if (!this.#waterfallColumn.isShowing()) {
-      return;
-    }
-    const height = this.#dataGridScroller.scrollHeight - this.#dataGrid.headerHeight();
-    this.#waterfallScrollerContent.style.height = `${height}px`;
-    if (this.#waterfallScrollerWidthIsStale) {
-      this.#waterfallScrollerWidthIsStale = false;
-      // Bars must not end below the scroll bar.
-      this.#waterfallColumn.setRightPadding(
-        this.#waterfallScroller.offsetWidth - this.#waterfallScrollerContent.offsetWidth,
-      );
-    }
-    this.#dataGridScroller.scrollTop = this.#waterfallScroller.scrollTop;
   }
 
   // ---- Lines for events
 
   /** Times in seconds. */
   addEventDividers(times: readonly number[], type: string): void {
-    const variable = EVENT_DIVIDER_COLORS.get(type);
-    if (variable) {
-      const color = ThemeSupport.instance().getComputedValue(variable);
-      getWithDefault(this.#eventDividers, color, () => []).push(...times);
+    if (this.#eventDividers.add(times, type)) {
       this.#logView.scheduleRefresh();
     }
   }
 
   /** Hides the page's events on an axis where all requests start at zero. */
   hideEventDividers(): void {
-    this.#showsEventDividers = false;
+    this.#eventDividers.isHidden = true;
     this.redrawWaterfallColumn();
   }
 
   showEventDividers(): void {
-    this.#showsEventDividers = true;
+    this.#eventDividers.isHidden = false;
     this.redrawWaterfallColumn();
   }
 
   selectFilmStripFrame(timeInSeconds: number): void {
-    this.#eventDividers.set(FILM_STRIP_DIVIDER_COLOR, [timeInSeconds]);
+    this.#eventDividers.markFrame(timeInSeconds);
     this.redrawWaterfallColumn();
   }
 
   clearFilmStripFrame(): void {
-    this.#eventDividers.delete(FILM_STRIP_DIVIDER_COLOR);
+    this.#eventDividers.markFrame(null);
     this.redrawWaterfallColumn();
   }
 

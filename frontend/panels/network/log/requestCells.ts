@@ -113,74 +113,26 @@ const BLOCKED_REASONS: Partial<Record<Protocol.Network.BlockedReason, [text: () 
   'sri-message-signature-mismatch': [() => i18nString(UIStrings.integrity), true],
 };
 
-/** Fills a cell of a request's row. An unknown column id is the name of a response header. */
-export function renderRequestCell(node: NetworkRequestNode, cell: HTMLElement, columnId: string): void {
-  const request = node.request();
-  switch (columnId) {
-    case 'name':
-    case 'path':
-    case 'url':
-      renderPrimaryCell(node, cell, columnId);
-      break;
-    case 'method':
-      renderMethodCell(request, cell);
-      break;
-    case 'status':
-      renderStatusCell(node, cell);
-      break;
-    case 'protocol':
-      renderProtocolCell(request, cell);
-      break;
-    case 'scheme':
-      setTextAndTitle(cell, request.scheme);
-      break;
-    case 'domain':
-      setTextAndTitle(cell, request.domain);
-      break;
-    case 'remote-address':
-      setTextAndTitle(cell, request.remoteAddress());
-      break;
-    case 'remote-address-space':
-      renderAddressSpaceCell(cell, request.remoteAddressSpace());
-      break;
-    case 'initiator-address-space':
-      renderAddressSpaceCell(cell, request.clientSecurityState()?.initiatorIPAddressSpace ?? 'Unknown');
-      break;
-    case 'cookies':
-      setTextAndTitle(cell, countOf(request.includedRequestCookies()));
-      break;
-    case 'set-cookies':
-      setTextAndTitle(cell, countOf(request.nonBlockedResponseCookies()));
-      break;
-    case 'priority':
-      renderPriorityCell(request, cell);
-      break;
-    case 'connection-id':
-      setTextAndTitle(cell, request.connectionId === '0' ? '' : request.connectionId);
-      break;
-    case 'type':
-      setTextAndTitle(cell, node.displayType());
-      break;
-    case 'initiator':
-      renderInitiatorCell(node, cell);
-      break;
-    case 'size':
-      renderSizeCell(request, cell);
-      break;
-    case 'time':
-      renderTimeCell(request, cell);
-      break;
-    case 'has-overrides':
-      setTextAndTitle(cell, request.overrideTypes.join(', '));
-      break;
-    default:
-      setTextAndTitle(cell, request.responseHeaderValue(columnId) ?? '');
-  }
-}
+/** Fills a cell of a request's row. */
+export type CellRenderer = (node: NetworkRequestNode, cell: HTMLElement) => void;
+
+/** For cells that show a plain text. */
+export const renderText =
+  (textOf: (request: NetworkRequest, node: NetworkRequestNode) => string): CellRenderer =>
+  (node, cell) =>
+    setTextAndTitle(cell, textOf(node.request(), node));
+
+/** For cells with the number of a request's cookies, for example. */
+export const renderCount = (listOf: (request: NetworkRequest) => readonly unknown[] | undefined): CellRenderer =>
+  renderText(request => String(listOf(request)?.length ?? ''));
 
 // ---- The first columns
 
-function renderPrimaryCell(node: NetworkRequestNode, cell: HTMLElement, columnId: 'name' | 'path' | 'url'): void {
+export function renderPrimaryCell(
+  node: NetworkRequestNode,
+  cell: HTMLElement,
+  columnId: 'name' | 'path' | 'url',
+): void {
   const request = node.request();
   const view = node.parentView();
   if (node.dataGrid?.indexOfVisibleColumn(columnId) === 0) {
@@ -266,7 +218,8 @@ function createAiButtonIfAvailable(node: NetworkRequestNode): HTMLElement | null
   return container;
 }
 
-function renderMethodCell(request: NetworkRequest, cell: HTMLElement): void {
+export function renderMethodCell(node: NetworkRequestNode, cell: HTMLElement): void {
+  const request = node.request();
   const preflightRequest = request.preflightRequest();
   if (!preflightRequest) {
     setTextAndTitle(cell, request.requestMethod);
@@ -285,7 +238,7 @@ function renderMethodCell(request: NetworkRequest, cell: HTMLElement): void {
   );
 }
 
-function renderStatusCell(node: NetworkRequestNode, cell: HTMLElement): void {
+export function renderStatusCell(node: NetworkRequestNode, cell: HTMLElement): void {
   const request = node.request();
   cell.classList.toggle('network-dim-cell', !node.isFailed() && (request.cached() || !request.statusCode));
 
@@ -352,7 +305,7 @@ function renderBlockedReason(node: NetworkRequestNode, cell: HTMLElement): void 
 
 // ---- Where the request came from
 
-function renderInitiatorCell(node: NetworkRequestNode, cell: HTMLElement): void {
+export function renderInitiatorCell(node: NetworkRequestNode, cell: HTMLElement): void {
   const request = node.request();
   node.initiatorCell = cell;
   const initiator = NetworkLog.instance().initiatorInfoForRequest(request);
@@ -436,21 +389,26 @@ function renderInitiatorCell(node: NetworkRequestNode, cell: HTMLElement): void 
   }
 }
 
-function renderAddressSpaceCell(cell: HTMLElement, addressSpace: Protocol.Network.IPAddressSpace): void {
-  if (addressSpace !== 'Unknown') {
-    cell.append(addressSpace);
-  }
-}
+export const renderAddressSpace =
+  (addressSpaceOf: (request: NetworkRequest) => Protocol.Network.IPAddressSpace | undefined): CellRenderer =>
+  (node, cell) => {
+    const addressSpace = addressSpaceOf(node.request()) ?? 'Unknown';
+    if (addressSpace !== 'Unknown') {
+      cell.append(addressSpace);
+    }
+  };
 
 // ---- Connection, sizes, times
 
-function renderProtocolCell(request: NetworkRequest, cell: HTMLElement): void {
+export function renderProtocolCell(node: NetworkRequestNode, cell: HTMLElement): void {
+  const request = node.request();
   const usage = request.alternateProtocolUsage;
   const reason = usage && usage !== 'unspecifiedReason' ? i18nString(UIStrings[usage]) : undefined;
   setTextAndTitle(cell, request.protocol, reason);
 }
 
-function renderPriorityCell(request: NetworkRequest, cell: HTMLElement): void {
+export function renderPriorityCell(node: NetworkRequestNode, cell: HTMLElement): void {
+  const request = node.request();
   const labelOf = (priority: Protocol.Network.ResourcePriority | null): string =>
     priority ? uiLabelForNetworkPriority(priority) : '';
   const current = labelOf(request.priority());
@@ -463,7 +421,8 @@ function renderPriorityCell(request: NetworkRequest, cell: HTMLElement): void {
   appendSubtitle(cell, initial);
 }
 
-function renderSizeCell(request: NetworkRequest, cell: HTMLElement): void {
+export function renderSizeCell(node: NetworkRequestNode, cell: HTMLElement): void {
+  const request = node.request();
   const resourceSize = formatBytesToKb(request.resourceSize);
   const transferSize = formatBytesToKb(request.transferSize);
   const served = whereServedFrom(request, transferSize, resourceSize);
@@ -519,7 +478,8 @@ function whereServedFrom(
   return null;
 }
 
-function renderTimeCell(request: NetworkRequest, cell: HTMLElement): void {
+export function renderTimeCell(node: NetworkRequestNode, cell: HTMLElement): void {
+  const request = node.request();
   // A request to the same machine may take less than a millisecond. It is finished, not pending.
   if (request.duration > 0 || (request.duration === 0 && request.finished)) {
     setTextAndTitle(cell, secondsToString(request.duration));
@@ -549,8 +509,4 @@ function appendSubtitle(cell: HTMLElement, text: string, isAlwaysVisible = false
   if (title) {
     Tooltip.install(subtitle, title);
   }
-}
-
-function countOf(list: readonly unknown[] | undefined): string {
-  return list ? String(list.length) : '';
 }

@@ -39,6 +39,13 @@ test('rows without a request come first, and stay as they are among each other',
   expect(sorted(Comparators.RequestURLComparator, ...nodes)).toBe('frame 2 frame 1 a b');
 });
 
+test('responses that the user has overridden come last', () => {
+  const nodes = [true, false, true].map((hasOverriddenContent, index) =>
+    createNode(`${index}`, undefined, {hasOverriddenContent}),
+  );
+  expect(sorted(Comparators.OverridesComparator, ...nodes)).toBe('1 0 2');
+});
+
 test('a property sorts by its value, equal ones as they were made', () => {
   const nodes = [200, 404, 200, 0].map((statusCode, index) => createNode(`${index}`, undefined, {statusCode}));
   expect(sorted(Comparators.RequestPropertyComparator('statusCode'), ...nodes.reverse())).toBe('3 0 2 1');

@@ -126,6 +126,8 @@ export const PriorityComparator = compareByKeys(request => {
   return priority ? networkPriorityWeight(priority) : 0;
 }, compareValues);
 
+export const OverridesComparator = compareByKeys(request => request.overrideTypes.join(), compareTexts);
+
 export const ResponseHeaderStringComparator = (header: string): RowComparator =>
   compareByKeys(request => request.responseHeaderValue(header) ?? '', compareTexts);
 
