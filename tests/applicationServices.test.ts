@@ -153,6 +153,10 @@ test('the manifest, the frames and the speculative loads of a page are reported'
 
   await select('Speculative loads');
   await page.getByText('View all rules').click();
+  await site.evaluate(
+    `document.head.append(Object.assign(document.createElement('script'), {type: 'speculationrules', text: '{}'}))`,
+  );
+  await sees(/ \(2\)$/);
   await row('').locator('.status-column button').click();
   await row('/missing.html').click();
   await sees('Failure reason');

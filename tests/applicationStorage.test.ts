@@ -200,7 +200,9 @@ test('caches and buckets appear as the page makes them, and can be deleted', asy
   await page.getByRole('menuitem', {name: 'Delete'}).click();
   await inPage('caches.keys()').toEqual([]);
 
-  await site.evaluate('fillBucket()');
+  await site.evaluate('Promise.all([fillBucket(), fillDatabase(1)])');
+  await item(`pantry - ${site.origin}`).waitFor({state: 'attached'});
+  await item(`pantry - drafts - ${site.origin}`).waitFor({state: 'attached'});
   const bucket = ['Storage buckets', `drafts - ${site.origin}`];
   await select(...bucket, 'IndexedDB', 'pantry', 'odd-keys');
   await row('binary').locator('.number-column').click();

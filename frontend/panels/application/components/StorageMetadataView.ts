@@ -26,6 +26,7 @@ const UIStrings = {
   isPersistent: 'Is persistent',
   durability: 'Durability',
   quota: 'Quota',
+  noOwnQuota: 'None of its own',
   expiration: 'Expiration',
   none: 'None',
   deleteBucket: 'Delete bucket',
@@ -103,7 +104,7 @@ export class StorageMetadataView extends TemplateElement {
       row(i18nString(UIStrings.bucketName), bucket.name || 'default'),
       row(i18nString(UIStrings.isPersistent), yesOrNo(persistent)),
       row(i18nString(UIStrings.durability), durability),
-      row(i18nString(UIStrings.quota), bytesToString(quota)),
+      row(i18nString(UIStrings.quota), quota ? bytesToString(quota) : i18nString(UIStrings.noOwnQuota)),
       row(i18nString(UIStrings.expiration), expiration ? localTime(expiration) : i18nString(UIStrings.none)),
       this.#bucketsModel
         ? [

@@ -1,12 +1,14 @@
 import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {parseStorageKey} from '#core/sdk/storage/StorageKeyManager.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {asWidget} from '#panels/application/components/TemplateElement.ts';
 import {webDocumentation} from '#panels/application/documentation.ts';
 import {succeeded} from '#panels/application/outcomes.ts';
 import {SidebarCategoryTreeElement} from '#panels/application/sidebar/SidebarCategoryTreeElement.ts';
 import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import type {IDBDatabaseId, IDBDatabaseInfo, IDBIndexInfo, IDBObjectStoreInfo, KeyPath} from './IDBDatabaseInfo.ts';
 import {IndexedDBDatabaseView} from './IndexedDBDatabaseView.ts';
@@ -61,7 +63,10 @@ export class IndexedDBTreeElement extends SidebarCategoryTreeElement implements 
     const find = (id: IDBDatabaseId) => this.#elementsOf(model).find(({databaseId}) => databaseId.equals(id));
     this.#listeners.set(model, [
       model.addEventListener('DatabaseAdded', ({data}) => this.#addDatabase(model, data.databaseId)),
-      model.addEventListener('DatabaseRemoved', ({data}) => find(data.databaseId)?.remove()),
+      model.addEventListener('DatabaseRemoved', ({data}) => {
+        find(data.databaseId)?.remove();
+        this.#updateTitles();
+      }),
       model.addEventListener('DatabaseLoaded', ({data}) =>
         find(data.database.databaseId)?.update(data.database, data.entriesUpdated),
       ),
@@ -85,6 +90,7 @@ export class IndexedDBTreeElement extends SidebarCategoryTreeElement implements 
     for (const element of this.#elementsOf(model)) {
       element.remove();
     }
+    this.#updateTitles();
   }
 
   refreshIndexedDB(): void {
@@ -97,12 +103,30 @@ export class IndexedDBTreeElement extends SidebarCategoryTreeElement implements 
     return (this.children() as IDBDatabaseTreeElement[]).filter(element => element.model === model);
   }
 
+  #updateTitles(): void {
+    const elements = this.children() as IDBDatabaseTreeElement[];
+    for (const element of elements) {
+      const {databaseId} = element;
+      const isUnique = elements.every(other => other === element || other.databaseId.name !== databaseId.name);
+      element.title = titleOf(databaseId, isUnique);
+      ARIAUtils.setLabel(element.listItemElement, element.title);
+    }
+  }
+
   #addDatabase(model: IndexedDBModel, databaseId: IDBDatabaseId): void {
     if (!this.#bucket || databaseId.inBucket(this.#bucket)) {
       this.appendChild(new IDBDatabaseTreeElement(this.resourcesPanel, model, databaseId));
+      this.#updateTitles();
       model.refreshDatabase(databaseId);
     }
   }
+}
+
+/** Tells databases of one name apart by where they are stored. */
+function titleOf({name, storageBucket}: IDBDatabaseId, isUnique: boolean): string {
+  return isUnique
+    ? name
+    : [name, storageBucket.name, parseStorageKey(storageBucket.storageKey).origin].filter(Boolean).join(' - ');
 }
 
 export class IDBDatabaseTreeElement extends SidebarItemTreeElement {

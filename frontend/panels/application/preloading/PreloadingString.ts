@@ -49,7 +49,17 @@ export function preloadsStatusSummary(counts: ReadonlyMap<PreloadingStatus, numb
     .toLocaleLowerCase();
 }
 
-export function ruleSetLocationShort({url}: Protocol.Preload.RuleSet, pageURL: string): string {
+/** The locations of a page's rule sets by their ids. Several in one place, as in the document, are numbered. */
+export function ruleSetTitles(ruleSets: readonly Protocol.Preload.RuleSet[], pageURL: string): Map<string, string> {
+  const byLocation = Map.groupBy(ruleSets, ruleSet => ruleSetLocationShort(ruleSet, pageURL));
+  return new Map(
+    [...byLocation].flatMap(([location, group]) =>
+      group.map(({id}, index) => [id, group.length > 1 ? `${location} (${index + 1})` : location] as const),
+    ),
+  );
+}
+
+function ruleSetLocationShort({url}: Protocol.Preload.RuleSet, pageURL: string): string {
   return displayNameForURL(url ?? pageURL);
 }
 

@@ -17,7 +17,7 @@ import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import {html, render} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {PreloadingDisabledInfobar} from './PreloadingDisabledInfobar.ts';
-import {PRELOADING_DOCUMENTATION, preloadsStatusSummary, ruleSetLocationShort} from './PreloadingString.ts';
+import {PRELOADING_DOCUMENTATION, preloadsStatusSummary, ruleSetTitles} from './PreloadingString.ts';
 import {RuleSetDetailsView, RuleSetGrid} from './ruleSetElements.ts';
 import {PreloadingDetailsReportView, PreloadingGrid} from './speculationElements.ts';
 import {UsedPreloadingView} from './UsedPreloadingView.ts';
@@ -58,6 +58,11 @@ abstract class PreloadingViewBase extends VBox {
 
   protected get pageURL(): string {
     return TargetManager.instance().scopeTarget()?.inspectedURL() ?? '';
+  }
+
+  /** By id. */
+  protected ruleSetTitles(): Map<string, string> {
+    return ruleSetTitles(this.model?.getAllRuleSets().map(({value}) => value) ?? [], this.pageURL);
   }
 
   /** Brings the content up to date and gives the widget to show. */
@@ -142,11 +147,14 @@ export class PreloadingRuleSetView extends PreloadingViewBase {
 
   protected override updateContent(): Widget {
     const counts = this.model?.getPreloadCountsByRuleSetId();
+    const titles = this.ruleSetTitles();
     const rows =
-      this.model
-        ?.getAllRuleSets()
-        .map(({id, value}) => ({ruleSet: value, summary: preloadsStatusSummary(counts?.get(id))})) ?? [];
-    this.#grid.data = {rows, pageURL: this.pageURL, selectedId: this.#focusedId};
+      this.model?.getAllRuleSets().map(({id, value}) => ({
+        ruleSet: value,
+        title: titles.get(id) ?? '',
+        summary: preloadsStatusSummary(counts?.get(id)),
+      })) ?? [];
+    this.#grid.data = {rows, selectedId: this.#focusedId};
     const focused = this.model?.getRuleSetById(this.#focusedId ?? '');
     if (focused) {
       void this.#details.update(focused, this.#prettyPrint.isToggled());
@@ -216,11 +224,12 @@ export class PreloadingAttemptView extends PreloadingViewBase {
     this.#selector.setWidth(
       Math.min(MAX_SELECTOR_WIDTH, 24 + 7 * Math.max(...ids.map(id => this.#titleOf(id).length))),
     );
+    const titles = this.ruleSetTitles();
     const speculations =
       model?.getRepresentativePreloadingAttempts(ruleSetId).map(({id, value}) => ({
         id,
         pipeline: model.getPipeline(value),
-        ruleSets: value.ruleSetIds.flatMap(id => model.getRuleSetById(id) ?? []),
+        ruleSets: value.ruleSetIds.filter(id => titles.has(id)).map(id => ({id, title: titles.get(id)!})),
         pageURL,
       })) ?? [];
     this.#grid.data = speculations;
@@ -229,8 +238,7 @@ export class PreloadingAttemptView extends PreloadingViewBase {
   }
 
   #titleOf(id: string): string {
-    const ruleSet = this.model?.getRuleSetById(id);
-    return ruleSet ? ruleSetLocationShort(ruleSet, this.pageURL) : i18nString(UIStrings.allSpeculativeLoads);
+    return this.ruleSetTitles().get(id) ?? i18nString(UIStrings.allSpeculativeLoads);
   }
 
   #createRow(id: string): HTMLElement {

@@ -18,7 +18,6 @@ import {baseConfiguration} from '#ui/components/text_editor/config.ts';
 import {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
 import {html, nothing} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {ruleSetLocationShort} from './PreloadingString.ts';
 
 const UIStrings = {
   clickToOpenInElements: 'Click to open in Elements panel',
@@ -35,17 +34,15 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 type RuleSet = Protocol.Preload.RuleSet;
 
 export interface RuleSetGridData {
-  rows: Array<{ruleSet: RuleSet; summary: string}>;
-  pageURL: string;
+  rows: Array<{ruleSet: RuleSet; title: string; summary: string}>;
   selectedId: string | null;
 }
 
-function locationCell(ruleSet: RuleSet, pageURL: string): unknown {
+function locationCell(ruleSet: RuleSet, title: string): unknown {
   const {backendNodeId, url, requestId} = ruleSet;
-  const text = ruleSetLocationShort(ruleSet, pageURL);
   const target = TargetManager.instance().scopeTarget();
   const content = (iconName: string) =>
-    html`<rorezuvu-icon name=${iconName} style="width: 16px; height: 16px; margin-right: 4px; color: inherit; vertical-align: text-bottom"></rorezuvu-icon>${text}`;
+    html`<rorezuvu-icon name=${iconName} style="width: 16px; height: 16px; margin-right: 4px; color: inherit; vertical-align: text-bottom"></rorezuvu-icon>${title}`;
   if (backendNodeId !== undefined) {
     return linkButton(
       content('code-circle'),
@@ -65,7 +62,7 @@ function locationCell(ruleSet: RuleSet, pageURL: string): unknown {
         revealRequest,
         'reveal-in-network',
       )
-    : text;
+    : title;
 }
 
 function statusCell({id, errorType}: RuleSet, summary: string): unknown {
@@ -86,7 +83,7 @@ function statusCell({id, errorType}: RuleSet, summary: string): unknown {
 
 /** The speculation rule sets of a page. "select" carries the id of the chosen one. */
 export class RuleSetGrid extends DataElement<RuleSetGridData> {
-  protected override templateFor({rows, pageURL, selectedId}: RuleSetGridData): unknown {
+  protected override templateFor({rows, selectedId}: RuleSetGridData): unknown {
     return html`<div class="page" jslog=${`${VisualLogging.pane('preloading-rules')}`}>${table({
       name: i18nString(UIStrings.rules),
       items: rows,
@@ -98,7 +95,7 @@ export class RuleSetGrid extends DataElement<RuleSetGridData> {
           id: 'rule-set',
           title: i18nString(UIStrings.ruleSet),
           weight: 30,
-          cell: ({ruleSet}) => locationCell(ruleSet, pageURL),
+          cell: ({ruleSet, title}) => locationCell(ruleSet, title),
         },
         {
           id: 'status',

@@ -1,6 +1,5 @@
 import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {PreloadingStatus} from '#core/sdk/preloading/PreloadingAttempt.ts';
 import type {PreloadPipeline} from '#core/sdk/preloading/PreloadPipeline.ts';
 import {Target} from '#core/sdk/target/Target.ts';
@@ -22,13 +21,7 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import {html, nothing} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {failureReason} from './failureReasons.ts';
-import {
-  composedStatus,
-  hasFallenBackToPrefetch,
-  ruleSetLocationShort,
-  statusWord,
-  urlRelativeToPage,
-} from './PreloadingString.ts';
+import {composedStatus, hasFallenBackToPrefetch, statusWord, urlRelativeToPage} from './PreloadingString.ts';
 import '#ui/components/request_link_icon/RequestLinkIcon.ts';
 
 const UIStrings = {
@@ -60,7 +53,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export interface Speculation {
   id: string;
   pipeline: PreloadPipeline;
-  ruleSets: Protocol.Preload.RuleSet[];
+  ruleSets: Array<{id: string; title: string}>;
   pageURL: string;
 }
 
@@ -100,7 +93,7 @@ export class PreloadingGrid extends DataElement<Speculation[]> {
           id: 'rule-set',
           title: i18nString(UIStrings.ruleSet),
           weight: 20,
-          cell: ({ruleSets: [first], pageURL}) => (first ? ruleSetLocationShort(first, pageURL) : ''),
+          cell: ({ruleSets}) => ruleSets[0]?.title ?? '',
         },
         {id: 'status', title: i18nString(UIStrings.status), weight: 40, cell: statusCell},
       ],
@@ -124,7 +117,7 @@ export class PreloadingDetailsReportView extends DataElement<Speculation | null>
     if (!speculation) {
       return html`<div class="page">${emptyState(i18nString(UIStrings.noSpeculationSelected), i18nString(UIStrings.selectASpeculationToSee))}</div>`;
     }
-    const {pipeline, ruleSets, pageURL} = speculation;
+    const {pipeline, ruleSets} = speculation;
     const attempt = pipeline.getOriginallyTriggered();
     const {url, action} = attempt.key;
     const isFallback = hasFallenBackToPrefetch(pipeline);
@@ -149,7 +142,7 @@ export class PreloadingDetailsReportView extends DataElement<Speculation | null>
         row(
           i18nString(UIStrings.ruleSet),
           linkButton(
-            ruleSetLocationShort(ruleSet, pageURL),
+            ruleSet.title,
             i18nString(UIStrings.showThisRuleSet),
             () => reveal(new RuleSetView(ruleSet.id)),
             'reveal-rule-set',
