@@ -120,6 +120,11 @@ test('the manifest, the frames and the speculative loads of a page are reported'
   await sees('Found valid protocol handler registration');
   await page.getByText('Emulate the window controls overlay').click();
   await expect.poll(() => site.evaluate("getComputedStyle(document.querySelector('h1')).marginTop")).not.toBe('0px');
+  // Only the inspected browser may be able to reach the site.
+  await page.route(`${site.origin}/**`, route => route.abort());
+  site.setFile('icon.svg', '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="80"/>');
+  await site.send('Page.reload', {ignoreCache: true});
+  await sees(/icon\.svg is 80×80px/);
   site.setFile('app.webmanifest', '{"name": ');
   await site.send('Page.reload');
   await sees(/Line: 1, column/);

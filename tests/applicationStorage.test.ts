@@ -63,6 +63,7 @@ test('cookies are edited, created and cleared, and survive a refused rename', as
 
   // The prefix requires the attribute Secure.
   await edit(row('user').locator('.name-column'), '__Secure-user');
+  await sees('A name with the prefix “__Secure-” requires the attribute Secure.');
   await page.keyboard.press('Escape');
   await row('__Secure-user').waitFor({state: 'detached'});
   await inPage('document.cookie').toBe('user=100%');

@@ -24,6 +24,7 @@ import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import styles from './AppManifestView.css?inline';
 import {type CheckedImage, type CheckedManifest, checkManifest, listOf, type Members, textOf} from './checkManifest.ts';
 import {getInstallabilityErrorMessages} from './installabilityMessages.ts';
+import {loadImageThroughTarget} from './loadImageThroughTarget.ts';
 import {ProtocolHandlersView} from './ProtocolHandlersView.ts';
 import {WindowControlsView} from './WindowControlsView.ts';
 
@@ -193,7 +194,8 @@ export class AppManifestView extends eventMixin<EventTypes, typeof VBox>(VBox) {
     const {url = '', data = null, errors = []} = fetched ?? {};
     const isDetected = errors.length > 0 || (data !== null && data !== '{}');
     const manifest = isDetected ? parseManifest(data) : null;
-    const checked = manifest && (await checkManifest(url, manifest));
+    const checked =
+      target && manifest && (await checkManifest(url, manifest, image => loadImageThroughTarget(target, image)));
     if (update !== this.#lastUpdate) {
       return;
     }

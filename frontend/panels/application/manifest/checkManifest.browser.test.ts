@@ -1,4 +1,5 @@
 import {expect, test} from 'vitest';
+import {loadImage} from '#ui/legacy/controls/UIUtils.ts';
 import {checkImage, checkManifest} from './checkManifest.ts';
 
 function image(width: number, height: number): string {
@@ -15,7 +16,7 @@ test.each([
 ])(
   'an image of $actual declared as "$sizes"',
   async ({actual: [width, height], findings, isScreenshot = false, ...members}) => {
-    const checked = await checkImage(location.href, {...members, src: image(width, height)}, isScreenshot);
+    const checked = await checkImage(location.href, {...members, src: image(width, height)}, isScreenshot, loadImage);
     expect(checked.findings).toEqual(findings.map(finding => expect.stringMatching(finding)));
   },
 );
@@ -26,11 +27,12 @@ test('members of the wrong type count as absent, and screenshots of one form fac
     sizes: `${width}x${height}`,
     form_factor: 'wide',
   });
-  const {findings} = await checkManifest(location.href, {
+  const manifest = {
     icons: [null],
     shortcuts: 'none',
     screenshots: [screenshot(640, 360), screenshot(640, 400)],
-  });
+  };
+  const {findings} = await checkManifest(location.href, manifest, loadImage);
   expect(findings).toEqual(
     [/same aspect ratio/, /mobile/, /has no src/, /square icon/].map(finding => expect.stringMatching(finding)),
   );

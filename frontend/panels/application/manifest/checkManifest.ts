@@ -1,6 +1,5 @@
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
-import {loadImage} from '#ui/legacy/controls/UIUtils.ts';
 
 const UIStrings = {
   sizeMismatch: '{kind} {url} is {actual}px, but is declared as {declared}px',
@@ -47,6 +46,9 @@ export function listOf(members: Members, name: string): Members[] {
   const value = members[name];
   return Array.isArray(value) ? value.map(Object) : [];
 }
+
+/** Null if there is no image. */
+export type ImageLoader = (url: string) => Promise<HTMLImageElement | null>;
 
 export interface CheckedImage {
   findings: string[];
@@ -104,7 +106,12 @@ function screenshotProblem(url: string, [width, height]: number[]): string | nul
 }
 
 /** Loads an icon or a screenshot and compares it with what the manifest says of it. */
-export async function checkImage(manifestURL: string, members: Members, isScreenshot: boolean): Promise<CheckedImage> {
+export async function checkImage(
+  manifestURL: string,
+  members: Members,
+  isScreenshot: boolean,
+  load: ImageLoader,
+): Promise<CheckedImage> {
   const kind = isScreenshot ? i18nString(UIStrings.screenshot) : i18nString(UIStrings.icon);
   const failure = (finding: string) => ({findings: [finding], caption: '', isSquare: false});
   const src = textOf(members, 'src');
@@ -115,7 +122,7 @@ export async function checkImage(manifestURL: string, members: Members, isScreen
   if (!url) {
     return failure(i18nString(UIStrings.invalidURL, {kind, src}));
   }
-  const image = await loadImage(url);
+  const image = await load(url);
   const names = {kind, url};
   if (!image) {
     return failure(i18nString(UIStrings.loadFailed, {kind, url}));
@@ -177,13 +184,17 @@ function haveSameAspectRatios(screenshots: ImageOwner[]): boolean {
   });
 }
 
-export async function checkManifest(url: string, manifest: Members): Promise<CheckedManifest> {
-  const checkIcons = (owner: Members) => Promise.all(listOf(owner, 'icons').map(icon => checkImage(url, icon, false)));
+export async function checkManifest(url: string, manifest: Members, load: ImageLoader): Promise<CheckedManifest> {
+  const checkIcons = (owner: Members) =>
+    Promise.all(listOf(owner, 'icons').map(icon => checkImage(url, icon, false, load)));
   const [icons, shortcuts, screenshots] = await Promise.all([
     checkIcons(manifest),
     Promise.all(listOf(manifest, 'shortcuts').map(async members => ({members, images: await checkIcons(members)}))),
     Promise.all(
-      listOf(manifest, 'screenshots').map(async members => ({members, images: [await checkImage(url, members, true)]})),
+      listOf(manifest, 'screenshots').map(async members => ({
+        members,
+        images: [await checkImage(url, members, true, load)],
+      })),
     ),
   ]);
   const findingsOf = (images: CheckedImage[]) => images.flatMap(({findings}) => findings);
