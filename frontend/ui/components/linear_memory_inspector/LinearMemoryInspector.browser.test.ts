@@ -121,6 +121,29 @@ describe('the inspector', () => {
     ]);
   });
 
+  it('keeps the old bytes while others are on their way, whatever is typed meanwhile', async () => {
+    const {inspector, viewer, input, firstAddress, type} = await inspect({memory: memory.subarray(0, 1000)});
+    let answer = () => {};
+    const answerLater = (event: Event) => {
+      event.stopImmediatePropagation();
+      const {start, end, address} = (event as MemoryRequestEvent).data;
+      answer = () => {
+        inspector.data = {memory: memory.slice(start, end), memoryOffset: start, address, outerMemoryLength: 2000};
+      };
+    };
+    inspector.parentElement!.addEventListener(MemoryRequestEvent.eventName, answerLater, true);
+    const uncaught = vi.fn((event: ErrorEvent) => event.preventDefault());
+    window.addEventListener('error', uncaught);
+    await type('1500');
+    await type('15000');
+    window.removeEventListener('error', uncaught);
+    expect(uncaught).not.toHaveBeenCalled();
+    expect([firstAddress(), input.className.includes('invalid')]).toEqual([0, true]);
+    answer();
+    expect(shadow(viewer, '.byte-cell.selected').textContent).toBe((1500 % 256).toString(16).toUpperCase());
+    expect([input.value, input.className.includes('invalid')]).toEqual(['15000', true]);
+  });
+
   it('a window that begins behind the page is no page either', async () => {
     const {inspector, viewer, requests} = await inspect();
     const pageLength = all(viewer, '.byte-cell').length;

@@ -110,6 +110,8 @@ export class LinearMemoryInspector extends HTMLElement {
   #memoryOffset = 0;
   #outerMemoryLength = 0;
   #address = -1;
+  /** The last address that was shown. The bytes at `#address` may still be on their way. */
+  #shownAddress = -1;
   #highlightInfo?: HighlightInfo;
   #navigatorMode: NavigatorMode = 'Submitted';
   #navigatorText = '-1';
@@ -154,9 +156,13 @@ export class LinearMemoryInspector extends HTMLElement {
     }
   }
 
-  #page(): {start: number; end: number} {
-    const start = Math.floor(this.#address / this.#numBytesPerPage) * this.#numBytesPerPage;
+  #page(address = this.#address): {start: number; end: number} {
+    const start = Math.floor(address / this.#numBytesPerPage) * this.#numBytesPerPage;
     return {start, end: Math.min(start + this.#numBytesPerPage, this.#outerMemoryLength)};
+  }
+
+  #canShow(address: number): boolean {
+    return this.#page(address).start >= this.#memoryOffset && address <= this.#memoryOffset + this.#memory.length;
   }
 
   #setAddress(address: number): void {
@@ -200,10 +206,14 @@ export class LinearMemoryInspector extends HTMLElement {
   }
 
   #render(): void {
-    const {start, end} = this.#page();
-    const selected = this.#address;
+    const selected = this.#canShow(this.#address) ? this.#address : this.#shownAddress;
+    if (!this.#canShow(selected)) {
+      return;
+    }
+    this.#shownAddress = selected;
+    const {start, end} = this.#page(selected);
     const isSubmitted = this.#navigatorMode === 'Submitted';
-    const navigatorText = isSubmitted ? formatAddress(selected) : this.#navigatorText;
+    const navigatorText = isSubmitted ? formatAddress(this.#address) : this.#navigatorText;
     const valid = this.#isValidAddress(parseAddress(navigatorText));
     const highlightInfos = this.#highlightInfo ? [this.#highlightInfo] : [];
     const [focusedMemoryHighlight] = highlightInfos
@@ -259,7 +269,8 @@ export class LinearMemoryInspector extends HTMLElement {
   }
 
   #renderInterpreter(): unknown {
-    const value = this.#memory.slice(this.#address - this.#memoryOffset, this.#address - this.#memoryOffset + 8).buffer;
+    const index = this.#shownAddress - this.#memoryOffset;
+    const value = this.#memory.slice(index, index + 8).buffer;
     return html`<div class="value-interpreter">
       <rorezuvu-linear-memory-inspector-interpreter
         .data=${{
