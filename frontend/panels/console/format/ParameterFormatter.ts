@@ -169,6 +169,7 @@ export class ParameterFormatter {
   /** A small DOM tree, or an expandable object on pages without a DOM tree view. */
   formatParameterAsNode(object: RemoteObject): HTMLElement {
     const element = this.#row.createSpan();
+    element.className = 'console-node';
     element.append(object.description ?? '');
     this.#row.fillLater(element, async () => {
       const node = await object.runtimeModel().target().model(DOMModel)?.pushObjectAsNodeToFrontend(object);

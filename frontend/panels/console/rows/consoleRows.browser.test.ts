@@ -2,6 +2,7 @@ import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
 import {cdp, userEvent} from 'vitest/browser';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {DOMModel} from '#core/sdk/ids.ts';
 import {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ConsoleMessage, type ConsoleMessageDetails, type MessageLevel} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {IssueResolver} from '#models/issues_manager/IssueResolver.ts';
@@ -16,6 +17,7 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
+import {registerRenderer} from '#ui/legacy/tree/Renderer.ts';
 import {ParameterFormatter} from '../format/ParameterFormatter.ts';
 import {CurrentConsoleRow} from '../forward/CurrentConsoleRow.ts';
 import {ConsoleCommand} from './ConsoleCommand.ts';
@@ -228,6 +230,34 @@ it.each([['"\\x1b[31mred one\\nred two\\x1b[0m\\nplain"'], ['"%cred one\\nred tw
     expect(tops[1] - tops[0]).toBeGreaterThan(10);
   },
 );
+
+it('a wide value and its link begin on the same line', async () => {
+  const row = await log(['Array.from({length: 500}, (_, i) => i)'], {stackTrace: stackTrace(1)});
+  const [value, link] = ['.console-object', '.console-message-anchor'].map(part =>
+    find(row, part)!.getBoundingClientRect(),
+  );
+  expect(value.height).toBeGreaterThan(link.height);
+  expect(Math.abs(value.top - link.top)).toBeLessThan(link.height / 2);
+  expect(value.right).toBeLessThanOrEqual(link.left);
+});
+
+it('a node stands in one line with the other values', async () => {
+  class Node {}
+  const render = async () => {
+    const node = document.createElement('div');
+    node.className = 'tree';
+    node.textContent = '<p>';
+    return {node, tree: null};
+  };
+  registerRenderer({contextTypes: () => [Node], loadRenderer: async () => ({render})});
+  const domModel = {pushObjectAsNodeToFrontend: async () => new Node()};
+  const target = engine.model.target();
+  const model = target.model.bind(target) as (id: unknown) => unknown;
+  vi.spyOn(target, 'model').mockImplementation(id => (id === DOMModel ? domModel : model(id)) as never);
+  const row = await log(['"a"', 'document.createComment("")', 'document.body', '2']);
+  await vi.waitFor(() => expect(row.element().querySelectorAll('.tree')).toHaveLength(2));
+  expect(row.element().offsetHeight).toBe((await log(['"a"'])).element().offsetHeight);
+});
 
 it('an empty entry has the height of a line', async () => {
   const heightOf = (row: ConsoleViewMessage) => row.element().offsetHeight;
