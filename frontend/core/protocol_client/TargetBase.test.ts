@@ -52,16 +52,18 @@ describe('an agent', () => {
   });
 
   test.each([
-    [-32602, 1],
-    [-32601, 0],
-    [-32000, 0],
-    [-32015, 0],
-  ])('an error with code %i is reported %i times', async (code, times) => {
+    [-32602, 'no', 1],
+    [-32601, 'no', 0],
+    [-32000, 'no', 0],
+    [-32015, 'no', 0],
+    [-32602, 'No frame found for given storage key', 0],
+    [-32602, 'Frame tree node for given frame not found', 0],
+  ])('an error with code %i and the message "%s" is reported %i times', async (code, message, times) => {
     peer.on('Page.reload', () => {
-      throw Object.assign(new Error('no'), {code});
+      throw Object.assign(new Error(message), {code});
     });
     const response = await target.pageAgent().invoke_reload({});
-    expect(response.getError()).toBe('no');
+    expect(response.getError()).toBe(message);
     expect(errors).toHaveBeenCalledTimes(times);
     if (times) {
       expect(errors).toHaveBeenCalledWith('Request Page.reload failed. {"code":-32602,"message":"no"}');
