@@ -1,4 +1,5 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
+import {page, userEvent} from 'vitest/browser';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {formatBytesToKb} from '#core/i18n/ByteUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
@@ -216,6 +217,31 @@ test('keys open a request, move to its links and send it again', async () => {
   press('keyup', 'R');
   await shown.peer.settled();
   expect(shown.peer.sent('Network.replayXHR')).toEqual([{requestId: 'cart'}]);
+});
+
+test('a focused grid without a selection has its ring around the whole view', async () => {
+  request('cart');
+  await nextRefresh();
+  const {element} = shown.view;
+  /** What is drawn in the middle of each edge. */
+  const edges = async (): Promise<string[]> => {
+    const image = await page.elementLocator(element).screenshot({save: false, base64: true});
+    const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${image}`)).blob());
+    const {width, height} = bitmap;
+    const context = new OffscreenCanvas(width, height).getContext('2d')!;
+    context.drawImage(bitmap, 0, 0);
+    const places = [
+      [width / 2, 0],
+      [width - 3, height / 2],
+      [width / 2, height - 3],
+      [0, height / 2],
+    ];
+    return places.map(([x, y]) => context.getImageData(x, y, 3, 3).data.join());
+  };
+  const before = await edges();
+  await userEvent.click(grid(), {position: {x: 400, y: 400}});
+  const after = await edges();
+  expect(after.map((edge, index) => edge !== before[index])).toEqual([true, true, true, true]);
 });
 
 test('with Shift the rows of what a request led to, and what led to it, are marked', async () => {
