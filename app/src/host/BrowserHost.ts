@@ -157,17 +157,19 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     const opened = deferred<BrowserWindow | null>();
     this.#opening.set(number, {options, opened});
     const args = [
-      `--app=${WINDOW_ORIGIN}/${WINDOW_PAGE}?window=${number}`,
       `--user-data-dir=${this.#sessionDir}`,
       `--window-size=${options.width},${options.height}`,
       // Chromium refuses to run as root with its sandbox.
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ];
-    if (this.#browser?.hasEnded === false) {
-      // The second process hands its address over to the running browser and exits.
-      spawn(executable, args, {stdio: 'ignore'}).once('error', () => opened.resolve(null));
-    } else {
-      await this.#start(executable, args);
+    if (this.#browser?.hasEnded !== false) {
+      // Windows that open with the browser itself stay empty, with their address as title, until it is ready.
+      await this.#start(executable, [...args, '--no-startup-window']);
+    }
+    if (!this.browser.hasEnded) {
+      // This process hands the address over to the running browser and exits.
+      const address = `${WINDOW_ORIGIN}/${WINDOW_PAGE}?window=${number}`;
+      spawn(executable, [...args, `--app=${address}`], {stdio: 'ignore'}).once('error', () => opened.resolve(null));
     }
     return opened.promise;
   }

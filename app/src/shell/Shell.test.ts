@@ -73,8 +73,9 @@ test('while the program ends, the window is not sent to a server that is gone', 
   expect(errors).not.toHaveBeenCalled();
 });
 
-test('an app that is there before the window is shown in it', async () => {
+test('the window has its menus from the start, and an app that is there before it is shown in it', async () => {
   host.whileOpening = async () => {
+    await vi.waitFor(() => expect(host.read('运行时')).toEqual(['(暂无已连接应用)']));
     await vi.waitFor(() => connectApp(shell.server, 'early', plugin));
     return true;
   };

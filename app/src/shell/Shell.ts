@@ -207,7 +207,7 @@ export class Shell {
   }
 
   async #showMainWindow(opening: Promise<ShellWindow | null>): Promise<void> {
-    this.activeRuntimeId = undefined;
+    this.#setActive(undefined); // The window has its menus from the start.
     this.window = await opening;
     if (this.window) {
       await this.#beginWith(this.window);
@@ -215,17 +215,18 @@ export class Shell {
     if (this.#pendingWindowFocus) {
       this.focusMainWindow();
     }
-    this.updateMenu();
     // Apps may have connected before the window was ready.
     this.#stateChanged(this.server.getState());
   }
 
   async #beginWith(window: ShellWindow): Promise<void> {
-    window.on('load-failed', ({code, description, url}) =>
-      console.error('[frontend] load failed', code, description, url),
-    );
+    // While the program ends, a page that is still loading reports that the server is gone.
+    window.on('load-failed', ({code, description, url}) => {
+      if (!this.#shutdown) {
+        console.error('[frontend] load failed', code, description, url);
+      }
+    });
     window.on('console', ({level, text, source, line}) => {
-      // While the program ends, a loading page reports that the server is gone.
       if (level === 'error' && !this.#shutdown) {
         console.error('[frontend]', text, `${source}:${line}`);
       }
@@ -237,7 +238,7 @@ export class Shell {
       await this.#loadWelcome();
     } catch (error) {
       // Meanwhile another app may have connected and be shown, or the developer may have closed the window.
-      if (window.alive && this.activeRuntimeId === undefined) {
+      if (window.alive && this.activeRuntimeId === undefined && !this.#shutdown) {
         throw error;
       }
     }
@@ -292,6 +293,6 @@ export class Shell {
 
   /** Runs work that nobody waits for. A load that was replaced by a newer one is no failure. */
   attempt(work: Promise<void>): void {
-    work.catch(error => error.name === 'AbortError' || console.error(error));
+    work.catch(error => error.name === 'AbortError' || this.#shutdown || console.error(error));
   }
 }
