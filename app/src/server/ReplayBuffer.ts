@@ -1,11 +1,10 @@
 import type {Archive, Archived} from './Archive.ts';
 import type {Identity} from './translate.ts';
 
-/** A message that gives events of a domain, and how many object ids its translation uses. */
+/** A message that gives events of a domain. */
 export interface Replayable extends Identity {
   message: Archived;
   domain: 'Runtime' | 'Network';
-  objects: number;
 }
 
 /** A request with its response, or a WebSocket. */

@@ -2,12 +2,12 @@ import type {WebSocket} from 'ws';
 import {parseMessage} from './BodyStore.ts';
 import {evaluateCompatibility} from './compatibility.ts';
 import {type MessageLimits, setMessageLimits} from './messageLimits.ts';
+import {messageTypes} from './messageTypes.ts';
 import {type Replayable, ReplayBuffer} from './ReplayBuffer.ts';
 import {RequestIds} from './RequestIds.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import type {Runtime, RuntimeRecord} from './runtimes.ts';
 import type {Verdict} from './TokenGuard.ts';
-import {domainOf} from './translate.ts';
 import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './values.ts';
 
 /** Peers that have not paired may only send short messages: parsing one can take fifty times its size in memory. */
@@ -101,7 +101,7 @@ export class ReporterConnection {
 
     const {runtimeId} = runtime;
     const {messages, bodies, translator, cdp} = this.#server;
-    const domain = domainOf(type);
+    const domain = messageTypes.get(type)?.domain;
     const {requestId: reportedId, socketId} = fieldsOf(message['payload']);
     const isOfRequest = type.startsWith('http.');
     const requestId = isOfRequest ? requestIds.replacementFor(type, reportedId) : undefined;
@@ -113,10 +113,8 @@ export class ReporterConnection {
       return;
     }
     const entryNumber = domain === 'Runtime' ? ++this.#server.lastEntryNumber : undefined;
-    const entry: Replayable = {message: messages.add(data), domain, objects: 0, entryNumber, requestId};
-    const firstId = translator.nextRemoteObjectId;
+    const entry: Replayable = {message: messages.add(data), domain, entryNumber, requestId};
     const events = translator.toCdp(message, runtimeId, entry.message, entry);
-    entry.objects = translator.nextRemoteObjectId - firstId;
     buffer.add(entry, type, requestId ?? textOf(isOfRequest ? reportedId : socketId));
     cdp.emitCdp(runtimeId, events, entry.message, body);
   }

@@ -5,9 +5,9 @@ import type {Archived} from './Archive.ts';
 import {LOST, parseMessage} from './BodyStore.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
+import type {CdpEvent} from './messageTypes.ts';
 import type {Replayable} from './ReplayBuffer.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import type {CdpEvent} from './translate.ts';
 import {fieldsOf, jsonText, textOf} from './values.ts';
 
 type Domain = Replayable['domain'];
@@ -277,7 +277,7 @@ class CdpClient {
   #replayNext({domain, entries, next}: Replay): void {
     const {messages, translator} = this.#server;
     const entry = entries[next];
-    const {message, objects, domain: itsDomain} = entry;
+    const {message, domain: itsDomain} = entry;
     if (itsDomain === domain) {
       const received = messages.read(message);
       const parsed = received && parseMessage(received, !isUtf8(received));
@@ -286,9 +286,6 @@ class CdpClient {
         messages.retain(message);
         this.#sendEvent(eventText(event), parsed?.body, () => messages.release(message));
       }
-    } else {
-      // The ids of these objects are never sent. They are counted, but not stored, because they would displace others.
-      translator.nextRemoteObjectId += objects;
     }
     messages.release(message);
   }

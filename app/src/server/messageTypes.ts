@@ -1,0 +1,177 @@
+import {tablePreview} from './previews.ts';
+import type {RemoteObject} from './translate.ts';
+import {type Fields, fieldsOf, jsonText} from './values.ts';
+
+export interface CdpEvent {
+  method: string;
+  params: object;
+}
+
+/** What a translation may use of a message. */
+export interface Received {
+  payload: Fields;
+  /** In milliseconds. */
+  timestamp: unknown;
+  entryNumber?: number;
+  /** Describes an argument of a console entry, so that an inspector can expand it later. */
+  describeArgument(value: unknown, index: number): RemoteObject;
+}
+
+interface MessageType {
+  /** The domain of the events. */
+  domain: 'Runtime' | 'Network';
+  translate(message: Received): CdpEvent | CdpEvent[];
+}
+
+function consoleEntry({payload, timestamp, entryNumber, describeArgument}: Received): CdpEvent {
+  const {level, arguments: args} = payload;
+  const describe = (value: unknown, index: number): RemoteObject => {
+    const object = describeArgument(value, index);
+    return level === 'table' && object.preview
+      ? {...object, preview: tablePreview(value as object, (args as unknown[])[1])}
+      : object;
+  };
+  return {
+    method: 'Runtime.consoleAPICalled',
+    params: {
+      type: level === 'warn' ? 'warning' : level,
+      args: Array.isArray(args) ? args.map(describe) : [],
+      executionContextId: 1,
+      timestamp,
+      entryNumber,
+    },
+  };
+}
+
+const network = (translation: (payload: Fields, seconds: number) => CdpEvent | CdpEvent[]): MessageType => ({
+  domain: 'Network',
+  translate: ({payload, timestamp}) =>
+    translation(payload, typeof timestamp === 'object' ? Number.NaN : Number(timestamp) / 1000),
+});
+
+const script = {type: 'script'};
+const upgradeHeaders = {Connection: 'Upgrade', Upgrade: 'websocket'};
+
+const frame = (method: string): MessageType =>
+  network(({socketId, url, data}, timestamp) => ({
+    method,
+    params: {
+      requestId: socketId,
+      url,
+      timestamp,
+      response:
+        data === undefined || data === null
+          ? undefined
+          : typeof data === 'string'
+            ? {opcode: 1, mask: false, payloadData: data}
+            : {opcode: 2, mask: false, payloadData: Buffer.from(jsonText(data)).toString('base64')},
+    },
+  }));
+
+/** What the inspectors get of each type of message. Other types have no events. */
+export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, MessageType>([
+  ['console.entry', {domain: 'Runtime', translate: consoleEntry}],
+  [
+    'http.request.started',
+    network((payload, timestamp) => ({
+      method: 'Network.requestWillBeSent',
+      params: {
+        requestId: payload['requestId'],
+        loaderId: payload['requestId'],
+        documentURL: payload['url'],
+        request: {
+          url: payload['url'],
+          method: payload['method'],
+          headers: payload['headers'] ?? {},
+          hasPostData: Object.hasOwn(payload, 'body'),
+          postData: payload['body'],
+        },
+        timestamp,
+        wallTime: timestamp,
+        initiator: script,
+        type: 'Fetch',
+      },
+    })),
+  ],
+  [
+    'http.response.received',
+    network(({requestId, url, status, statusText, headers, mimeType}, timestamp) => ({
+      method: 'Network.responseReceived',
+      params: {
+        requestId,
+        loaderId: requestId,
+        timestamp,
+        type: 'Fetch',
+        response: {
+          url,
+          status,
+          statusText: statusText ?? '',
+          headers: headers ?? {},
+          mimeType: mimeType ?? '',
+          connectionReused: false,
+          connectionId: 0,
+          encodedDataLength: 0,
+          securityState: 'unknown',
+        },
+      },
+    })),
+  ],
+  [
+    'http.request.completed',
+    network(({requestId, size}, timestamp) => ({
+      method: 'Network.loadingFinished',
+      params: {requestId, timestamp, encodedDataLength: size ?? 0},
+    })),
+  ],
+  [
+    'http.request.failed',
+    network(({requestId, error}, timestamp) => ({
+      method: 'Network.loadingFailed',
+      params: {requestId, timestamp, type: 'Fetch', errorText: errorText(error), canceled: false},
+    })),
+  ],
+  [
+    'websocket.created',
+    network(({socketId, url, requestHeaders}, timestamp) => [
+      {method: 'Network.webSocketCreated', params: {requestId: socketId, url, initiator: script}},
+      {
+        method: 'Network.webSocketWillSendHandshakeRequest',
+        params: {
+          requestId: socketId,
+          timestamp,
+          wallTime: timestamp,
+          request: {url, method: 'GET', headers: requestHeaders ?? upgradeHeaders},
+        },
+      },
+    ]),
+  ],
+  [
+    'websocket.opened',
+    network(({socketId, url, requestHeaders, responseHeaders}, timestamp) => ({
+      method: 'Network.webSocketHandshakeResponseReceived',
+      params: {
+        requestId: socketId,
+        timestamp,
+        response: {
+          url,
+          status: 101,
+          statusText: 'Switching Protocols',
+          headers: responseHeaders ?? upgradeHeaders,
+          headersText: '',
+          requestHeaders: requestHeaders ?? upgradeHeaders,
+        },
+      },
+    })),
+  ],
+  ['websocket.frameSent', frame('Network.webSocketFrameSent')],
+  ['websocket.frameReceived', frame('Network.webSocketFrameReceived')],
+  ['websocket.closed', frame('Network.webSocketClosed')],
+]);
+
+function errorText(error: unknown): unknown {
+  const message = fieldsOf(error)['message'];
+  if (message) {
+    return message;
+  }
+  return typeof error === 'string' && error ? error : error ? jsonText(error) : 'Request failed';
+}
