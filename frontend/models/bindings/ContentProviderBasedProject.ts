@@ -1,4 +1,5 @@
 import type {Progress} from '#core/common/async/Progress.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {mergeOrdered} from '#core/platform/ArrayUtilities.ts';
 import type {ContentDataOrError} from '#models/text_utils/ContentData.ts';
@@ -88,6 +89,9 @@ export class ContentProviderBasedProject extends ProjectStore {
   }
 
   fullDisplayName(uiSourceCode: UISourceCode): string {
+    if (new ParsedURL(uiSourceCode.url()).isNodeBuiltin()) {
+      return uiSourceCode.url();
+    }
     let folder = uiSourceCode.parentURL().replace(/^(?:https?|file):\/\//, '');
     try {
       folder = decodeURI(folder);

@@ -168,7 +168,7 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     if (parsedURL.isAboutBlank() || parsedURL.isDataURL()) {
       return '';
     }
-    if (!parsedURL.isValid) {
+    if (!parsedURL.isValid || parsedURL.isNodeBuiltin()) {
       return `^${escapeForRegExp(url)}$`;
     }
     const {scheme, host, folderPathComponents: folder, lastPathComponent: name} = parsedURL;

@@ -240,6 +240,7 @@ describe('the ignore list', () => {
     ['https://a.test/app.js?v=2', '\\/app\\.js\\b'],
     ['https://a.test/x/', '\\/x\\/$'],
     ['vavezo-extension://abc/bg.js', '^vavezo-extension://abc\\b.*\\/bg\\.js$'],
+    ['node:internal/url', '^node:internal\\/url$'],
     ['a+b', '^a\\+b$'],
     ['about:blank', ''],
     ['data:,1', ''],

@@ -85,6 +85,11 @@ export class ParsedURL {
     return this.lastPathComponent || (this.host ? `${this.domain()}/` : this.url);
   }
 
+  /** A module of Node itself, as "node:internal/url". Its path has no slash at the start. */
+  isNodeBuiltin(): boolean {
+    return this.scheme === 'node' && !this.path.startsWith('/');
+  }
+
   /** A data URL's beginning; empty for other URLs. */
   dataURLDisplayName(): string {
     return this.isDataURL() ? trimMiddle(this.url, MAX_DATA_URL_NAME_LENGTH) : '';

@@ -54,17 +54,17 @@ export class NavigatorFolderNode extends NavigatorNode {
   readonly project: Project;
   /** Encoded, from the root of the project or origin. */
   readonly folderPath: string;
-  readonly origin: string;
+  readonly url: string;
   readonly title: string;
   readonly #host: NavigatorHost;
   #item: NavigatorFolderItem | null = null;
 
-  constructor(host: NavigatorHost, project: Project, id: string, path: readonly string[], origin: string) {
+  constructor(host: NavigatorHost, project: Project, id: string, path: readonly string[], baseURL: string) {
     super(id, project.type() === 'filesystem' ? NavigatorNodeType.FileSystemFolder : NavigatorNodeType.NetworkFolder);
     this.#host = host;
     this.project = project;
     this.folderPath = path.join('/');
-    this.origin = origin;
+    this.url = baseURL + this.folderPath;
     this.title = ParsedURL.encodedPathToRawPathString(path.at(-1) ?? '');
   }
 

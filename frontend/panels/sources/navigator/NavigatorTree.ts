@@ -40,6 +40,8 @@ interface Place {
   target: Target | null;
   frame: ResourceTreeFrame | null;
   origin: string;
+  /** The beginning of its URL, which the folders' names follow. */
+  baseURL: string;
   isSourceMapped: boolean;
 }
 
@@ -110,7 +112,7 @@ export class NavigatorTree {
   }
 
   #folder(place: Place, path: readonly string[]): NavigatorNode {
-    const {project, target, frame, origin} = place;
+    const {project, target, frame, origin, baseURL} = place;
     if (target && (!path.length || !(this.#grouping.byFolder || place.isSourceMapped))) {
       return this.#domain(place, target);
     }
@@ -121,7 +123,7 @@ export class NavigatorTree {
     const key = `${owner}:${origin}:${path.join('/')}`;
     let folder = this.#folders.get(key);
     if (!folder) {
-      folder = new NavigatorFolderNode(this.#host, project, key, path, origin);
+      folder = new NavigatorFolderNode(this.#host, project, key, path, baseURL);
       this.#folder(place, path.slice(0, -1)).appendChild(folder);
       this.#folders.set(key, folder);
     }
@@ -255,6 +257,7 @@ function placeOf(file: UISourceCode, frame: ResourceTreeFrame | null): Place {
     target: NetworkProject.targetForUISourceCode(file),
     frame,
     origin: file.origin(),
+    baseURL: new ParsedURL(file.url()).isNodeBuiltin() ? 'node:' : `${file.origin()}/`,
     isSourceMapped: file.contentType().isFromSourceMap(),
   };
 }
@@ -263,7 +266,7 @@ function placeOf(file: UISourceCode, frame: ResourceTreeFrame | null): Place {
 export function folderPathOf(file: UISourceCode): string[] {
   return file.project().type() === 'filesystem'
     ? FileSystemWorkspaceBinding.relativePath(file).slice(0, -1)
-    : (ParsedURL.extractPath(file.url()) ?? '').split('/').slice(1, -1);
+    : (ParsedURL.extractPath(file.url()) ?? '').replace(/^\//, '').split('/').slice(0, -1);
 }
 
 /** The content scripts of an extension are listed under the name of their context. */

@@ -72,6 +72,16 @@ test('folders come first, then documents, scripts, style sheets and the rest, ea
   expect(tree()).toEqual(['a.test', '.e f', '..g.js', '.d.html', '.*c9.js', '.c10.js', '.b.css', '.a.png']);
 });
 
+test("Node's own modules lie in their folders, which can be ignore-listed", async () => {
+  for (const name of ['internal/process/task', 'internal/url', 'url']) {
+    project.add(`node:${name}`);
+  }
+  expect(tree()).toEqual(['node://', '.internal', '..process', '...task', '..url', '.url']);
+  rightClick(item('process')).choose('Add directory to ignore list');
+  const isIgnored = (name: string) => models.ignoreListManager.isUserIgnoreListedURL(`node:internal/${name}`);
+  await expect.poll(() => ['process/task', 'url'].map(isIgnored)).toEqual([true, false]);
+});
+
 test.each([['closed'], ['open']])('a chain of single folders, %s, splits where it gets a second child', state => {
   const deep = add('lib/x/y/z/deep.js');
   if (state === 'open') {

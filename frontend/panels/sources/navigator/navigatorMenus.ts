@@ -92,7 +92,7 @@ export function populateFolderMenu(
   const section = menu.defaultSection();
   appendSearchItem(menu, path);
   if (project?.type() !== 'filesystem') {
-    if (folder?.origin) {
+    if (folder) {
       appendIgnoreListItems(section, folder);
     }
     return;
@@ -118,14 +118,11 @@ export function populateFolderMenu(
 }
 
 function appendIgnoreListItems(section: ContextMenuSection, folder: NavigatorFolderNode): void {
-  const items = IgnoreListManager.instance().getIgnoreListFolderContextMenuItems(
-    `${folder.origin}/${folder.folderPath}`,
-    {
-      isContentScript: folder.isExclusively('contentScript'),
-      isKnownThirdParty: folder.isExclusively('thirdParty'),
-      isCurrentlyIgnoreListed: folder.isExclusively('ignored'),
-    },
-  );
+  const items = IgnoreListManager.instance().getIgnoreListFolderContextMenuItems(folder.url, {
+    isContentScript: folder.isExclusively('contentScript'),
+    isKnownThirdParty: folder.isExclusively('thirdParty'),
+    isCurrentlyIgnoreListed: folder.isExclusively('ignored'),
+  });
   for (const {text, callback, jslogContext} of items) {
     section.appendItem(text, callback, {jslogContext});
   }
