@@ -3,12 +3,14 @@ import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {FilteredListWidget} from '#ui/legacy/components/quick_open/FilteredListWidget.ts';
 import {Provider} from '#ui/legacy/components/quick_open/Provider.ts';
 import {bytecodeOffsetDigits} from '#ui/legacy/components/source_frame/lineNumbers.ts';
+import type {SourceFrameImpl} from '#ui/legacy/components/source_frame/SourceFrame.ts';
 import {currentSourceFrame} from './currentEditor.ts';
 import {type OutlineItem, outline} from './outline.ts';
 
 const UIStrings = {
   noFileSelected: 'No file selected.',
   openAFile: 'Open a JavaScript or CSS file to see symbols',
+  stillParsing: 'The rest of the file is still being parsed…',
 } as const;
 const str_ = i18n.registerUIStrings('panels/sources/quick_open/OutlineQuickOpen', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -17,6 +19,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export class OutlineQuickOpen extends Provider {
   /** Their positions are those in the file. Null when no editor was open. */
   #items: OutlineItem[] | null = null;
+  #isParsing = false;
 
   constructor() {
     super('source-symbol');
@@ -24,16 +27,30 @@ export class OutlineQuickOpen extends Provider {
 
   override attach(): void {
     const frame = currentSourceFrame();
-    this.#items =
-      frame &&
-      outline(frame.textEditor.state).map(item => {
-        const {lineNumber, columnNumber = 0} = frame.editorLocationToUILocation(item.lineNumber, item.columnNumber);
-        return {...item, lineNumber, columnNumber};
-      });
+    if (frame) {
+      this.#items = [];
+      this.#isParsing = true;
+      this.#follow(frame).catch(error => console.error(error));
+    }
   }
 
   override detach(): void {
     this.#items = null;
+  }
+
+  async #follow(frame: SourceFrameImpl): Promise<void> {
+    for await (const items of outline(frame.textEditor.state)) {
+      if (!this.#items) {
+        return;
+      }
+      this.#items = items.map(item => {
+        const {lineNumber, columnNumber = 0} = frame.editorLocationToUILocation(item.lineNumber, item.columnNumber);
+        return {...item, lineNumber, columnNumber};
+      });
+      this.refresh();
+    }
+    this.#isParsing = false;
+    this.refresh();
   }
 
   override itemCount(): number {
@@ -78,6 +95,9 @@ export class OutlineQuickOpen extends Provider {
   override notFoundText(query: string): string {
     if (!currentSourceFrame()) {
       return i18nString(UIStrings.noFileSelected);
+    }
+    if (this.#isParsing) {
+      return i18nString(UIStrings.stillParsing);
     }
     return this.#items ? super.notFoundText(query) : i18nString(UIStrings.openAFile);
   }

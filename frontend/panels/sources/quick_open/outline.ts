@@ -1,9 +1,11 @@
-import {ensureSyntaxTree, syntaxTree} from '@codemirror/language';
+import {DocInput, ensureSyntaxTree, language, syntaxTree} from '@codemirror/language';
 import type {EditorState, Text} from '@codemirror/state';
-import type {SyntaxNode} from '@lezer/common';
+import {type SyntaxNode, type Tree, TreeFragment} from '@lezer/common';
 
-/** How long the list may wait for the parser to reach the end of the file, in milliseconds. */
-const PATIENCE = 500;
+/** How long the parser may block the page at once, in milliseconds. */
+const PATIENCE = 100;
+
+const FIRST_PART = 500_000;
 
 export interface OutlineItem {
   title: string;
@@ -124,11 +126,42 @@ const RULES: Readonly<Record<string, Rule>> = {
   StructSpecifier: typeDeclaration('struct', 'TypeIdentifier'),
 };
 
-/** The functions, classes and selectors of an editor's text, nested ones too, in the order of the text. */
-export function outline(state: EditorState): OutlineItem[] {
+/**
+ * The functions, classes and selectors of an editor's text, nested ones too, in the order of the text. A long text takes
+ * seconds to parse. Meanwhile this yields what is known of its beginning, each time at least twice as much of it.
+ */
+export async function* outline(state: EditorState): AsyncGenerator<OutlineItem[]> {
   const {doc} = state;
+  let tree = ensureSyntaxTree(state, doc.length, PATIENCE);
+  const parser = state.facet(language)?.parser;
+  if (tree || !parser) {
+    yield itemsOf(tree ?? syntaxTree(state), doc);
+    return;
+  }
+  tree = syntaxTree(state);
+  let fragments: readonly TreeFragment[] = [];
+  while (tree.length < doc.length) {
+    yield itemsOf(tree, doc);
+    fragments = TreeFragment.addTree(tree, fragments, true);
+    const parse = parser.startParse(new DocInput(doc), fragments);
+    const end = Math.max(FIRST_PART, 2 * tree.length);
+    if (end < doc.length) {
+      parse.stopAt(end);
+    }
+    let sliceEnd = performance.now() + PATIENCE;
+    for (tree = parse.advance(); !tree; tree = parse.advance()) {
+      if (performance.now() > sliceEnd) {
+        await new Promise(resolve => setTimeout(resolve));
+        sliceEnd = performance.now() + PATIENCE;
+      }
+    }
+  }
+  yield itemsOf(tree, doc);
+}
+
+function itemsOf(tree: Tree, doc: Text): OutlineItem[] {
   const items: OutlineItem[] = [];
-  (ensureSyntaxTree(state, doc.length, PATIENCE) ?? syntaxTree(state)).iterate({
+  tree.iterate({
     enter(reference) {
       for (const {node, ...names} of Object.hasOwn(RULES, reference.name)
         ? RULES[reference.name](reference.node, doc)
