@@ -25,6 +25,15 @@ export function substituteExpression(expression: string, nameMap: NameMapping): 
   return result + expression.slice(last);
 }
 
+/** Empty if that is impossible, as for most texts that are still being typed. */
+export function substituteIfPossible(expression: string, nameMap: NameMapping): string {
+  try {
+    return substituteExpression(expression, nameMap);
+  } catch {
+    return '';
+  }
+}
+
 function findReplacements(expression: string, nameMap: NameMapping): Replacement[] {
   const program = parse(expression, {
     ...LANGUAGE,

@@ -3,7 +3,7 @@ import {parseCSS} from './CSSRuleParser.ts';
 import {evaluatableJavaScriptSubstring} from './evaluatableJavaScriptSubstring.ts';
 import {format} from './format.ts';
 import {parseScopes} from './ScopeParser.ts';
-import {substituteExpression} from './Substitute.ts';
+import {substituteIfPossible} from './Substitute.ts';
 
 if (new URLSearchParams(self.location.search).has('test')) {
   console.error = () => undefined;
@@ -24,7 +24,7 @@ function answer({method, params}: FormatterRequest): void {
       parseCSS(params.content, chunk => self.postMessage(chunk));
       break;
     case 'javaScriptSubstitute':
-      self.postMessage(substituteExpression(params.content, params.mapping));
+      self.postMessage(substituteIfPossible(params.content, params.mapping));
       break;
     case 'javaScriptScopeTree':
       self.postMessage(parseScopes(params.content, params.sourceType)?.export());

@@ -64,19 +64,21 @@ it('leaves text that is not code unchanged', async () => {
   expect(formattedMapping.formattedToOriginal(3)).toEqual([3, 0]);
 });
 
-it('goes on after a request that failed in the worker', async () => {
-  const log = vi.spyOn(console, 'error').mockReturnValue();
+it('answers for text that is still being typed, with the same worker', async () => {
+  const log = vi.spyOn(console, 'error');
   const pool = formatterWorkerPool();
-  const names = new Map([['a', null]]);
-  const [substituted, scopes, chain] = await Promise.all([
-    pool.javaScriptSubstitute('a', names),
+  const createWorker = vi.spyOn(pool, 'createWorker');
+  for (const typed of ['a +', "f('", 'hidden']) {
+    expect(await pool.javaScriptSubstitute(typed, new Map([['hidden', null]]))).toBe(typed);
+  }
+  expect(createWorker.mock.calls.length).toBeLessThan(2);
+  const [scopes, chain] = await Promise.all([
     pool.javaScriptScopeTree('let b'),
     pool.evaluatableJavaScriptSubstring('c.d + e'),
   ]);
-  expect(substituted).toBe('a');
   expect(scopes?.variables).toEqual([{name: 'b', kind: 1, offsets: [4]}]);
   expect(chain).toBe('c.d');
-  expect(log).toHaveBeenCalledTimes(1);
+  expect(log).not.toHaveBeenCalled();
   const rules = await new Promise(resolve => pool.parseCSS('a{}', (_isLastChunk, chunk) => resolve(chunk)));
   expect(rules).toMatchObject([{selectorText: 'a'}]);
   log.mockRestore();
