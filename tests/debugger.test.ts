@@ -302,6 +302,28 @@ test('watches follow the frame and outlast a step while typed; hovering changes 
   expect(problems).toEqual([]);
 });
 
+test("a page that is opened with the Sources panel pauses in its own next script, not in the inspector's", async () => {
+  const source = 'var count = 3;\nonmousedown = () => {\n  count++;\n};\n';
+  const target = await workbench.openSite({'index.html': '<script src="shop.js"></script>', 'shop.js': source});
+  const {page, problems} = await workbench.open('rorezuvu_app', target, {panel: 'sources'});
+  const connection = page.waitForEvent('websocket');
+  await page.reload();
+  await (await connection).waitForEvent('framereceived', ({payload}) =>
+    String(payload).includes('"name":"RorEzuvu Performance Metrics"'),
+  );
+  const user = debuggerUser(page);
+  await user.runs();
+  const press = {type: 'mousePressed', x: 9, y: 9, button: 'left', clickCount: 1};
+  const pressed = target.send('Input.dispatchMouseEvent', press);
+  await user.standsAt(/count\+\+/);
+  await page.keyboard.press('F8');
+  await pressed;
+  await user.runs();
+  await user.evaluate('count');
+  await user.sees(page.locator('.console-user-command-result')).toEqual(['4']);
+  expect(problems).toEqual([]);
+});
+
 test('a worker pauses as a thread of its own, and waits its turn while the page is paused', async () => {
   const files = {
     'main.js': "globalThis.worker = new Worker('worker.js');\nfunction stop() {\n  debugger;\n}",

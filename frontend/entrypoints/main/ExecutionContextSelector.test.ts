@@ -50,6 +50,8 @@ test('the first target and its first context are current; the main frame takes o
   const {target} = createTarget({peer, name: 'Main'});
   await peer.settled();
   expect(context.flavor(Target)).toBe(target);
+  announce(4, 'RorEzuvu Performance Metrics');
+  expect(current()).toBeUndefined();
   announce(1, 'extension');
   expect(current()).toBe('extension');
   announce(2, 'main', {frameId: 'top'});

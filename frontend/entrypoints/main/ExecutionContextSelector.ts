@@ -62,7 +62,7 @@ export class ExecutionContextSelector implements SDKModelObserver<RuntimeModel> 
     }
     const contexts = target.model(RuntimeModel)?.executionContexts() ?? [];
     const choice =
-      contexts.find(context => this.#shouldSwitchTo(context)) ?? contexts.find(isMainFrameDefault) ?? contexts[0];
+      contexts.find(context => this.#shouldSwitchTo(context)) ?? contexts.find(isMainFrameDefault) ?? firstOf(contexts);
     if (choice) {
       this.#choose(choice);
     }
@@ -94,7 +94,9 @@ export class ExecutionContextSelector implements SDKModelObserver<RuntimeModel> 
   }
 
   #switchIfNecessary(executionContext: ExecutionContext): boolean {
-    const isNecessary = !this.#context.flavor(ExecutionContext) || this.#shouldSwitchTo(executionContext);
+    const isNecessary =
+      (!this.#context.flavor(ExecutionContext) && !executionContext.isOfInspector) ||
+      this.#shouldSwitchTo(executionContext);
     if (isNecessary) {
       this.#choose(executionContext);
     }
@@ -103,7 +105,7 @@ export class ExecutionContextSelector implements SDKModelObserver<RuntimeModel> 
 
   #replaceCurrent(): void {
     const contexts = this.#targetManager.models(RuntimeModel).flatMap(model => model.executionContexts());
-    this.#choose(contexts.find(isMainFrameDefault) ?? contexts[0] ?? null);
+    this.#choose(contexts.find(isMainFrameDefault) ?? firstOf(contexts) ?? null);
   }
 
   #choose(executionContext: ExecutionContext | null): void {
@@ -111,6 +113,11 @@ export class ExecutionContextSelector implements SDKModelObserver<RuntimeModel> 
     this.#context.setFlavor(ExecutionContext, executionContext);
     this.#isChoosing = false;
   }
+}
+
+/** The inspector's own contexts are only for those who choose them. */
+function firstOf(contexts: readonly ExecutionContext[]): ExecutionContext | undefined {
+  return contexts.find(({isOfInspector}) => !isOfInspector);
 }
 
 /** The same for the context that takes a default context's place when its page is loaded anew. */

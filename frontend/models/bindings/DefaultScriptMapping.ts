@@ -78,7 +78,7 @@ export class DefaultScriptMapping implements DebuggerSourceMapping {
 
   #addScript(script: Script): void {
     const file = this.#project.createUISourceCode(DefaultScriptMapping.createV8ScriptURL(script), resourceTypes.Script);
-    if (script.isBreakpointCondition) {
+    if (script.isOfInspector) {
       file.markAsUnconditionallyIgnoreListed();
     }
     scriptByFile.set(file, script);

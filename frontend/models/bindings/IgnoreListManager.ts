@@ -3,6 +3,7 @@ import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {moduleSetting, type RegExpSetting, type RegExpSettingItem} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
+import {INSPECTOR_SCRIPT_PATTERN} from '#core/sdk/debugger/inspectorScripts.ts';
 import type {Position, Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
@@ -55,6 +56,8 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
   readonly #changeListeners = new Set<() => void>();
   readonly #decisionByURL = new Map<string, boolean>();
   readonly #contentScriptContexts = new Set<string>();
+  /** The debugger never stops in the inspector's own scripts, whatever is on the list. */
+  readonly #inspectorContexts = new Set<string>();
   readonly #sentRanges = new WeakMap<Script, Position[]>();
   readonly #modelListeners = new Map<DebuggerModel, EventDescriptor[]>();
 
@@ -362,12 +365,13 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     }
   }
 
-  #contextChanged({isDefault, uniqueId}: ExecutionContext, exists: boolean): void {
+  #contextChanged({isDefault, isOfInspector, uniqueId}: ExecutionContext, exists: boolean): void {
     if (isDefault || !uniqueId) {
       return;
     }
-    this.#contentScriptContexts[exists ? 'add' : 'delete'](uniqueId);
-    for (const model of this.skipContentScripts ? this.#modelListeners.keys() : []) {
+    const contexts = isOfInspector ? this.#inspectorContexts : this.#contentScriptContexts;
+    contexts[exists ? 'add' : 'delete'](uniqueId);
+    for (const model of isOfInspector || this.skipContentScripts ? this.#modelListeners.keys() : []) {
       void this.#sendContexts(model);
     }
   }
@@ -376,13 +380,16 @@ export class IgnoreListManager implements SDKModelObserver<DebuggerModel> {
     // If a single pattern is invalid, the debugger refuses all of them.
     const items = this.enableIgnoreListing ? this.#patterns.getAsArray().filter(regexOf) : [];
     return model.setBlackboxPatterns(
-      items.map(({pattern}) => pattern),
+      [INSPECTOR_SCRIPT_PATTERN, ...items.map(({pattern}) => pattern)],
       this.skipAnonymousScripts,
     );
   }
 
   #sendContexts(model: DebuggerModel): Promise<boolean> {
-    return model.setBlackboxExecutionContexts(this.skipContentScripts ? [...this.#contentScriptContexts] : []);
+    return model.setBlackboxExecutionContexts([
+      ...this.#inspectorContexts,
+      ...(this.skipContentScripts ? this.#contentScriptContexts : []),
+    ]);
   }
 
   async #patternChanged(): Promise<void> {

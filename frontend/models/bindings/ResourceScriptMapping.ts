@@ -80,7 +80,7 @@ export class ResourceScriptMapping implements DebuggerSourceMapping {
   /** Null if this mapping creates no file for the script. */
   #urlOf(script: Script): string | null {
     const {sourceURL} = script;
-    if (!sourceURL || script.isLiveEdit() || script.isBreakpointCondition) {
+    if (!sourceURL || script.isLiveEdit() || script.isOfInspector) {
       return null;
     }
     if (script.hasSourceURL) {

@@ -272,19 +272,25 @@ describe('the ignore list', () => {
   test('tells the debugger its valid patterns and contexts, again after it was disabled, and none while it is off', async () => {
     const last = (method: string) => peer.sent(`Debugger.${method}`).at(-1);
     rules().setAsArray([{pattern: 'lib'}, {pattern: '('}, {pattern: 'off', disabled: true}]);
-    peer.emit('Runtime.executionContextCreated', {
-      context: {id: 2, uniqueId: 'isolated', name: '', origin: '', auxData: {isDefault: false}},
-    });
+    for (const [uniqueId, name] of [
+      ['isolated', ''],
+      ['metrics', 'RorEzuvu Performance Metrics'],
+    ]) {
+      peer.emit('Runtime.executionContextCreated', {
+        context: {id: uniqueId.length, uniqueId, name, origin: '', auxData: {isDefault: false}},
+      });
+    }
+    const own = '^debugger://inspector$';
     await model.disableDebugger();
     peer.requests.length = 0;
     await model.enableDebugger();
-    expect(last('setBlackboxPatterns')).toEqual({patterns: ['lib'], skipAnonymous: false});
+    expect(last('setBlackboxPatterns')).toEqual({patterns: [own, 'lib'], skipAnonymous: false});
     bindings.ignoreListManager.ignoreListAnonymousScripts();
-    expect(last('setBlackboxExecutionContexts')).toEqual({uniqueIds: ['isolated']});
+    expect(last('setBlackboxExecutionContexts')).toEqual({uniqueIds: ['metrics', 'isolated']});
     moduleSetting('enable-ignore-listing').set(false);
     expect([last('setBlackboxPatterns'), last('setBlackboxExecutionContexts')]).toEqual([
-      {patterns: [], skipAnonymous: false},
-      {uniqueIds: []},
+      {patterns: [own], skipAnonymous: false},
+      {uniqueIds: ['metrics']},
     ]);
     expect(bindings.ignoreListManager.isUserIgnoreListedURL('', {isContentScript: true})).toBe(false);
   });

@@ -5,6 +5,7 @@ import {isUnderTest} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {DOMModel, ResourceTreeModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
@@ -152,9 +153,11 @@ export class LiveMetrics extends ObjectWrapper<{status: LiveStatus}> {
       runtime.addEventListener('BindingCalled', this.#onBindingCalled, this);
       await runtime.addBinding({name: EVENT_BINDING_NAME, executionContextName: WORLD_NAME});
       await this.#killReporters(target);
-      const {identifier} = await target
-        .pageAgent()
-        .invoke_addScriptToEvaluateOnNewDocument({source, worldName: WORLD_NAME, runImmediately: true});
+      const {identifier} = await target.pageAgent().invoke_addScriptToEvaluateOnNewDocument({
+        source: asInspectorScript(source),
+        worldName: WORLD_NAME,
+        runImmediately: true,
+      });
       this.#installed = {target, identifier};
     });
   }

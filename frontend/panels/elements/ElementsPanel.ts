@@ -392,7 +392,7 @@ export class ElementsPanel extends Panel {
       .domModel()
       .runtimeModel()
       .executionContexts()
-      .filter(({frameId}) => frameId === node.frameId());
+      .filter(({frameId, isOfInspector}) => frameId === node.frameId() && !isOfInspector);
     if (ofFrame.length) {
       context.setFlavor(ExecutionContext, ofFrame.find(({isDefault}) => isDefault) ?? ofFrame[0]);
     }

@@ -15,6 +15,7 @@ import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts
 import {performSearchInSearchMatches} from '#models/text_utils/TextUtils.ts';
 import {WasmDisassembly} from '#models/text_utils/WasmDisassembly.ts';
 import {disassembleWasm} from './disassembleWasm.ts';
+import {isInspectorScript} from './inspectorScripts.ts';
 import {Location} from './Location.ts';
 
 const UIStrings = {
@@ -171,6 +172,11 @@ export class Script implements ContentProvider {
       this.#frameId = frameId;
     }
     return this.#frameId ?? null;
+  }
+
+  /** Whether the script isn't part of the app, but was added by the inspector. */
+  get isOfInspector(): boolean {
+    return this.isBreakpointCondition || isInspectorScript(this.sourceURL);
   }
 
   /** Whether the script only evaluates a breakpoint's condition or a logpoint. */

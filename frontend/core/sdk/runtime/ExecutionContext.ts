@@ -41,6 +41,11 @@ export class ExecutionContext {
     return this.runtimeModel.target();
   }
 
+  /** Whether the inspector has made it for its own scripts. They don't see the page's variables. */
+  get isOfInspector(): boolean {
+    return !this.isDefault && /^(rorezuvu|duzovirari)/i.test(this.name);
+  }
+
   /**
    * Sorts the contexts of an app's main part before those of its frames and workers. Within each target, the default
    * context comes first.

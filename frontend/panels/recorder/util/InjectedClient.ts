@@ -1,4 +1,5 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import {RuntimeModel} from '#core/sdk/ids.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import type {BindingName} from '../injected/messages.ts';
@@ -38,7 +39,7 @@ export class InjectedClient {
     const executionContextName = ROREZUVU_RECORDER_WORLD_NAME;
     const bindings = this.#bindings.map(name => runtime?.addBinding({name, executionContextName}));
     const script = this.#target.pageAgent().invoke_addScriptToEvaluateOnNewDocument({
-      source,
+      source: asInspectorScript(source),
       worldName: ROREZUVU_RECORDER_WORLD_NAME,
       includeCommandLineAPI: true,
       runImmediately: true,
