@@ -13,6 +13,7 @@ export class Browser {
   readonly #infos = new Map<string, TargetInfo>();
   readonly #pages = new Map<string, Page>();
   readonly #attaching = new Map<string, Promise<unknown>>();
+  readonly #navigated = new Set<string>();
   readonly #changeListeners = new Set<() => void>();
 
   constructor(connection: SessionFilteringConnection, isPage: PageTest) {
@@ -21,7 +22,12 @@ export class Browser {
     connection.onattached = attached => this.#attached(attached);
     const {rootSession} = connection;
     const update = ({targetInfo}: {targetInfo: TargetInfo}) => {
-      this.#infos.set(targetInfo.targetId, targetInfo);
+      const {targetId, attached} = targetInfo;
+      // The browser also reports when somebody attaches or detaches.
+      if (this.#infos.get(targetId)?.attached === attached) {
+        this.#navigated.add(targetId);
+      }
+      this.#infos.set(targetId, targetInfo);
       this.#changed();
     };
     rootSession.on('Target.targetCreated', update);
@@ -45,16 +51,21 @@ export class Browser {
       this.#pages.set(targetId, new Page(session, targetId, () => this.#infos.get(targetId) ?? targetInfo));
     } else if (type === 'iframe') {
       this.#pageWith(parent)?.remoteFrames.set(targetId, {session, parent});
-    } else if (type !== 'tab') {
-      return;
     }
-    this.#attachToChildren(session);
-    this.#changed();
+    if (this.#isPage(targetInfo) || type === 'iframe' || type === 'tab') {
+      this.#attachToChildren(session);
+      this.#changed();
+    }
+    session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
   }
 
+  /**
+   * New frames wait until all who attach to them let them go on, as they do for the inspector. With one that doesn't ask
+   * them to wait, some frames would never load.
+   */
   #attachToChildren(session: ProtocolSession): void {
     session
-      .send('Target.setAutoAttach', {autoAttach: true, waitForDebuggerOnStart: false, flatten: true})
+      .send('Target.setAutoAttach', {autoAttach: true, waitForDebuggerOnStart: true, flatten: true})
       // The target may have gone meanwhile, and not every runtime has frames of their own.
       .catch(() => {});
   }
@@ -77,6 +88,11 @@ export class Browser {
 
   targets(): TargetInfo[] {
     return [...this.#infos.values()];
+  }
+
+  /** Whether the target has got a new document or title since this connection began. */
+  hasNavigated(targetId: string): boolean {
+    return this.#navigated.has(targetId);
   }
 
   /** In the order in which they were attached to. */

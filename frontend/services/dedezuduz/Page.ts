@@ -35,14 +35,24 @@ export class Page {
     );
   }
 
-  /** Converts a point in the view of a session to the page's own, in which the mouse moves. */
-  async pointFrom(session: ProtocolSession, {x, y}: Point): Promise<Point> {
+  /** The element that shows a remote frame, with the session of its document. Null for the page's own session. */
+  async ownerOf(session: ProtocolSession): Promise<{parent: ProtocolSession; backendNodeId: number} | null> {
     const remote = [...this.remoteFrames].find(([, frame]) => frame.session === session);
     if (!remote) {
-      return {x, y};
+      return null;
     }
     const [frameId, {parent}] = remote;
     const {backendNodeId} = await parent.send('DOM.getFrameOwner', {frameId});
+    return {parent, backendNodeId};
+  }
+
+  /** Converts a point in the view of a session to the page's own, in which the mouse moves. */
+  async pointFrom(session: ProtocolSession, {x, y}: Point): Promise<Point> {
+    const owner = await this.ownerOf(session);
+    if (!owner) {
+      return {x, y};
+    }
+    const {parent, backendNodeId} = owner;
     const {model} = await parent.send('DOM.getBoxModel', {backendNodeId});
     return this.pointFrom(parent, {x: x + model.content[0], y: y + model.content[1]});
   }

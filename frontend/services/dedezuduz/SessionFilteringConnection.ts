@@ -18,6 +18,8 @@ export class SessionFilteringConnection implements Wire {
   onattached: (attached: AttachedSession) => void = () => {};
   readonly #transport: AutomationTransport;
   readonly #sessions = new Map<string, ProtocolSession>();
+  /** By the id of the session through which they were attached. */
+  readonly #children = new Map<string, Set<string>>();
   #lastMessageId = 0;
 
   constructor(transport: AutomationTransport) {
@@ -55,13 +57,23 @@ export class SessionFilteringConnection implements Wire {
     }
     if (message.method === 'Target.attachedToTarget') {
       const {sessionId, targetInfo} = message.params as Protocol.Target.AttachedToTargetEvent;
+      const children = this.#children.get(parent.id) ?? new Set();
+      this.#children.set(parent.id, children.add(sessionId));
       this.onattached({session: this.#sessionFor(sessionId), targetInfo, parent});
     } else if (message.method === 'Target.detachedFromTarget') {
-      const {sessionId} = message.params as Protocol.Target.DetachedFromTargetEvent;
-      this.#sessions.get(sessionId)?.end('The target has gone');
-      this.#sessions.delete(sessionId);
+      this.#detached((message.params as Protocol.Target.DetachedFromTargetEvent).sessionId);
     }
     parent.receive(message);
+  }
+
+  /** The browser doesn't report the end of the sessions that were attached through this one. */
+  #detached(sessionId: string): void {
+    this.#sessions.get(sessionId)?.end('The target has gone');
+    this.#sessions.delete(sessionId);
+    for (const child of this.#children.get(sessionId) ?? []) {
+      this.#detached(child);
+    }
+    this.#children.delete(sessionId);
   }
 
   /** Closes the transport, which ends every session. */

@@ -1,5 +1,6 @@
 // Runs in the inspected page during a replay: finds elements, and does what input events can't do.
 import type {JSONValue, Selector, WaitForElementStep} from '../models/Schema.ts';
+import {type Aim, aimAt, ClickGuard} from './aim.ts';
 import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
 import {queryByText} from './selectors/TextSelector.ts';
 import {deepQuerySelectorAll} from './selectors/tree.ts';
@@ -7,8 +8,10 @@ import {deepQuerySelectorAll} from './selectors/tree.ts';
 let accessibility: AccessibilityFunctions | null = null;
 
 const POLL_DELAY = 30;
+/** Between two looks at an element of a hidden page, which draws no frames. */
 const FRAME_TIME = 100;
 const MAX_MOVING_FRAMES = 60;
+const MAX_MOVING_TIME = 3000;
 
 /** The state that an element must reach before a step acts on it. */
 export type Readiness = 'attached' | 'visible' | 'enabled';
@@ -61,8 +64,21 @@ function isReady(element: Element, readiness: Readiness): boolean {
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
 
-/** A hidden page gets no animation frames, so a timer takes over. */
-const nextFrame = () => Promise.race([new Promise(requestAnimationFrame), pause(FRAME_TIME)]);
+/** A hidden page gets no animation frames. A busy one gets them late, and nothing moves before. */
+const nextFrame = () => (document.hidden ? pause(FRAME_TIME) : new Promise(requestAnimationFrame));
+
+/** Waits until the element stops moving, but not for long: some never do. */
+async function waitForRest(element: Element): Promise<void> {
+  const timeIsUp = pause(MAX_MOVING_TIME).then(() => true);
+  let last = '';
+  for (let frame = 0; frame < MAX_MOVING_FRAMES; frame++) {
+    const now = JSON.stringify(element.getBoundingClientRect());
+    if (now === last || (await Promise.race([nextFrame(), timeIsUp])) === true) {
+      return;
+    }
+    last = now;
+  }
+}
 
 /** Null when nothing was found in time. */
 async function until<T>(timeout: number, find: () => T | null | undefined): Promise<T | null> {
@@ -105,6 +121,8 @@ const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password', 'numbe
 const takesTyping = (field: HTMLInputElement) =>
   typedFields.includes(field.type) && (field.getRootNode() as Document | ShadowRoot).activeElement === field;
 
+let guard: ClickGuard | undefined;
+
 const client = {
   /** The selectors compete: the first element that is ready wins. */
   findElement: (selectors: Selector[], readiness: Readiness, timeout: number): Promise<Element | null> =>
@@ -126,18 +144,16 @@ const client = {
       return null;
     }),
 
-  /** Waits until the element stops moving, but not for long: some never do. */
-  async waitForRest(element: Element): Promise<void> {
-    let last = '';
-    for (let frame = 0; frame < MAX_MOVING_FRAMES; frame++) {
-      const now = JSON.stringify(element.getBoundingClientRect());
-      if (now === last) {
-        return;
-      }
-      last = now;
-      await nextFrame();
-    }
+  async aimAt(element: Element, offset: {x: number; y: number} | null): Promise<Aim> {
+    await waitForRest(element);
+    return aimAt(element, offset);
   },
+
+  guardClick(element: Element): void {
+    guard = new ClickGuard(element);
+  },
+
+  endGuard: (): string => guard?.end() ?? '',
 
   async fill(element: Element, value: string, timeout: number): Promise<void> {
     (element as HTMLElement).focus();

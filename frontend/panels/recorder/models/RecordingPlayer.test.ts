@@ -128,9 +128,9 @@ test('steps fill fields of all kinds, scroll, and wait for what the page has', a
 
 test('a dialog of the page fails the step, but not the end of the replay', async () => {
   await page.evaluate("void (document.querySelector('a').onclick = () => alert('Sure?'))");
-  const {events, ended} = play([{...click('text/Next'), timeout: 1000}]);
+  const {events, ended} = play([{...click('text/Next'), timeout: 2500}]);
   await ended;
-  expect(events).toEqual(['Step', 'Error: The step "click" did not finish within 1000 ms']);
+  expect(events).toEqual(['Step', 'Error: The step "click" did not finish within 2500 ms']);
 });
 
 test.each<[Step, RegExp]>([

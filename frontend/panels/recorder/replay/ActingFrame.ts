@@ -1,6 +1,9 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import type {Point} from '#services/dedezuduz/Input.ts';
 import type {Page} from '#services/dedezuduz/Page.ts';
 import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
+import type {Aim} from '../injected/aim.ts';
+import {describeElement} from '../injected/describeElement.ts';
 import type {ReplayClient} from '../injected/replay.ts';
 import {accessibilityFunctions} from '../util/accessibilityFunctions.ts';
 import {StepError} from './TimeLimit.ts';
@@ -44,6 +47,8 @@ export class ActingFrame {
   readonly session: ProtocolSession;
   readonly #path: readonly number[];
   #frameId = '';
+  /** The frame and all frames in it, as far as they belong to the session. */
+  #frameIds = new Set<string>();
   #client: Promise<Handle> | undefined;
 
   /** `path` starts at the main frame of the session, which may itself be a remote frame of the page. */
@@ -68,6 +73,7 @@ export class ActingFrame {
       frameTree = child;
     }
     this.#frameId = frameTree.frame.id;
+    this.#frameIds = new Set(framesOf(frameTree));
     this.#client = undefined;
     return true;
   }
@@ -137,23 +143,82 @@ export class ActingFrame {
     return Boolean((await this.#callOn(objectId, 'waitForElements', values, true)).value);
   }
 
-  async actOn(
-    method: 'fill' | 'scroll' | 'waitForRest',
-    element: Handle | null,
-    ...values: Array<string | number>
-  ): Promise<void> {
+  async actOn(method: 'fill' | 'scroll', element: Handle | null, ...values: Array<string | number>): Promise<void> {
     await this.#call(method, [element ?? {value: null}, ...values.map(value => ({value}))], true);
   }
 
-  /** Scrolls to the point of the element and returns its coordinates in the page. */
-  async pointOf(element: Handle, offset?: {x: number; y: number}): Promise<{x: number; y: number}> {
+  /**
+   * Scrolls to the point of the element and returns its coordinates in the page, or why a click there would reach
+   * something else. Without an offset, it is the middle.
+   */
+  async aimAt(element: Handle, offset?: Point): Promise<Point | {problem: string}> {
     const rect = offset && {...offset, width: 1, height: 1};
     await this.session.send('DOM.scrollIntoViewIfNeeded', {...element, rect});
-    await this.actOn('waitForRest', element);
+    const aim = (await this.#call('aimAt', [element, {value: offset ?? null}], true)).value as Aim;
+    if (aim.problem) {
+      return aim;
+    }
     const {model} = await this.session.send('DOM.getBoxModel', element);
     const xs = model.border.filter((_, index) => index % 2 === 0);
     const ys = model.border.filter((_, index) => index % 2 === 1);
-    const {x, y} = offset ?? {x: (Math.max(...xs) - Math.min(...xs)) / 2, y: (Math.max(...ys) - Math.min(...ys)) / 2};
-    return this.page.pointFrom(this.session, {x: Math.min(...xs) + x, y: Math.min(...ys) + y});
+    const point = {x: Math.min(...xs) + aim.x, y: Math.min(...ys) + aim.y};
+    const cover = await this.#coverOfFrame(point);
+    return cover ? {problem: `${cover} covers its frame`} : this.page.pointFrom(this.session, point);
   }
+
+  /** What lies over the frame at a point in the view of its session, in any document around it. Null if nothing does. */
+  async #coverOfFrame(point: Point): Promise<string | null> {
+    let {session} = this;
+    if (this.#path.length) {
+      const hit = await nodeAt(session, point);
+      if (!this.#frameIds.has(hit.frameId)) {
+        return describe(session, hit);
+      }
+    }
+    for (let owner = await this.page.ownerOf(session); owner; owner = await this.page.ownerOf(session)) {
+      const {parent, backendNodeId} = owner;
+      const {model} = await parent.send('DOM.getBoxModel', {backendNodeId});
+      point = {x: point.x + model.content[0], y: point.y + model.content[1]};
+      const hit = await nodeAt(parent, point);
+      if (hit.backendNodeId !== backendNodeId) {
+        return describe(parent, hit);
+      }
+      session = parent;
+    }
+    return null;
+  }
+
+  /** Until `endGuard`, a click only reaches the element. */
+  async guardClick(element: Handle): Promise<void> {
+    await this.#call('guardClick', [element], true);
+  }
+
+  /** Why the click has not reached the element; empty if it has. */
+  async endGuard(): Promise<string> {
+    return String((await this.#call('endGuard', [], true)).value);
+  }
+}
+
+function* framesOf({frame, childFrames = []}: Protocol.Page.FrameTree): Generator<string> {
+  yield frame.id;
+  for (const child of childFrames) {
+    yield* framesOf(child);
+  }
+}
+
+/** The topmost node at a point of the session's view, also in its frames. */
+async function nodeAt(session: ProtocolSession, {x, y}: Point) {
+  const {cssLayoutViewport} = await session.send('Page.getLayoutMetrics');
+  const {pageX, pageY} = cssLayoutViewport;
+  return session.send('DOM.getNodeForLocation', {x: Math.round(x + pageX), y: Math.round(y + pageY)});
+}
+
+async function describe(
+  session: ProtocolSession,
+  {backendNodeId}: {backendNodeId: Protocol.DOM.BackendNodeId},
+): Promise<string> {
+  const {object} = await session.send('DOM.resolveNode', {backendNodeId});
+  const functionDeclaration = `function() { return (${describeElement})(this); }`;
+  const {result} = await session.send('Runtime.callFunctionOn', {objectId: object.objectId, functionDeclaration});
+  return String(result.value);
 }

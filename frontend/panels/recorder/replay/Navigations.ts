@@ -1,6 +1,16 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Page} from '#services/dedezuduz/Page.ts';
+import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
 import type {TimeLimit} from './TimeLimit.ts';
+
+const enabled = new WeakMap<ProtocolSession, Promise<unknown>>();
+
+/** Resolves once the session reports events of its page. */
+function enableOnce(session: ProtocolSession): Promise<unknown> {
+  const answer = enabled.get(session) ?? session.send('Page.enable');
+  enabled.set(session, answer);
+  return answer;
+}
 
 /** Counts the navigations of one frame since its construction. */
 export class Navigations {
@@ -38,7 +48,8 @@ export class Navigations {
         this.#isLoading = false;
       });
     }
-    this.#ready = Promise.all(sessions.map(session => session.send('Page.enable')));
+    // A frame that goes meanwhile has nothing to report.
+    this.#ready = Promise.allSettled(sessions.map(enableOnce));
   }
 
   async ready(): Promise<void> {

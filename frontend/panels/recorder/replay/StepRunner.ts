@@ -1,11 +1,13 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Browser} from '#services/dedezuduz/Browser.ts';
-import type {MouseButton} from '#services/dedezuduz/Input.ts';
+import type {MouseButton, Point} from '#services/dedezuduz/Input.ts';
 import type {Page} from '#services/dedezuduz/Page.ts';
 import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
 import type {Readiness} from '../injected/replay.ts';
 import {
   type ClickStep,
   type DoubleClickStep,
+  type HoverStep,
   type PointerButton,
   type Selector,
   type SetViewportStep,
@@ -17,6 +19,8 @@ import {maxTimeout} from '../models/SchemaUtils.ts';
 import {ActingFrame, type Handle} from './ActingFrame.ts';
 import {Navigations} from './Navigations.ts';
 import {StepError, TimeLimit} from './TimeLimit.ts';
+
+type TargetInfo = Protocol.Target.TargetInfo;
 
 const PAUSE_AFTER_KEY = 100;
 /** Time that is left for the page to report what it didn't find, in milliseconds. */
@@ -100,22 +104,29 @@ export class StepRunner {
     }
     return limit.persist(
       async () => {
-        for (const {targetId, url} of this.#browser.targets()) {
-          if (url === target && !this.#oldPopups.has(targetId)) {
-            const page = await this.#browser.pageOf(targetId);
-            const remoteFrame = this.#browser.pages().find(({remoteFrames}) => remoteFrames.has(targetId));
-            if (page) {
-              return {page, session: page.session};
-            }
-            if (remoteFrame) {
-              return {page: remoteFrame, session: remoteFrame.remoteFrames.get(targetId)!.session};
-            }
+        for (const {targetId} of this.#targetsWith(target)) {
+          const page = await this.#browser.pageOf(targetId);
+          const remoteFrame = this.#browser.pages().find(({remoteFrames}) => remoteFrames.has(targetId));
+          if (page) {
+            return {page, session: page.session};
+          }
+          if (remoteFrame) {
+            return {page: remoteFrame, session: remoteFrame.remoteFrames.get(targetId)!.session};
           }
         }
         return null;
       },
       () => `Target is not found for step: ${JSON.stringify(step)}`,
     );
+  }
+
+  /** New popups first. An old one counts only if the page has used it again, as it does with popups that have a name. */
+  #targetsWith(address: string): TargetInfo[] {
+    const found = this.#browser.targets().filter(({url}) => url === address);
+    return [
+      ...found.filter(({targetId}) => !this.#oldPopups.has(targetId)),
+      ...found.filter(({targetId}) => this.#oldPopups.has(targetId) && this.#browser.hasNavigated(targetId)),
+    ];
   }
 
   /** The page behaves as if the user had it in front, also while the inspector has the focus. */
@@ -166,9 +177,7 @@ export class StepRunner {
       case StepType.DoubleClick:
         return this.#click(step, frame, limit);
       case StepType.Hover: {
-        const point = await this.#withElement(step.selectors, 'visible', frame, limit, element =>
-          frame.pointOf(element),
-        );
+        const {point} = await this.#aimAt(step, 'visible', frame, limit);
         return inTime(page.input.moveMouse(point));
       }
       case StepType.Change:
@@ -257,14 +266,49 @@ export class StepRunner {
     await this.#within(frame, limit, attempt, message);
   }
 
+  /** If the page puts something over the element at the last moment, the click is repeated once that has gone. */
   async #click(step: ClickStep | DoubleClickStep, frame: ActingFrame, limit: TimeLimit): Promise<void> {
-    const {selectors, offsetX, offsetY, button = 'primary', duration} = step;
-    const point = await this.#withElement(selectors, 'enabled', frame, limit, element =>
-      frame.pointOf(element, {x: offsetX, y: offsetY}),
-    );
+    const {offsetX, offsetY, button = 'primary', duration} = step;
+    const offset = {x: offsetX, y: offsetY};
     const count = step.type === StepType.DoubleClick ? 2 : 1;
-    const {input} = frame.page;
-    await limit.race(input.click(point, mouseButtons[button], count, duration), () => tookTooLong(step, limit));
+    const inTime = <T>(action: Promise<T>) => limit.race(action, () => tookTooLong(step, limit));
+    let hasReached = false;
+    while (!hasReached) {
+      const {point, element} = await this.#aimAt(step, 'enabled', frame, limit, offset);
+      await inTime(frame.guardClick(element));
+      await inTime(frame.page.input.click(point, mouseButtons[button], count, duration));
+      // The click may have led to another page, where there is nothing left to ask.
+      hasReached = !(await inTime(frame.endGuard().catch(() => '')));
+    }
+  }
+
+  /** Waits until a click would reach the element. */
+  async #aimAt(
+    step: ClickStep | DoubleClickStep | HoverStep,
+    readiness: Readiness,
+    frame: ActingFrame,
+    limit: TimeLimit,
+    offset?: Point,
+  ): Promise<{point: Point; element: Handle}> {
+    const {selectors} = step;
+    let isFound = false;
+    let problem = '';
+    const attempt = async (element: Handle) => {
+      isFound = true;
+      const aim = await frame.aimAt(element, offset);
+      if ('problem' in aim) {
+        problem = aim.problem;
+        return null;
+      }
+      return {point: aim, element};
+    };
+    const message = () =>
+      problem
+        ? `Could not reach the element within ${limit.milliseconds} ms, because ${problem}: ${textOf(selectors)}`
+        : isFound
+          ? tookTooLong(step, limit)
+          : notFound(selectors, limit);
+    return this.#withElement(selectors, readiness, frame, limit, attempt, message);
   }
 
   /** If the page replaces the element before the action is done, it is searched again. */
@@ -273,12 +317,9 @@ export class StepRunner {
     readiness: Readiness,
     frame: ActingFrame,
     limit: TimeLimit,
-    action: (element: Handle) => Promise<T>,
+    action: (element: Handle) => Promise<T | null>,
+    message = () => notFound(selectors, limit),
   ): Promise<T> {
-    const message = () => {
-      const tried = selectors.map(selector => [selector].flat().join(' >> ')).join(', ');
-      return `Could not find element within ${limit.milliseconds} ms: ${tried}`;
-    };
     const attempt = async () => {
       const element = await frame.findElement(selectors, readiness, limit.remaining());
       return element && action(element);
@@ -286,6 +327,11 @@ export class StepRunner {
     return this.#within(frame, limit, attempt, message);
   }
 }
+
+const textOf = (selectors: Selector[]) => selectors.map(selector => [selector].flat().join(' >> ')).join(', ');
+
+const notFound = (selectors: Selector[], {milliseconds}: TimeLimit) =>
+  `Could not find element within ${milliseconds} ms: ${textOf(selectors)}`;
 
 const tookTooLong = ({type}: Step, {milliseconds}: TimeLimit) =>
   `The step "${type}" did not finish within ${milliseconds} ms`;

@@ -1,0 +1,117 @@
+import {describeElement} from './describeElement.ts';
+import {parentThroughShadow} from './selectors/tree.ts';
+
+/** Where to click an element, from the top left corner of its box. */
+export interface Aim {
+  x: number;
+  y: number;
+  /** Why a click there would not reach the element. Empty if it would. */
+  problem: string;
+}
+
+/** Follows the path of events: from slotted content to its slot, and from a shadow tree to its host. */
+function isWithin(inner: Node, outer: Node): boolean {
+  for (let node: Node | null = inner; node; ) {
+    if (node === outer) {
+      return true;
+    }
+    node = (node instanceof Element && node.assignedSlot) || parentThroughShadow(node);
+  }
+  return false;
+}
+
+/** A label and its field can stand for each other. */
+function reaches(hit: Node, element: Element): boolean {
+  const labels = 'labels' in element ? (element.labels as NodeListOf<HTMLLabelElement> | null) : null;
+  return (
+    isWithin(hit, element) ||
+    [...(labels ?? [])].some(label => isWithin(hit, label)) ||
+    element.closest('label')?.control === hit
+  );
+}
+
+function elementAt(x: number, y: number): Element | null {
+  let found = document.elementFromPoint(x, y);
+  for (let root = found?.shadowRoot; root; root = found?.shadowRoot) {
+    const inner = root.elementFromPoint(x, y);
+    if (!inner || !root.contains(inner)) {
+      break;
+    }
+    found = inner;
+  }
+  return found;
+}
+
+export function aimAt(element: Element, offset: {x: number; y: number} | null): Aim {
+  let problem = '';
+  for (const isCentered of [false, true]) {
+    if (isCentered) {
+      // A bar at the edge of the view may cover it.
+      element.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
+    }
+    const box = element.getBoundingClientRect();
+    const [part = box] = element.getClientRects();
+    const middle = {x: part.x + part.width / 2 - box.x, y: part.y + part.height / 2 - box.y};
+    for (const point of [offset ?? middle, middle]) {
+      const hit = elementAt(box.x + point.x, box.y + point.y);
+      if (hit && reaches(hit, element)) {
+        return {...point, problem: ''};
+      }
+      problem = hit ? `${describeElement(hit)} covers it` : 'it is outside of the view';
+      // Behind the point there is only what contains the element, so its size or shape has changed: take its middle.
+      if (!hit || !isWithin(element, hit)) {
+        break;
+      }
+    }
+  }
+  return {...(offset ?? {x: 0, y: 0}), problem};
+}
+
+const POINTER_EVENTS = [
+  'pointerdown',
+  'mousedown',
+  'pointerup',
+  'mouseup',
+  'click',
+  'auxclick',
+  'dblclick',
+  'contextmenu',
+];
+
+/**
+ * Watches the next click. If the page has just put something else in the way, the click is kept from that, too, so that
+ * it can be repeated.
+ */
+export class ClickGuard {
+  readonly #element: Element;
+  #problem = '';
+
+  constructor(element: Element) {
+    this.#element = element;
+    for (const type of POINTER_EVENTS) {
+      window.addEventListener(type, this.#onEvent, true);
+    }
+  }
+
+  readonly #onEvent = (event: Event): void => {
+    if (!event.isTrusted) {
+      return;
+    }
+    const [hit] = event.composedPath() as Node[];
+    if (!this.#problem && reaches(hit, this.#element)) {
+      this.end();
+      return;
+    }
+    this.#problem ||= `${hit instanceof Element ? describeElement(hit) : hit.nodeName} covers it`;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+
+  /** Returns why the click has not reached the element; empty if it has. */
+  end(): string {
+    for (const type of POINTER_EVENTS) {
+      window.removeEventListener(type, this.#onEvent, true);
+    }
+    return this.#problem;
+  }
+}
