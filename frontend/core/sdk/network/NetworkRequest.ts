@@ -4,7 +4,6 @@ import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
-import {compare, trimURL} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CookieModel} from '#core/sdk/ids.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
@@ -16,7 +15,9 @@ import {CookieParser, parseCookieHeader} from './CookieParser.ts';
 import {setCookieBlockedReasonToAttribute, setCookieBlockedReasonToUiString} from './cookieReasons.ts';
 import {type EventSourceMessage, EventSourceMessageCollector} from './EventSourceMessageCollector.ts';
 import {parseMultipartFormData, parseParameters} from './formParameters.ts';
-import {RequestFacts} from './RequestFacts.ts';
+import {firstLine, headerValue, sortedHeaders} from './headers.ts';
+import {nameRequest, type RequestName} from './nameRequest.ts';
+import {RequestTimes} from './RequestTimes.ts';
 import * as Backend from './requestBackend.ts';
 import {ServerTiming} from './ServerTiming.ts';
 
@@ -151,7 +152,7 @@ let lastSerial = 0;
  * One request of an inspected target with its response, a WebSocket with its frames, another kind of connection, or a
  * request from a file. Times are in seconds on the backend's clock, and -1 while unknown.
  */
-export class NetworkRequest extends RequestFacts implements StreamingContentProvider {
+export class NetworkRequest extends RequestTimes implements StreamingContentProvider {
   readonly documentURL: UrlString;
   readonly frameId: Protocol.Page.FrameId | null;
   /** The id of the document load; empty if there is none. */
@@ -167,24 +168,12 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   readonly #hasUserGesture?: boolean;
   #url: UrlString;
   #parsedURL?: ParsedURL;
-  #name?: string;
-  #path = '';
-  /** The URL of the page for which `#path` was shortened. */
+  #name?: RequestName;
+  /** The URL of the page for which `#name` was shortened. */
   #inspectedURL?: string;
   #isRedirect = false;
   #finished = false;
 
-  #issueTime = -1;
-  #issueWallTime = 0;
-  /** When the connection was asked for, if the browser's network service has reported it. */
-  #connectTime = -1;
-  /** When the backend reported the response or the last frame. */
-  #responseReportedTime = -1;
-  #endTime = -1;
-  #timing?: Protocol.Network.ResourceTiming;
-  #transferSize = 0;
-  /** Undefined while unknown. */
-  #resourceSize?: number;
   #remoteAddress = '';
 
   #requestHeaders: NameValue[] = [];
@@ -355,43 +344,21 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
 
   /** The last part of the path with the query, as shown in the request log. */
   name(): string {
-    const inspectedURL = this.networkManager?.target().inspectedURL();
-    if (this.#name === undefined || this.#inspectedURL !== inspectedURL) {
-      this.#inspectedURL = inspectedURL;
-      this.#nameFromURL();
-    }
-    return this.#name!;
+    return this.#nameOnPage().name;
   }
 
   /** The host and the folder, without the host of the inspected page. */
   path(): string {
-    this.name();
-    return this.#path;
+    return this.#nameOnPage().path;
   }
 
-  #nameFromURL(): void {
-    const url = this.parsedURL;
-    this.#path = '';
-    if (url.isDataURL()) {
-      this.#name = url.dataURLDisplayName();
-      return;
+  #nameOnPage(): RequestName {
+    const inspectedURL = this.networkManager?.target().inspectedURL();
+    if (!this.#name || this.#inspectedURL !== inspectedURL) {
+      this.#inspectedURL = inspectedURL;
+      this.#name = nameRequest(this.parsedURL, inspectedURL);
     }
-    if (url.isBlobURL() || url.isAboutBlank()) {
-      this.#name = this.#url;
-      return;
-    }
-    const inspectedHost = this.#inspectedURL && ParsedURL.fromString(this.#inspectedURL)?.host;
-    const folder = url.folderPathComponents;
-    this.#path = trimURL(url.host + folder, inspectedHost || '');
-    if (url.lastPathComponent || url.queryParams) {
-      this.#name = url.lastPathComponent + (url.queryParams && `?${url.queryParams}`);
-    } else if (folder) {
-      this.#name = `${folder.slice(folder.lastIndexOf('/') + 1)}/`;
-      this.#path = this.#path.slice(0, Math.max(0, this.#path.lastIndexOf('/')));
-    } else {
-      this.#name = url.host;
-      this.#path = '';
-    }
+    return this.#name;
   }
 
   /** The raw text after "?". */
@@ -406,114 +373,11 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
     return query === null ? null : parseParameters(query);
   }
 
-  // ---- Times and sizes
+  // ---- Progress
 
-  setIssueTime(monotonicTime: number, wallTime: number): void {
-    this.#issueTime = monotonicTime;
-    this.#issueWallTime = wallTime;
-  }
-
-  issueTime(): number {
-    return this.#issueTime;
-  }
-
-  /** Converts a time of the backend's clock to the time of day, in seconds since the epoch. */
-  pseudoWallTime(monotonicTime: number): number {
-    return this.#issueWallTime > 0 ? this.#issueWallTime - this.#issueTime + monotonicTime : monotonicTime;
-  }
-
-  /** The time at which the request was actually sent. */
-  get startTime(): number {
-    const {requestTime} = this.timing ?? {requestTime: this.#connectTime};
-    return Math.max(requestTime, this.#issueTime);
-  }
-
-  setConnectTimingFromExtraInfo(connectTiming: Protocol.Network.ConnectTiming | undefined): void {
-    this.#connectTime = connectTiming?.requestTime ?? this.#connectTime;
-  }
-
-  /** What the network service measured for this request. Undefined if it has measured only an earlier load. */
-  get timing(): Protocol.Network.ResourceTiming | undefined {
-    // A response from the memory or the prefetch cache comes with the record of its first load.
-    return this.#timing && (this.#timing.pushStart || headersReceivedTime(this.#timing) >= this.#issueTime)
-      ? this.#timing
-      : undefined;
-  }
-
-  set timing(timing: Protocol.Network.ResourceTiming | undefined) {
-    this.#timing = timing;
-    this.dispatchEventToListeners('TimingChanged');
-  }
-
-  /** The time at which the response or the last frame arrived. */
-  get responseReceivedTime(): number {
-    const {timing} = this;
-    const measured = timing && timing.receiveHeadersEnd >= 0 ? headersReceivedTime(timing) : Infinity;
-    const reported = this.#responseReportedTime === -1 ? Infinity : this.#responseReportedTime;
-    const time = Math.min(measured, reported);
-    if (time === Infinity) {
-      return -1;
-    }
-    // A busy page reports its responses late, sometimes after their end.
-    return Math.max(this.#issueTime, this.#endTime === -1 ? time : Math.min(time, this.#endTime));
-  }
-
-  /** Takes the time of the backend's report. */
-  set responseReceivedTime(time: number) {
-    this.#responseReportedTime = time;
-  }
-
-  /** The time of the last data until the request has finished. */
-  get endTime(): number {
-    return this.#endTime;
-  }
-
-  /** A response from the prefetch cache comes with the end of its first load; then the last report counts. */
-  set endTime(time: number) {
-    const isOwn = time === -1 || time >= this.#issueTime;
-    this.#endTime = isOwn ? time : Math.max(this.#endTime, this.#responseReportedTime, this.#issueTime);
-  }
-
-  get duration(): number {
-    return this.#sinceIssue(this.endTime);
-  }
-
-  get latency(): number {
-    return this.#sinceIssue(this.responseReceivedTime);
-  }
-
-  #sinceIssue(time: number): number {
-    return time === -1 || this.#issueTime === -1 ? -1 : time - this.#issueTime;
-  }
-
-  /** The number of bytes transferred over the network. */
-  get transferSize(): number {
-    return this.#transferSize;
-  }
-
-  setTransferSize(transferSize: number): void {
-    this.#transferSize = transferSize;
-  }
-
-  /** The size of the decoded body in bytes. Apps report only how much was transferred. */
-  get resourceSize(): number {
-    return this.#resourceSize ?? this.#transferSize;
-  }
-
-  set resourceSize(resourceSize: number) {
-    this.#resourceSize = resourceSize;
-  }
-
-  /** Call this if all data will be reported. The body is empty until then, instead of being of unknown size. */
-  expectData(): void {
-    this.#resourceSize ??= 0;
-  }
-
-  addDataReceivedEvent(event: Protocol.Network.DataReceivedEvent): void {
-    const {timestamp, dataLength, encodedDataLength, data} = event;
-    this.endTime = timestamp;
-    this.#resourceSize = (this.#resourceSize ?? 0) + dataLength;
-    this.#transferSize += Math.max(0, encodedDataLength);
+  override addDataReceivedEvent(event: Protocol.Network.DataReceivedEvent): void {
+    super.addDataReceivedEvent(event);
+    const {data} = event;
     if (data && this.#stream) {
       this.#stream.addChunk(data);
     } else if (data) {
@@ -971,28 +835,6 @@ export class NetworkRequest extends RequestFacts implements StreamingContentProv
   deleteAssociatedData(key: string): void {
     this.#associatedData?.delete(key);
   }
-}
-
-function headersReceivedTime({requestTime, receiveHeadersEnd}: Protocol.Network.ResourceTiming): number {
-  return requestTime + Math.max(0, receiveHeadersEnd) / 1000;
-}
-
-function firstLine(text: string): string {
-  return text.split(/\r?\n/, 1)[0];
-}
-
-/**
- * Headers of the same name are joined into one value. Cookies are separated by line breaks, because they contain
- * commas.
- */
-function headerValue(headers: readonly NameValue[], name: string): string | undefined {
-  const wanted = name.toLowerCase();
-  const values = headers.filter(header => header.name.toLowerCase() === wanted).map(({value}) => value);
-  return values.length ? values.join(wanted === 'set-cookie' ? '\n' : ', ') : undefined;
-}
-
-function sortedHeaders(headers: readonly NameValue[]): NameValue[] {
-  return [...headers].sort((a, b) => compare(a.name.toLowerCase(), b.name.toLowerCase()));
 }
 
 function isPhasedOut({blockedReasons}: {blockedReasons: readonly string[]}): boolean {

@@ -1,0 +1,131 @@
+import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {RequestFacts} from './RequestFacts.ts';
+
+/**
+ * When a request was sent and answered, and how much was transferred. Times are in seconds on the backend's clock, and
+ * -1 while unknown.
+ */
+export abstract class RequestTimes extends RequestFacts {
+  #issueTime = -1;
+  #issueWallTime = 0;
+  /** When the connection was asked for, if the browser's network service has reported it. */
+  #connectTime = -1;
+  /** When the backend reported the response or the last frame. */
+  #responseReportedTime = -1;
+  #endTime = -1;
+  #timing?: Protocol.Network.ResourceTiming;
+  #transferSize = 0;
+  /** Undefined while unknown. */
+  #resourceSize?: number;
+
+  setIssueTime(monotonicTime: number, wallTime: number): void {
+    this.#issueTime = monotonicTime;
+    this.#issueWallTime = wallTime;
+  }
+
+  issueTime(): number {
+    return this.#issueTime;
+  }
+
+  /** Converts a time of the backend's clock to the time of day, in seconds since the epoch. */
+  pseudoWallTime(monotonicTime: number): number {
+    return this.#issueWallTime > 0 ? this.#issueWallTime - this.#issueTime + monotonicTime : monotonicTime;
+  }
+
+  /** The time at which the request was actually sent. */
+  get startTime(): number {
+    const {requestTime} = this.timing ?? {requestTime: this.#connectTime};
+    return Math.max(requestTime, this.#issueTime);
+  }
+
+  setConnectTimingFromExtraInfo(connectTiming: Protocol.Network.ConnectTiming | undefined): void {
+    this.#connectTime = connectTiming?.requestTime ?? this.#connectTime;
+  }
+
+  /** What the network service measured for this request. Undefined if it has measured only an earlier load. */
+  get timing(): Protocol.Network.ResourceTiming | undefined {
+    // A response from the memory or the prefetch cache comes with the record of its first load.
+    return this.#timing && (this.#timing.pushStart || headersReceivedTime(this.#timing) >= this.#issueTime)
+      ? this.#timing
+      : undefined;
+  }
+
+  set timing(timing: Protocol.Network.ResourceTiming | undefined) {
+    this.#timing = timing;
+    this.dispatchEventToListeners('TimingChanged');
+  }
+
+  /** The time at which the response or the last frame arrived. */
+  get responseReceivedTime(): number {
+    const {timing} = this;
+    const measured = timing && timing.receiveHeadersEnd >= 0 ? headersReceivedTime(timing) : Infinity;
+    const reported = this.#responseReportedTime === -1 ? Infinity : this.#responseReportedTime;
+    const time = Math.min(measured, reported);
+    if (time === Infinity) {
+      return -1;
+    }
+    // A busy page reports its responses late, sometimes after their end.
+    return Math.max(this.#issueTime, this.#endTime === -1 ? time : Math.min(time, this.#endTime));
+  }
+
+  /** Takes the time of the backend's report. */
+  set responseReceivedTime(time: number) {
+    this.#responseReportedTime = time;
+  }
+
+  /** The time of the last data until the request has finished. */
+  get endTime(): number {
+    return this.#endTime;
+  }
+
+  /** A response from the prefetch cache comes with the end of its first load; then the last report counts. */
+  set endTime(time: number) {
+    const isOwn = time === -1 || time >= this.#issueTime;
+    this.#endTime = isOwn ? time : Math.max(this.#endTime, this.#responseReportedTime, this.#issueTime);
+  }
+
+  get duration(): number {
+    return this.#sinceIssue(this.endTime);
+  }
+
+  get latency(): number {
+    return this.#sinceIssue(this.responseReceivedTime);
+  }
+
+  #sinceIssue(time: number): number {
+    return time === -1 || this.#issueTime === -1 ? -1 : time - this.#issueTime;
+  }
+
+  /** The number of bytes transferred over the network. */
+  get transferSize(): number {
+    return this.#transferSize;
+  }
+
+  setTransferSize(transferSize: number): void {
+    this.#transferSize = transferSize;
+  }
+
+  /** The size of the decoded body in bytes. Apps report only how much was transferred. */
+  get resourceSize(): number {
+    return this.#resourceSize ?? this.#transferSize;
+  }
+
+  set resourceSize(resourceSize: number) {
+    this.#resourceSize = resourceSize;
+  }
+
+  /** Call this if all data will be reported. The body is empty until then, instead of being of unknown size. */
+  expectData(): void {
+    this.#resourceSize ??= 0;
+  }
+
+  addDataReceivedEvent({timestamp, dataLength, encodedDataLength}: Protocol.Network.DataReceivedEvent): void {
+    this.endTime = timestamp;
+    this.#resourceSize = (this.#resourceSize ?? 0) + dataLength;
+    this.#transferSize += Math.max(0, encodedDataLength);
+  }
+}
+
+function headersReceivedTime({requestTime, receiveHeadersEnd}: Protocol.Network.ResourceTiming): number {
+  return requestTime + Math.max(0, receiveHeadersEnd) / 1000;
+}

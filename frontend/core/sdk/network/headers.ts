@@ -1,0 +1,20 @@
+import {compare} from '#core/platform/StringUtilities.ts';
+import type {NameValue} from './NetworkRequest.ts';
+
+export function firstLine(text: string): string {
+  return text.split(/\r?\n/, 1)[0];
+}
+
+/**
+ * Headers of the same name are joined into one value. Cookies are separated by line breaks, because they contain
+ * commas.
+ */
+export function headerValue(headers: readonly NameValue[], name: string): string | undefined {
+  const wanted = name.toLowerCase();
+  const values = headers.filter(header => header.name.toLowerCase() === wanted).map(({value}) => value);
+  return values.length ? values.join(wanted === 'set-cookie' ? '\n' : ', ') : undefined;
+}
+
+export function sortedHeaders(headers: readonly NameValue[]): NameValue[] {
+  return [...headers].sort((a, b) => compare(a.name.toLowerCase(), b.name.toLowerCase()));
+}
