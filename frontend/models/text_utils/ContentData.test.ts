@@ -12,6 +12,7 @@ describe('ContentData', () => {
     ['application/vnd.api+json', 'gbk', 'urq6ug==', '汉汉'],
     ['text/plain', 'utf-8', '77u/YQ==', 'a'],
     ['text/plain', 'utf-8', '/2E=', '\uFFFDa'],
+    ['text/plain', 'no-such-charset', '5rGJ', '汉'],
   ])('decodes Base64 of type %s in %s', (mimeType, charset, base64, text) => {
     expect(new ContentData(base64, true, mimeType, charset).text).toBe(text);
   });

@@ -1,6 +1,7 @@
 import {decode} from '#core/common/resources/Base64.ts';
 import {isTextType} from '#core/platform/MimeType.ts';
 import {contentAsDataURL, type DeferredContent} from './ContentProvider.ts';
+import {decoderFor} from './decoderFor.ts';
 import {Text} from './Text.ts';
 
 /** The content of a resource, or an error. */
@@ -41,7 +42,7 @@ export class ContentData {
       if (!this.isTextContent) {
         throw new Error('Cannot interpret binary data as text');
       }
-      this.#text = new TextDecoder(this.charset).decode(decode(this.base64));
+      this.#text = decoderFor(this.charset).decode(decode(this.base64));
     }
     return this.#text;
   }

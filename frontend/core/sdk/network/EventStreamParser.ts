@@ -1,4 +1,5 @@
 import {decode} from '#core/common/resources/Base64.ts';
+import {decoderFor} from '#models/text_utils/decoderFor.ts';
 
 type EventCallback = (eventType: string, data: string, eventId: string) => void;
 
@@ -65,14 +66,5 @@ export class EventStreamParser {
         this.#eventId = value;
         break;
     }
-  }
-}
-
-/** Some servers specify unknown charsets. Event streams use UTF-8 by default. */
-function decoderFor(charset?: string): TextDecoder {
-  try {
-    return new TextDecoder(charset || 'utf-8');
-  } catch {
-    return new TextDecoder();
   }
 }

@@ -2,6 +2,7 @@ import {Text} from '@codemirror/state';
 import {WorkSlices} from '#core/common/async/WorkSlices.ts';
 import {decode} from '#core/common/resources/Base64.ts';
 import type {ContentData} from '#models/text_utils/ContentData.ts';
+import {decoderFor} from '#models/text_utils/decoderFor.ts';
 
 /** Texts up to this length are processed in one go. */
 export const LONG_TEXT = 1_000_000;
@@ -15,7 +16,7 @@ export async function textOf(content: ContentData): Promise<string> {
     return content.text;
   }
   const {base64, charset} = content;
-  const decoder = new TextDecoder(charset);
+  const decoder = decoderFor(charset);
   const slices = new WorkSlices();
   let text = '';
   // Four characters are three bytes.
