@@ -402,6 +402,19 @@ describe('the road from an app to its inspectors', () => {
     expect(await inspector.next(1)).toEqual(live);
   });
 
+  test('a request and a WebSocket that an app gives the same id are two for inspectors', async () => {
+    const server = await startServer();
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Network.enable');
+    const app = await connectApp(server);
+    app.report('http.request.started', {requestId: 1});
+    app.report('websocket.created', {socketId: 1});
+    app.report('http.request.completed', {requestId: 1});
+    app.report('websocket.frameSent', {socketId: 1});
+    const ids = (await inspector.next(5)).map(({params}) => params.requestId);
+    expect(ids).toEqual([1, '1#2', '1#2', 1, '1#2']);
+  });
+
   test('a request has its own body or none, also when a restarted app uses its id again', async () => {
     const server = await startServer();
     const live = await new Inspector(server).open();

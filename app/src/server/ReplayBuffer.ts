@@ -1,4 +1,5 @@
 import type {Archive, Archived} from './Archive.ts';
+import {exchangeRoles} from './exchangeRoles.ts';
 import type {Identity} from './translate.ts';
 
 /** A message that gives events of a domain. */
@@ -11,8 +12,8 @@ export interface Replayable extends Identity {
 interface Exchange {
   /** The messages that say what it is, except those among the latest ones. Oldest first. */
   older: Replayable[];
-  /** Whether nothing has been heard of it since the app said hello again. */
-  isDormant: boolean;
+  /** Set while nothing has been heard of it since the app said hello again. */
+  dormantSince?: number;
 }
 
 interface Entry extends Replayable {
@@ -21,17 +22,8 @@ interface Entry extends Replayable {
 }
 
 const MAX_MESSAGES = 5000;
-
-/** What the messages of a type do for their exchange. All others are only about it. */
-const ROLES: Readonly<Partial<Record<string, 'begins' | 'describes' | 'ends'>>> = {
-  'http.request.started': 'begins',
-  'http.response.received': 'describes',
-  'http.request.completed': 'ends',
-  'http.request.failed': 'ends',
-  'websocket.created': 'begins',
-  'websocket.opened': 'describes',
-  'websocket.closed': 'ends',
-};
+/** An exchange that is silent for so long, in milliseconds, belonged to an earlier start of the app. */
+const MAX_DORMANCY = 600_000;
 
 /**
  * The latest messages of one app. Messages without events count towards the limit but take no memory. An exchange keeps
@@ -50,7 +42,7 @@ export class ReplayBuffer {
     this.#archive = archive;
   }
 
-  /** `id` is that of the message's request or WebSocket; empty if it has none. */
+  /** `id` is that of the message's request or WebSocket; empty if it has none. No later one may have the same. */
   add(entry: Replayable | undefined, type = '', id = ''): void {
     if (entry && id) {
       this.#assign(entry, type, id);
@@ -80,24 +72,28 @@ export class ReplayBuffer {
     }
     this.#latest.length = this.#oldest = 0;
     this.#older.clear();
-    for (const exchange of this.#open.values()) {
-      exchange.isDormant = true;
+    const now = Date.now();
+    for (const [key, exchange] of this.#open) {
+      exchange.dormantSince ??= now;
+      if (now - exchange.dormantSince > MAX_DORMANCY) {
+        this.#open.delete(key);
+        this.#forget(exchange);
+      }
     }
   }
 
   #assign(entry: Entry, type: string, id: string): void {
     const key = `${type.slice(0, type.indexOf('.'))} ${id}`;
-    const role = ROLES[type];
+    const role = exchangeRoles[type];
     const exchange = this.#open.get(key);
-    if (exchange?.isDormant && role !== 'begins') {
-      exchange.isDormant = false;
+    if (exchange?.dormantSince !== undefined) {
+      exchange.dormantSince = undefined;
       for (const description of exchange.older) {
         this.#older.add(description);
       }
     }
     if (role === 'begins') {
-      entry.ends = exchange;
-      entry.describes = {older: [], isDormant: false};
+      entry.describes = {older: []};
       this.#open.set(key, entry.describes);
     } else if (role === 'describes') {
       entry.describes = exchange;
@@ -108,15 +104,21 @@ export class ReplayBuffer {
   }
 
   #drop(entry: Entry | undefined): void {
-    for (const description of entry?.ends?.older.splice(0) ?? []) {
-      this.#older.delete(description);
-      this.#archive.release(description.message);
+    if (entry?.ends) {
+      this.#forget(entry.ends);
     }
     if (entry?.describes) {
       entry.describes.older.push(entry);
       this.#older.add(entry);
     } else if (entry) {
       this.#archive.release(entry.message);
+    }
+  }
+
+  #forget({older}: Exchange): void {
+    for (const description of older.splice(0)) {
+      this.#older.delete(description);
+      this.#archive.release(description.message);
     }
   }
 }

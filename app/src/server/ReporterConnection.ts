@@ -102,9 +102,9 @@ export class ReporterConnection {
     const {runtimeId} = runtime;
     const {messages, bodies, translator, cdp} = this.#server;
     const domain = messageTypes.get(type)?.domain;
-    const {requestId: reportedId, socketId} = fieldsOf(message['payload']);
-    const isOfRequest = type.startsWith('http.');
-    const requestId = isOfRequest ? requestIds.replacementFor(type, reportedId) : undefined;
+    const payload = fieldsOf(message['payload']);
+    const reportedId = payload[type.startsWith('websocket.') ? 'socketId' : 'requestId'];
+    const requestId = /^(http|websocket)\./.test(type) ? requestIds.replacementFor(type, reportedId) : undefined;
     if (!domain) {
       if (body && isFields(message['payload'])) {
         bodies.set(runtimeId, requestId ?? textOf(reportedId), body);
@@ -115,7 +115,7 @@ export class ReporterConnection {
     const entryNumber = domain === 'Runtime' ? ++this.#server.lastEntryNumber : undefined;
     const entry: Replayable = {message: messages.add(data), domain, entryNumber, requestId};
     const events = translator.toCdp(message, runtimeId, entry.message, entry);
-    buffer.add(entry, type, requestId ?? textOf(isOfRequest ? reportedId : socketId));
+    buffer.add(entry, type, requestId ?? textOf(reportedId));
     cdp.emitCdp(runtimeId, events, entry.message, body);
   }
 

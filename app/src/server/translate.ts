@@ -9,7 +9,7 @@ export interface Identity {
    * Counts the app's console entries. It distinguishes two equal entries of the same millisecond from a replayed one.
    */
   entryNumber?: number;
-  /** Replaces a request id that the app has used before. */
+  /** Replaces the id of a request or a WebSocket if the app has used it before. */
   requestId?: string;
 }
 
@@ -52,7 +52,7 @@ export class Translator {
   toCdp(message: Fields, runtimeId: string, source: Archived, {entryNumber, requestId}: Identity = {}): CdpEvent[] {
     const payload = fieldsOf(message['payload']);
     const events = messageTypes.get(message['type'])?.translate({
-      payload: requestId === undefined ? payload : {...payload, requestId},
+      payload: requestId === undefined ? payload : {...payload, requestId, socketId: requestId},
       timestamp: message['timestamp'],
       entryNumber,
       describeArgument: (value, index) => this.toRemoteObject(runtimeId, value, {message: source, path: [index]}),
