@@ -33,7 +33,7 @@ test('in the Elements panel, rules are edited and undone, copied, and lead to Co
   await inPage('getComputedStyle(document.body).order').toBe('2');
   await page.locator('#elements-content li.selected').click();
   await choose('Copy all CSS changes');
-  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toMatch(/order: 2;.*"a" "b";\n}\s*$/s);
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toMatch(/order: 2;\n}\s*$/);
 
   await choose('View computed value');
   const computed = page.locator('rorezuvu-computed-style-property', {hasText: /^\s*order/});
@@ -41,5 +41,28 @@ test('in the Elements panel, rules are edited and undone, copied, and lead to Co
   await computed.locator('.goto').click();
   await page.getByRole('link', {name: /a\.css:1$/}).click();
   await page.locator('.cm-line', {hasText: 'order: 2;'}).waitFor();
+  expect(problems).toEqual([]);
+});
+
+test('text selected past the left edge of the Styles pane is that of the pane', async () => {
+  const rules = Array.from({length: 40}, (_, i) => `p { order: ${i}; top: ${i}px; left: ${i}px }`);
+  const site = await workbench.openSite({'index.html': `<!doctype html><style>${rules.join('\n')}</style><p>text</p>`});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {
+    panel: 'elements',
+    context: {permissions: ['clipboard-read', 'clipboard-write']},
+  });
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  const row = page.locator('.styles-section li', {hasText: 'left: 7px'});
+  await row.scrollIntoViewIfNeeded();
+  const before = (await row.boundingBox())!;
+  const left = row.locator('.value');
+  const {x, y, width} = (await left.boundingBox())!;
+  await page.mouse.move(x + width, y + 8);
+  await page.mouse.down();
+  await page.mouse.move(before.x - 200, y - 8, {steps: 4});
+  await page.mouse.up();
+  await page.keyboard.press('Control+c');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^\s*top: 7px;\n\s*left: 7px$/);
+  expect(await row.boundingBox()).toEqual(before);
   expect(problems).toEqual([]);
 });

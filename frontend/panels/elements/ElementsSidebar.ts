@@ -153,21 +153,25 @@ export class ElementsSidebar {
     this.#metrics.toggleVisibility(this.#hasMatchedStyles || this.#metrics.parentWidget() === this.#computedWrapper);
   }
 
-  /** Extends the pane far to the left while the button is down, so that text can be selected past its left edge. */
+  /**
+   * Extends the pane far to the left while the button is down, so that text can be selected past its left edge. As a
+   * popover it lies above the tree, and the containers around it don't clip it.
+   */
   #widenWhileSelecting(event: MouseEvent): void {
     const {element} = this.#stylesWrapper;
-    if (event.button !== 0 || element.style.position) {
+    if (event.button !== 0 || element.popover) {
       return;
     }
-    const before = element.getBoundingClientRect();
+    const {top, left, width, height} = element.getBoundingClientRect();
+    const {scrollTop} = element;
     const splitClasses = this.#outerSplit.element.classList;
     splitClasses.add('disable-resizer-for-elements-hack');
-    element.style.cssText = `position: fixed; z-index: 1; top: 0; left: 0; box-sizing: border-box; height: ${before.height}px;
-      width: ${before.width + SELECTION_REACH}px; padding-left: ${SELECTION_REACH}px`;
-    // A fixed box may be positioned by any ancestor with containment, so its origin is measured.
-    const origin = element.getBoundingClientRect();
-    element.style.top = `${before.top - origin.top}px`;
-    element.style.left = `${before.left - origin.left - SELECTION_REACH}px`;
+    element.style.cssText = `inset: ${top}px auto auto ${left - SELECTION_REACH}px; box-sizing: border-box; height: ${height}px;
+      width: ${width + SELECTION_REACH}px; padding: 0 0 0 ${SELECTION_REACH}px; margin: 0; border: 0; background: none;
+      color: inherit`;
+    element.popover = 'manual';
+    element.showPopover();
+    element.scrollTop = scrollTop;
 
     const listening = new AbortController();
     const restore = (end: Event): void => {
@@ -176,6 +180,7 @@ export class ElementsSidebar {
       }
       listening.abort();
       splitClasses.remove('disable-resizer-for-elements-hack');
+      element.popover = null;
       element.style.cssText = '';
     };
     for (const type of ['blur', 'visibilitychange', 'contextmenu', 'dragstart', 'mouseup', 'mousemove']) {
