@@ -78,9 +78,7 @@ export class StylePropertyTreeElement extends TreeElement {
     this.selectable = false;
 
     const item = this.listItemElement;
-    item.addEventListener('mousedown', event => {
-      this.parentPane().isRowPressed = event.button === 0;
-    });
+    item.addEventListener('mousedown', event => event.button || this.#onPress());
     item.addEventListener('mouseup', event => this.#onMouseUp(event));
     item.addEventListener('click', event => event.target !== item && event.consume());
     item.addEventListener('contextmenu', event => showDeclarationMenu(event, this));
@@ -419,13 +417,26 @@ export class StylePropertyTreeElement extends TreeElement {
 
   // Editing
 
-  #onMouseUp(event: MouseEvent): void {
+  /** Identifies the declaration also after the pane has been built again. */
+  #pressId(): string {
+    return `${this.#section.headerText()} ${this.property.name}`;
+  }
+
+  #onPress(): void {
     const pane = this.parentPane();
+    const id = this.#pressId();
+    const onRelease = (release: Event): void => {
+      pane.rowPress = {id, release};
+    };
+    window.addEventListener('mouseup', onRelease, {capture: true, once: true});
+  }
+
+  #onMouseUp(event: MouseEvent): void {
+    const {rowPress} = this.parentPane();
     const item = this.listItemElement;
     const target = event.target as HTMLElement;
-    // The press may have committed another edit, which has moved the rows: then it was meant for another row.
-    const wasPressed = pane.isRowPressed;
-    pane.isRowPressed = false;
+    // The press may have been on a control, or on another row that has moved since because it committed an edit.
+    const wasPressed = rowPress?.release === event && rowPress.id === this.#pressId();
     if (
       !wasPressed ||
       item.hasSelection() ||

@@ -95,8 +95,8 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 ) {
   readonly linkifier = new Linkifier(MAX_LINK_LENGTH, true);
   activeCSSAngle: CSSAngle | null = null;
-  /** Whether the primary button went down on a row. */
-  isRowPressed = false;
+  /** The last row on which the primary button went down, and the event of its release. */
+  rowPress: {id: string; release: Event} | null = null;
 
   readonly #toolbar = new StylesToolbar(this);
   readonly #noMatches: HTMLElement;

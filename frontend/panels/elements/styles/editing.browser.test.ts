@@ -263,6 +263,16 @@ test('each popover editor previews; Escape restores, Enter is one undo step, and
   await expectSheet(changed(3, 'rotate: 51grad;'));
 });
 
+test('a click on a swatch edits no text, whatever was clicked before', async () => {
+  const {row, pane} = await openStylePanes(rule('display: flex;', 'color: red;'));
+  await userEvent.click(row('display').listItemElement.querySelector('.styles-pane-button')!);
+  await userEvent.keyboard('{Escape}');
+  await userEvent.click(await vi.waitUntil(() => deepQuery(row('color').listItemElement, '.color-swatch-inner')[0]));
+  await expect.poll(() => deepQuery(document.body, '.spectrum-color').length).toBe(1);
+  expect(deepQuery(pane.element, '.child-editing')).toEqual([]);
+  await userEvent.keyboard('{Escape}');
+});
+
 test('the flexbox editor shows and edits the last enabled declaration', async () => {
   const before = ['display: flex;', 'flex-wrap: nowrap;'];
   const {row, expectSheet} = await openStylePanes(rule(...before, 'flex-wrap: wrap;', '/* flex-wrap: nowrap; */'));
