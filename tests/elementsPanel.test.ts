@@ -199,6 +199,26 @@ test('picking, searching and the Console lead to nodes, and copied paths find th
   expect(problems).toEqual([]);
 });
 
+test('a reload keeps the element that was found by a search and then clicked, or focused by closing the search', async () => {
+  const {page, site, keys, row, selected, find} = await openPanel();
+  const reload = async () => {
+    await site.evaluate('document.body.lang = "old"');
+    await row('"old"').waitFor();
+    await site.send('Page.reload');
+    await row('"old"').waitFor({state: 'detached'});
+  };
+  await row('card').locator('.webkit-html-tag-name').click();
+  await keys.press('Control+f');
+  await page.getByPlaceholder('Find by string').fill('three');
+  await expect.poll(selected).toContain('three');
+  await page.locator('#elements-content li.selected .webkit-html-tag-name').first().click();
+  await reload();
+  await expect.poll(selected).toContain('three');
+  await find('two', 'two');
+  await reload();
+  await expect.poll(selected).toContain('two');
+});
+
 test('the sidebars show and change the selected element', async () => {
   const {page, site, problems, keys, row, selected, inPage, find, showView} = await openPanel();
   await row('card').locator('.webkit-html-tag-name').click();

@@ -16,6 +16,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export interface SearchedTrees {
   treeElementForNode(node: DOMNode): ElementsTreeElement | null;
   selectedDOMNode(): DOMNode | null;
+  selectDOMNode(node: DOMNode, focus: boolean): void;
 }
 
 /** Searches the documents of all targets. The page does the searching; a result's node is fetched when it is shown. */
@@ -77,7 +78,7 @@ export class DOMSearch implements SearchProvider {
   onSearchClosed(): void {
     const node = this.#trees.selectedDOMNode();
     if (node) {
-      this.#trees.treeElementForNode(node)?.select();
+      this.#trees.selectDOMNode(node, true);
     }
   }
 

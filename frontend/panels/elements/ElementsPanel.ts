@@ -378,12 +378,15 @@ export class ElementsPanel extends Panel {
     }
     this.#updateBreadcrumbs(node);
     const context = Context.instance();
+    const isOther = node !== context.flavor(DOMNode);
     context.setFlavor(DOMNode, node);
     if (!node) {
       return;
     }
     this.#accessibilityTree?.selectedNodeChanged(node);
-    void node.setAsInspectedNode();
+    if (isOther) {
+      void node.setAsInspectedNode();
+    }
     if (focus) {
       this.#selectedNodeOnReset = node;
       this.#hasNonDefaultSelectedNode = true;

@@ -259,7 +259,12 @@ export class ElementsTreeElement extends IndentedRow {
   /** Keeps the default action of a single press, which starts a drag. */
   override selectOnMouseDown(event: MouseEvent): void {
     if (!this.isEditing()) {
+      const wasSelected = this.selected;
       this.select(false, true);
+      if (wasSelected) {
+        // A search or a script may have selected it. Now it is the user's choice.
+        this.outline()?.rowSelected(this.#node, true);
+      }
       if (event.detail > 1) {
         event.preventDefault();
       }
