@@ -1,6 +1,7 @@
 import type {ParseOptions} from '#models/trace/handlers/Handler.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {traceWindowFromMicroSeconds} from '#models/trace/helpers/Timing.ts';
+import {activeURLForFrameAtTime} from '#models/trace/helpers/Trace.ts';
 import {createSimulationContext, type SimulationContext} from '#models/trace/SimulationData.ts';
 import {SimulationError} from '#models/trace/simulation/SimulationError.ts';
 import {type NavigationStart, NO_NAVIGATION} from '#models/trace/types/Events.ts';
@@ -85,19 +86,30 @@ function simulationOf(
   }
 }
 
-/** In the order of time. A stretch whose page has no valid URL gets no set. */
+/** The page that the stretch is about. What comes before the first navigation belongs to the page before it. */
+function urlOf(
+  {finalDisplayUrlByNavigationId, rendererProcessesByFrame, mainFrameURL}: ParsedTrace['Meta'],
+  {navigationId = '', frameId, bounds}: InsightSetContext,
+): string {
+  return (
+    finalDisplayUrlByNavigationId.get(navigationId) ||
+    (!navigationId && activeURLForFrameAtTime(frameId, bounds.min, rendererProcessesByFrame)) ||
+    mainFrameURL
+  );
+}
+
+/** In the order of time. A stretch whose page has no valid URL gets no set, nor has a blank page anything to judge. */
 export function computeInsightSets(
   parsedTrace: ParsedTrace,
   runners: Readonly<Record<string, InsightRunner>>,
   options: ParseOptions,
 ): TraceInsightSets {
   const {logger, metadata} = options;
-  const {finalDisplayUrlByNavigationId, mainFrameURL} = parsedTrace.Meta;
   const sets: TraceInsightSets = new Map();
   for (const context of contextsOf(parsedTrace.Meta)) {
     const {navigation, navigationId, frameId, bounds} = context;
-    const url = finalDisplayUrlByNavigationId.get(navigationId ?? '') ?? mainFrameURL;
-    if (!URL.canParse(url)) {
+    const url = urlOf(parsedTrace.Meta, context);
+    if (!URL.canParse(url) || (url === 'about:blank' && parsedTrace.Meta.mainFrameNavigations.length)) {
       continue;
     }
     context.simulation = simulationOf(parsedTrace, context, options);

@@ -29,6 +29,15 @@ async function insightsOf(events: Array<TraceEvent | TraceEvent[]>, metadata: Me
 }
 
 test.each([
+  ['https://old.example/', ['https://old.example/', PAGE_URL]],
+  ['about:blank', [PAGE_URL]],
+])('when %s is left soon after the start, the insights are about %j', async (before, urls) => {
+  const model = Model.createWithAllHandlers();
+  await model.parse([...pageStart(1, before), navigationStart(ID, 200_000), instant('End', 9_000_000)]);
+  expect([...model.traceInsights()!.values()].map(({url}) => url.href)).toEqual(urls);
+});
+
+test.each([
   [600, 2000, 'pass', 0, 0],
   [601, 2000, 'fail', 501, 0],
   [600, 3000, 'fail', 0, 2010],

@@ -1,5 +1,6 @@
 import {websiteAddress} from '#core/common/resources/website.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {formatMicroSecondsAsSeconds} from '#core/i18n/TimeUtilities.ts';
 import '#ui/components/buttons/Button.ts';
 import '#ui/components/icon_button/Icon.ts';
 import type {InsightSet} from '#models/trace/insights/InsightSets.ts';
@@ -79,7 +80,14 @@ export class InsightsTab extends HTMLElement {
 
   #render(): void {
     const views = [...this.#views];
-    const labels = createUrlLabels(views.map(([set]) => set.url));
+    const urlLabels = createUrlLabels(views.map(([set]) => set.url));
+    const start = views[0]?.[0].bounds.min ?? 0;
+    // A page that was loaded again has the same address, but another time.
+    const labels = urlLabels.map((label, index) =>
+      urlLabels.indexOf(label) === urlLabels.lastIndexOf(label)
+        ? label
+        : `${label} · ${formatMicroSecondsAsSeconds(views[index][0].bounds.min - start)}`,
+    );
     const content = html`${views.map(([set, view], index) => (views.length > 1 ? this.#renderSet(set, labels[index], view) : view))}
       <div class="feedback">
         <rorezuvu-button .data=${{variant: 'outlined', iconName: 'experiment'}}
