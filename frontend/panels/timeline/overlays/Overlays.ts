@@ -314,6 +314,7 @@ export class Overlays extends EventTarget {
       element.style.left = `${box.x}px`;
       element.style.width = `${box.width}px`;
       label.entryLabelVisibleHeight = box.height;
+      label.keepTextWithin(this.#charts.mainChart.canvasBoundingClientRect());
     }
   }
 

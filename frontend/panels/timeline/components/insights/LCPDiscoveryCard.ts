@@ -23,7 +23,8 @@ export class LCPDiscoveryCard extends InsightCard<ModelOf<'LCPDiscovery'>> {
     }
     const delay = entry.ts - earliest;
     const [before, after] = i18nString(UIStrings.lcpLoadDelay, {PH1: '\n'}).split('\n');
-    const label = html`<div class="discovery-delay">${before}<span class="discovery-time-ms">${formatMicroSecondsTime(delay)}</span>${after}</div>`;
+    // As a block, it would be cut without an ellipsis where the span is too short.
+    const label = html`<span class="discovery-delay">${before}<span class="discovery-time-ms">${formatMicroSecondsTime(delay)}</span>${after}</span>`;
     const span = spanOf(label, earliest, delay, false);
     return [
       ...outlines([entry]),

@@ -108,6 +108,16 @@ export class EntryLabelOverlay extends HTMLElement {
     }
   }
 
+  /** Moves the text sideways as far as needed to read it. The connector stays. */
+  keepTextWithin({left, right}: Pick<DOMRect, 'left' | 'right'>): void {
+    const {style} = this.#field.parentElement!;
+    const offset = Number.parseFloat(style.translate) || 0;
+    const text = this.#field.getBoundingClientRect();
+    // If there isn't room for all of it, the beginning is shown.
+    const wanted = Math.max(left - (text.left - offset), Math.min(0, right - (text.right - offset)));
+    style.translate = `${wanted}px`;
+  }
+
   setLabelEditabilityAndRemoveEmptyLabel(isEditable: boolean): void {
     if (!isEditable && this.#generated.isAskingForConsent) {
       return;
