@@ -711,6 +711,22 @@ describe('reporters', () => {
     expect(states.length).toBeLessThan(5);
   });
 
+  test('that report nothing are forgotten when there are very many', async () => {
+    const server = await startServer();
+    const crashed = await connectApp(server, 'crashed');
+    crashed.log('last words');
+    crashed.socket.close();
+    await crashed.closed;
+    for (let i = 0; i < 60; i++) {
+      const app = await connectApp(server, `${i}`, {icon: 'x'.repeat(50_000)});
+      app.socket.close();
+      await app.closed;
+    }
+    const ids = server.getState().runtimes.map(({runtimeId}) => runtimeId);
+    expect(ids.length).toBeLessThan(45);
+    expect([ids[0], ids.at(-1)]).toEqual(['crashed', '59']);
+  });
+
   test('lose nothing while their token waits to be checked', async () => {
     const server = await startServer({requirePairing: true});
     vi.spyOn(server.tokens, 'check').mockImplementation((_token, _address, answer) => {

@@ -72,12 +72,13 @@ export class ReporterConnection {
       this.socket.close(1007, 'Invalid JSON');
       return;
     }
+    const {record} = this;
     if (isFields(message) && message['type'] === 'runtime.hello') {
-      this.#greet(message);
-    } else if (this.runtimeId === undefined) {
+      this.#greet(message, data.length);
+    } else if (!record) {
       this.#ignore(message, data.length);
     } else if (isFields(message)) {
-      this.#report(message, data, body);
+      this.#report(record, message, data, body);
     }
   }
 
@@ -91,8 +92,7 @@ export class ReporterConnection {
     }
   }
 
-  #report(message: Fields, data: Buffer, body: Buffer | undefined): void {
-    const {runtime, requestIds, events: buffer} = this.record!;
+  #report({runtime, requestIds, events: buffer}: RuntimeRecord, message: Fields, data: Buffer, body?: Buffer): void {
     runtime.lastSeenAt = Date.now();
     const {type} = message;
     if (type === 'runtime.heartbeat' || typeof type !== 'string') {
@@ -119,7 +119,7 @@ export class ReporterConnection {
     cdp.emitCdp(runtimeId, events, entry.message, body);
   }
 
-  #greet(message: Fields): void {
+  #greet(message: Fields, size: number): void {
     const {socket} = this;
     clearTimeout(this.#helloTimer);
     const {token, socket: _socket, events: _events, ...hello} = fieldsOf(message['payload']);
@@ -141,7 +141,7 @@ export class ReporterConnection {
     this.#held = held;
     this.#server.tokens.check(token, this.#address, verdict => {
       this.#held = undefined;
-      this.#answer(verdict, runtimeId, hello);
+      this.#answer(verdict, runtimeId, hello, size);
       socket.resume();
       for (const message of held) {
         this.#receive(...message);
@@ -152,13 +152,13 @@ export class ReporterConnection {
     }
   }
 
-  #answer(verdict: Verdict, runtimeId: string, hello: Fields): void {
+  #answer(verdict: Verdict, runtimeId: string, hello: Fields, size: number): void {
     if (this.socket.readyState !== this.socket.OPEN) {
       return;
     }
     switch (verdict) {
       case 'right':
-        this.#welcome(runtimeId, hello);
+        this.#welcome(runtimeId, hello, size);
         break;
       case 'wrong':
         this.socket.close(1008, 'Invalid pairing token');
@@ -168,9 +168,13 @@ export class ReporterConnection {
     }
   }
 
-  #welcome(runtimeId: string, hello: Fields): void {
+  #welcome(runtimeId: string, hello: Fields, size: number): void {
     const {socket, record: earlier} = this;
     const server = this.#server;
+    if (!server.makeRoomFor(runtimeId, size)) {
+      socket.close(1013, 'Too many apps');
+      return;
+    }
     if (earlier?.socket === socket) {
       earlier.runtime.connected = false; // The connection now speaks for another app.
     }
@@ -185,6 +189,7 @@ export class ReporterConnection {
     server.runtimes.set(runtimeId, {
       runtime: {...hello, compatibility, runtimeId, connected: true, connectedAt: now, lastSeenAt: now} as Runtime,
       socket,
+      size,
       events: replaced?.events ?? new ReplayBuffer(server.messages),
       requestIds,
     });

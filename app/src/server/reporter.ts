@@ -44,11 +44,13 @@ export class ReporterEndpoint {
 
   /** Ends every connection that was accepted with the earlier token. The apps must say hello again with the new one. */
   tokenChanged(): void {
-    for (const {socket, record} of this.#connections) {
-      if (record) {
-        record.runtime.connected = false;
+    for (const {socket, runtimeId} of this.#connections) {
+      if (runtimeId !== undefined) {
         socket.close(4001, 'Pairing token changed');
       }
+    }
+    for (const {runtime} of this.#server.runtimes.values()) {
+      runtime.connected = false;
     }
   }
 

@@ -26,6 +26,8 @@ export interface RuntimeRecord {
   runtime: Runtime;
   /** The connection with the accepted hello. */
   socket: WebSocket;
+  /** The length of the hello. */
+  size: number;
   /** This and `requestIds` are kept when the app says hello again. */
   events: ReplayBuffer;
   requestIds: RequestIds;
