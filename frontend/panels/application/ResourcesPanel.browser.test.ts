@@ -167,7 +167,7 @@ test('shared storage logs an access once, clears only what is filtered, and does
   await sees('Not yet created');
   await userEvent.click(panel.element.querySelector('.toolbar-input') as Element);
   await userEvent.keyboard('PEA');
-  await expect.poll(() => text('apple').query()).toBeNull();
+  await expect.poll(() => page.getByRole('cell').filter({hasText: 'apple'}).elements()).toEqual([]);
   await press('Clear All');
   await expect.poll(reported).toHaveLength(1);
   expect(peer.sent('Storage.deleteSharedStorageEntry')).toEqual([{ownerOrigin: ORIGIN, key: 'pear'}]);

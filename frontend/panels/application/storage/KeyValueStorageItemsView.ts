@@ -41,6 +41,8 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
   #items = new Map<string, StorageItem>();
   /** Those that match the filter. */
   #shownItems = new Map<string, StorageItem>();
+  /** For rows, as `#shownItems`. */
+  #rowTest: ((row: Row) => boolean) | null = null;
   #selectedKey: string | null = null;
   #previewed: StorageItem | null = null;
   #editable = true;
@@ -132,6 +134,7 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
     </tr>`;
     render(
       html`<rorezuvu-data-grid name=${`${this.#name}-datagrid-with-preview`} striped style="flex: auto; min-height: 0"
+        .rowTest=${this.#rowTest}
         @select=${({detail}: CustomEvent<Row | null>) => this.#select(detail?.item?.key ?? null)}
         @sort=${({detail}: CustomEvent<{ascending: boolean}>) => this.#sortChanged(detail.ascending)}
         @create=${({detail}: CustomEvent<Partial<StorageItem>>) => this.#create(detail)}
@@ -144,7 +147,7 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
             <th id="key" sortable weight="30" ?editable=${editable}>${i18nString(UIStrings.key)}</th>
             <th id="value" long weight="70" ?editable=${editable}>${i18nString(UIStrings.value)}</th>
           </tr>
-          ${Directives.repeat(this.#shownItems.values(), item => item, renderRow)}
+          ${Directives.repeat(this.#items.values(), item => item, renderRow)}
           ${editable ? html`<tr placeholder></tr>` : nothing}
         </table>
       </rorezuvu-data-grid>`,
@@ -169,7 +172,9 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
 
   #itemsChanged(): void {
     const shown = this.filter([...this.#items.values()], ({key, value}) => `${key} ${value}`);
-    this.#shownItems = new Map(shown.map(item => [item.key, item]));
+    const shownItems = new Map(shown.map(item => [item.key, item]));
+    this.#shownItems = shownItems;
+    this.#rowTest = this.hasFilter() ? ({item}) => !item || shownItems.has(item.key) : null;
     this.#select(this.#selectedKey);
   }
 

@@ -117,6 +117,11 @@ export class DataGridElement extends HTMLElement {
     this.ariaRowCount = count;
   }
 
+  /** Hides rows of the markup, which takes less time than removing them. Set another test when its results change. */
+  set rowTest(test: ((row: Element) => boolean) | null) {
+    this.#grid.setRowTest(test && (node => test((node as DataGridElementNode).configElement)));
+  }
+
   /** All columns of the markup, including hidden ones. */
   get columns(): readonly ColumnDescriptor[] {
     return this.#columns;

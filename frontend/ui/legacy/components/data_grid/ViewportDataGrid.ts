@@ -17,6 +17,8 @@ interface VisibleNodes {
   offset: number;
 }
 
+type RowTest = (node: DataGridNode) => boolean;
+
 let nextId = 0;
 
 /**
@@ -29,6 +31,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   filters: readonly ParsedFilter[] = [];
   readonly id = nextId++;
 
+  #rowTest: RowTest | null = null;
   #isStriped = false;
   #firstVisibleIsStriped = false;
   #isUpdateScheduled = false;
@@ -81,6 +84,19 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
     }
   }
 
+  /** Rows must also pass this test. Its results are cached until there is another test or the row changes. */
+  setRowTest(test: RowTest | null): void {
+    if (this.#rowTest !== test) {
+      this.#rowTest = test;
+      this.#forgetFiltering();
+      this.scheduleUpdate();
+    }
+  }
+
+  #isFiltering(): boolean {
+    return this.filters.length > 0 || this.#rowTest !== null;
+  }
+
   #forgetFiltering(): void {
     this.#passing = new WeakMap();
     this.#filtered = null;
@@ -96,7 +112,7 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
 
   filteredNodes(): ViewportDataGridNode[] {
     const flatNodes = this.rootNode().flatChildren();
-    if (!this.filters.length) {
+    if (!this.#isFiltering()) {
       return flatNodes;
     }
     if (this.#filtered?.flatNodes !== flatNodes) {
@@ -113,12 +129,12 @@ export class ViewportDataGrid<Row extends ViewportDataGridNode = ViewportDataGri
   }
 
   override passesFilters(node: DataGridNode): boolean {
-    if (!this.filters.length) {
+    if (!this.#isFiltering()) {
       return true;
     }
     let passes = this.#passing.get(node);
     if (passes === undefined) {
-      passes = this.testNodeWithFilters(node);
+      passes = (this.#rowTest?.(node) ?? true) && this.testNodeWithFilters(node);
       this.#passing.set(node, passes);
     }
     return passes;
