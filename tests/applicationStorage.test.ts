@@ -129,6 +129,7 @@ test('a cookie survives an edit that means the same to the browser', async () =>
   await select('Cookies', url);
   await edit(row('plain').locator('.path-column'), '');
   await page.keyboard.press('Escape');
+  await expect.poll(() => row('plain').locator('.path-column').textContent()).toBe('/');
   await edit(row('plain').locator('.domain-column'), 'LOCALHOST');
   await sees('The cookie “plain” stays as it is');
   await edit(row('parted').locator('.partition-key-site-column'), 'http://127.0.0.1/');

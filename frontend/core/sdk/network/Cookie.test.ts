@@ -172,6 +172,11 @@ test('a refused cookie is not saved; clearing deletes what matches an origin', a
   await createModel();
   peer.on('Network.setCookie', {success: false});
   expect(await model.saveCookie(Cookie.fromProtocolCookie(protocolCookie()))).toBe(false);
+  const blocked = Cookie.fromProtocolCookie(protocolCookie({domain: 'a.example'}));
+  model.addBlockedCookie(blocked, null);
+  await model.deleteCookie(blocked);
+  // The browser may store another cookie with its name.
+  expect(peer.sent('Network.deleteCookies')).toEqual([]);
   model.addBlockedCookie(Cookie.fromProtocolCookie(protocolCookie({domain: 'other.example'})), null);
   await model.clear(undefined, 'https://a.example');
   expect(peer.sent('Network.deleteCookies')).toEqual([{name: 'n', domain: 'a.example', path: '/'}]);

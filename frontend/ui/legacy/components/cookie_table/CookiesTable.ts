@@ -40,6 +40,8 @@ export interface ExemptionReason {
 export interface ViewInput {
   data: readonly CookieRow[];
   selectedKey: string | undefined;
+  /** Differs after each edit. The grid shows what was typed until its markup changes. */
+  revision: number;
   editable: boolean;
   renderInline: boolean;
   schemeBindingEnabled: boolean;
@@ -74,7 +76,7 @@ const DEFAULT_VIEW: View = (input, _output, target) => {
       @select=${input.onSelect}
       @contextmenu=${input.onContextMenu}
     >
-      <table>
+      <table data-revision=${input.revision}>
         <tr>
           <th id="name" sortable ?disclosure=${editable} ?editable=${editable} long weight="24">${i18nString(UIStrings.name)}</th>
           <th id="value" sortable ?editable=${editable} long weight="34">${i18nString(UIStrings.value)}</th>
@@ -171,6 +173,7 @@ export class CookiesTable extends VBox {
   /** The column that was edited last since the table was shown. */
   #lastEditedColumnId: string | null = null;
   #cookieDomain = '';
+  #revision = 0;
 
   constructor(
     renderInline = false,
@@ -232,6 +235,7 @@ export class CookiesTable extends VBox {
     const input: ViewInput = {
       data: this.#rows,
       selectedKey: this.#selectedKey,
+      revision: this.#revision,
       editable: Boolean(this.#saveCallback),
       renderInline: this.#renderInline,
       schemeBindingEnabled: this.#schemeBindingEnabled,
@@ -323,9 +327,8 @@ export class CookiesTable extends VBox {
         this.#rows = this.#rows.with(index, row);
       }
       this.#markDirty(row);
-      // The grid keeps what was typed until its markup changes: it must get the refused text before the old one returns.
-      this.performUpdate();
     }
+    this.#revision++;
     this.refresh();
   }
 
