@@ -1,6 +1,6 @@
 import {cssPathWithinRoot} from './CSSSelector.ts';
 import {findUniquePath, PartGroups, type PathBuilder} from './findUniquePath.ts';
-import {deepQuerySelectorAll} from './tree.ts';
+import {deepQuerySelector, deepQuerySelectorAll} from './tree.ts';
 
 class PiercePathBuilder implements PathBuilder<string[][]> {
   readonly #attributes: readonly string[];
@@ -34,7 +34,7 @@ export function computePierceSelector(element: Element, attributes: readonly str
   const selectors = findUniquePath(element, element.ownerDocument, new PiercePathBuilder(attributes)).flat();
   let found: Element | null = null;
   for (const selector of selectors) {
-    [found = null] = deepQuerySelectorAll(found?.shadowRoot ?? found ?? document, selector);
+    found = deepQuerySelector(found?.shadowRoot ?? found ?? document, selector);
   }
   return found === element ? selectors : null;
 }

@@ -4,6 +4,8 @@ const MIN_LENGTH = 12;
 const MAX_LENGTH = 64;
 
 const texts = new WeakMap<Node, string>();
+/** Nodes whose text lacks that of options in them, because a list has the text of its value. */
+const withOptions = new WeakSet<Node>();
 const watchedRoots = new WeakSet<Node>();
 const observer = new MutationObserver(mutations => {
   for (const {target} of mutations) {
@@ -35,7 +37,16 @@ function textOf(node: Node): string {
     return '';
   }
   let text = '';
+  const add = (part: Node) => {
+    text += textOf(part);
+    if (withOptions.has(part)) {
+      withOptions.add(node);
+    }
+  };
   if (isFieldWithText(node)) {
+    if (node instanceof HTMLSelectElement) {
+      withOptions.add(node);
+    }
     // Keep passwords out of the selectors of the elements around their fields.
     text = node.type === 'password' ? '' : node.value;
     node.addEventListener('input', () => forget(node), {once: true, capture: true});
@@ -44,11 +55,11 @@ function textOf(node: Node): string {
       if (child instanceof Text) {
         text += child.data;
       } else if (child instanceof Element) {
-        text += textOf(child);
+        add(child);
       }
     }
     if (node instanceof Element && node.shadowRoot) {
-      text += textOf(node.shadowRoot);
+      add(node.shadowRoot);
     }
     const root = node.getRootNode();
     if (!watchedRoots.has(root)) {
@@ -64,7 +75,7 @@ function textOf(node: Node): string {
 export function* queryByText(root: Node, text: string): Generator<Element> {
   let found = false;
   for (const child of (root as ParentNode).children) {
-    if (hasText(child)) {
+    if (hasText(child) && (textOf(child).includes(text) || withOptions.has(child))) {
       for (const element of queryByText(child.shadowRoot ?? child, text)) {
         found = true;
         yield element;

@@ -111,3 +111,36 @@ test('elements get lasting selectors of each kind, and each of them finds the el
   const options = {selectorAttribute: 'data-own', selectorTypesToRecord: ['text', 'css']};
   expect(await selectorsOf(find('p', 1), options)).toEqual([["[data-own='mine']"], ['text/Two']]);
 });
+
+test('the larger a page is, the less the browser is asked for accessible names, so that a click stays fast', async () => {
+  const rows = `Array.from({length: size / 4}, (_, i) => \`<p><b>Item \${i}</b><button>Buy</button><a href="#">More \${i}</a></p>\`)`;
+  const page = await openSite({'index.html': '<title>Shop</title>'});
+  const {frameTree} = await page.send('Page.getFrameTree');
+  const world = {frameId: frameTree.frame.id, worldName: 'test'};
+  const {executionContextId: contextId} = await page.send('Page.createIsolatedWorld', world);
+  const run = async (expression: string) =>
+    (await page.send('Runtime.evaluate', {expression, contextId, returnByValue: true, includeCommandLineAPI: true}))
+      .result.value;
+  await run(`${recordingClient}; undefined`);
+  const select = async (size: number) => {
+    await page.evaluate(`(size => document.body.innerHTML = ${rows}.join(''))(${size}).length`);
+    return run(`(() => {
+      let calls = 0;
+      const counting = ask => node => (calls++, ask(node));
+      RorEzuvuRecorder.startRecording({
+        getAccessibleName: counting(getAccessibleName),
+        getAccessibleRole: counting(getAccessibleRole),
+      }, {selectorTypesToRecord: ['aria', 'css']});
+      const selectors = ['a', 'button'].map(tag =>
+        RorEzuvuRecorder.recordingClientForTesting.getSelectors(document.querySelectorAll(tag)[17]).join(' or '));
+      RorEzuvuRecorder.stopRecording();
+      return {calls, selectors};
+    })()`);
+  };
+  const [link, button] = ['p:nth-of-type(18) > a', 'p:nth-of-type(18) > button'];
+  expect(await select(400)).toEqual({calls: expect.any(Number), selectors: [`aria/More 17 or ${link}`, button]});
+  const large = await select(2000);
+  expect(large.selectors).toEqual([`aria/More 17 or ${link}`, button]);
+  expect(large.calls).toBeLessThanOrEqual(4);
+  expect(await select(20_000)).toEqual({calls: 0, selectors: [link, button]});
+});

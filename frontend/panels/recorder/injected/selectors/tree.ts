@@ -22,3 +22,14 @@ export function deepQuerySelectorAll(scope: Node, selector: string): Element[] {
   const root = scope instanceof Document ? scope.documentElement : scope;
   return [...elementsWithin(root)].filter(element => element !== root && element.matches(selector));
 }
+
+/** The first of those that `deepQuerySelectorAll` finds. */
+export function deepQuerySelector(scope: Node, selector: string): Element | null {
+  const root = scope instanceof Document ? scope.documentElement : scope;
+  for (const element of elementsWithin(root)) {
+    if (element !== root && element.matches(selector)) {
+      return element;
+    }
+  }
+  return null;
+}

@@ -1,0 +1,103 @@
+/** What a browser calls an element's purpose, and its name for people who can't see it. */
+export interface AccessibleTraits {
+  name: string;
+  role: string;
+}
+
+/** The elements that have a role without saying so. Any other role is looked for everywhere. */
+const elementsByRole: Partial<Record<string, string>> = {
+  article: 'article',
+  button: 'button, input, summary',
+  cell: 'td',
+  checkbox: 'input',
+  columnheader: 'th',
+  combobox: 'select, input',
+  complementary: 'aside',
+  form: 'form',
+  gridcell: 'td',
+  heading: 'h1, h2, h3, h4, h5, h6',
+  image: 'img, svg',
+  img: 'img, svg',
+  link: 'a, area',
+  list: 'ul, ol, menu',
+  listitem: 'li',
+  main: 'main',
+  navigation: 'nav',
+  option: 'option',
+  paragraph: 'p',
+  radio: 'input',
+  region: 'section',
+  row: 'tr',
+  searchbox: 'input',
+  slider: 'input',
+  table: 'table',
+  textbox: 'input, textarea, [contenteditable]',
+};
+
+const NAMED_BY_CONTENT = `a, abbr, button, caption, dd, dt, figcaption, h1, h2, h3, h4, h5, h6, label, legend, li, option,
+  output, summary, td, th, tr, [contenteditable], [role], [tabindex]`;
+const NAMING_ATTRIBUTES = ['aria-label', 'title', 'alt', 'placeholder', 'value', 'label'];
+const NAMED = NAMING_ATTRIBUTES.map(name => `[${name}]`).join();
+
+const squash = (text: string) => text.replace(/\s+/g, '').toLowerCase();
+const contentOf = (element: Element) => squash(element.textContent);
+const attributesOf = (element: Element) => NAMING_ATTRIBUTES.map(name => squash(element.getAttribute(name) ?? ''));
+
+/** Texts that the element's name may come from. The name may leave out parts of those at the end. */
+function* sourcesOf(element: Element): Generator<{text: string; isWhole: boolean}> {
+  for (const text of attributesOf(element)) {
+    yield {text, isWhole: true};
+  }
+  const labels = 'labels' in element ? [...((element.labels as NodeListOf<Element> | null) ?? [])] : [];
+  const ids = element.getAttribute('aria-labelledby')?.split(/\s+/) ?? [];
+  const root = element.getRootNode() as Document | ShadowRoot;
+  const others = [...labels, ...ids.map(id => root.getElementById(id)).filter(other => other !== null)];
+  const caption = element.matches('fieldset, figure, svg, table')
+    ? element.querySelector('legend, figcaption, title, caption')
+    : null;
+  if (others.length || caption) {
+    yield {text: [...others, ...(caption ? [caption] : [])].map(withAttributes).join(''), isWhole: false};
+  }
+  if (element.matches(NAMED_BY_CONTENT)) {
+    yield element.childElementCount
+      ? {text: withAttributes(element), isWhole: false}
+      : {text: contentOf(element), isWhole: true};
+  } else if (element === document.documentElement) {
+    yield {text: squash(document.title), isWhole: true};
+  }
+}
+
+/** A name is never that much shorter than the text that it comes from. */
+const MAX_HIDDEN_TEXT = 1000;
+
+/** The text with the names of pictures and the like in it, in the order of the page. */
+function withAttributes(element: Element): string {
+  const parts = element.childElementCount && element.querySelector(NAMED) ? [...element.childNodes] : [];
+  return parts.length
+    ? parts
+        .map(part =>
+          part instanceof Element
+            ? attributesOf(part).find(Boolean) || withAttributes(part)
+            : squash(part.textContent ?? ''),
+        )
+        .join('')
+    : contentOf(element) || attributesOf(element).find(Boolean) || '';
+}
+
+/**
+ * A quick test that is false only for elements which the browser would not give this name and role. The name may contain
+ * what style sheets add, so an element like the given one passes, too.
+ */
+export function traitsTest({name, role}: Partial<AccessibleTraits>, like?: Element): (element: Element) => boolean {
+  const tags = role && elementsByRole[role];
+  const wanted = name && squash(name);
+  const likeContent = like && contentOf(like);
+  return element =>
+    element === like ||
+    ((!tags || element.matches(`${tags}, [role]`)) &&
+      (!wanted ||
+        [...sourcesOf(element)].some(({text, isWhole}) =>
+          isWhole ? text === wanted : text.length < wanted.length + MAX_HIDDEN_TEXT && text.includes(wanted),
+        ) ||
+        (likeContent !== undefined && like?.localName === element.localName && contentOf(element) === likeContent)));
+}
