@@ -68,6 +68,8 @@ test('the summary has all its items in the tooltip when there is no room for the
   };
   expect(titleAt('')).toBe('1 requests');
   expect(titleAt('150px')).toBe(summary().join('\n'));
+  const {left, right} = bar.querySelector('.toolbar-text:last-of-type')!.getBoundingClientRect();
+  expect(titleAt(`${(left + right) / 2}px`)).toBe(summary().join('\n'));
   expect(summary().length).toBeGreaterThan(2);
 });
 

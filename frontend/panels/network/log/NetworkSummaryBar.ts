@@ -51,7 +51,10 @@ export class NetworkSummaryBar {
 
   /** Beside the details of a request there may be no room for all items. Then the tooltip has them. */
   #setTitles(): void {
-    const isCut = this.toolbar.scrollWidth > this.toolbar.clientWidth;
+    const {right} = this.toolbar.getBoundingClientRect();
+    const isCut = this.#items.some(
+      ({item: {element}}) => element.scrollWidth > element.clientWidth || element.getBoundingClientRect().right > right,
+    );
     const all = this.#items.map(({text}) => text).join('\n');
     for (const {item, title} of this.#items) {
       item.setTitle(isCut ? all : title);
