@@ -241,8 +241,12 @@ function numberOf({id}: HARPage): number {
 function setupCoarseTiming(request: NetworkRequest, entry: HAREntry): void {
   const {time, timings, response} = entry;
   const after = (milliseconds: number) => request.issueTime() + milliseconds / 1000;
-  request.setConnectTimingFromExtraInfo({requestTime: after(timings.customAsNumber('blocked_queueing') ?? 0)});
-  if (response.status || timings.wait > 0 || entry.customAsArray('webSocketMessages')?.length) {
+  const queueing = timings.customAsNumber('blocked_queueing') ?? 0;
+  request.setConnectTimingFromExtraInfo({requestTime: after(queueing)});
+  // Without the time of the response, the whole duration counts as blocked.
+  const wasQueuedOnly = timings.blocked === timings.custom.get('blocked_queueing');
+  const hasResponse = response.status || timings.wait > 0 || entry.customAsArray('webSocketMessages')?.length;
+  if (wasQueuedOnly && hasResponse) {
     request.responseReceivedTime = after(Math.max(timings.blocked ?? 0, 0) + timings.wait);
   }
   request.endTime = after(time);

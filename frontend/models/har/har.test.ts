@@ -251,6 +251,17 @@ test.each([
   }
 });
 
+test('a status whose response has no time, as for the script of a worker, gets none from a file', async () => {
+  const request = NetworkRequest.createWithoutBackendRequest('a', 'https://a.test/', '', null);
+  request.setIssueTime(10, 1_700_000_000);
+  request.setConnectTimingFromExtraInfo({requestTime: 10.1});
+  Object.assign(request, {statusCode: 200, endTime: 10.5, finished: true});
+  request.setContentDataProvider(async () => new ContentData('', false));
+  const file = await write([request]);
+  const [imported] = read(file);
+  expect([imported.responseReceivedTime, await write([imported])]).toEqual([-1, file]);
+});
+
 test.each([
   ['93.184.216.34', 443, {serverIPAddress: '93.184.216.34', connection: '443'}],
   ['93.184.216.34', -1, {serverIPAddress: '93.184.216.34', connection: undefined}],

@@ -42,11 +42,7 @@ export class RequestTotals {
 
   /** When the page's current document was requested, or -1. */
   get baseTime(): number {
-    const request = this.#pageRequest;
-    if (!request) {
-      return -1;
-    }
-    return request.fromPrefetchCache() ? request.issueTime() : request.startTime;
+    return this.#pageRequest?.startTime ?? -1;
   }
 
   /** All counted rows, in order of arrival. */
