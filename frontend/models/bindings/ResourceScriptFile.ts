@@ -129,16 +129,16 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
     const text = this.uiSourceCode.workingCopy();
     // After a failed edit, the file is compared with the old text.
     await this.#readScriptSource();
-    const result = await this.script.editSource(text).catch((error: Error) => error);
-    if (!(result instanceof Error) && result.status === 'Ok') {
+    // Current browsers can't edit running scripts at all. The saved text then runs after the next load.
+    const result = await this.script.editSource(text).catch(() => null);
+    if (result?.status === 'Ok') {
       this.#scriptSource = text;
-      await this.#update();
-      return;
     }
     await this.#update();
-    if (result instanceof Error) {
-      Console.instance().warn(i18nString(UIStrings.liveEditFailed, {PH1: result.message}));
-    } else if (result.exceptionDetails) {
+    if (!result || result.status === 'Ok') {
+      return;
+    }
+    if (result.exceptionDetails) {
       const {text, lineNumber, columnNumber} = result.exceptionDetails;
       const message = i18nString(UIStrings.liveEditCompileFailed, {PH1: text});
       this.uiSourceCode.addLineMessage('Error', message, lineNumber, columnNumber);

@@ -219,15 +219,17 @@ describe('files', () => {
     expect(await project.addContentProvider('broken', broken, '').requestContentData()).toEqual({error: 'gone'});
   });
 
-  test('stay diverged, with a warning, when the target cannot edit scripts', async () => {
+  test('stay diverged, without a warning, when the target cannot edit scripts', async () => {
     vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+    const warn = vi.spyOn(Console.instance(), 'warn');
     peer.on('Debugger.getScriptSource', {scriptSource: 'old'});
     peer.on('Debugger.setScriptSource', () => Promise.reject(new Error('Not supported')));
     parseScript(target, `${SITE}/app.js`);
     fileAt('app.js').addRevision('new');
-    const {text, level} = await Console.instance().once('messageAdded');
-    expect([text, level]).toEqual([expect.stringMatching(/^LiveEdit failed: .*Not supported/), 'warning']);
-    expect(bindings.debuggerWorkspaceBinding.scriptFile(fileAt('app.js'), model)?.hasDivergedFromVM()).toBe(true);
+    const scriptFile = bindings.debuggerWorkspaceBinding.scriptFile(fileAt('app.js'), model)!;
+    await scriptFile.once('DidDivergeFromVM');
+    await peer.settled();
+    expect([scriptFile.hasDivergedFromVM(), warn.mock.calls]).toEqual([true, []]);
   });
 });
 
