@@ -13,6 +13,7 @@ import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
 import {type UISourceCode, UISourceCodeMetadata} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import type {IsolatedFileSystemManager} from './IsolatedFileSystemManager.ts';
+import {readableNameOf, storedNameOf} from './overridePaths.ts';
 import type {PlatformFileSystem} from './PlatformFileSystem.ts';
 
 const UIStrings = {
@@ -87,7 +88,12 @@ export class FileSystem extends ProjectStore {
 
   /** The decoded path, starting with the folder's own name. */
   fullDisplayName(uiSourceCode: UISourceCode): string {
-    return ParsedURL.encodedPathToRawPathString(uiSourceCode.url().slice(this.fileSystemPath().lastIndexOf('/') + 1));
+    const path = uiSourceCode.url().slice(this.fileSystemPath().lastIndexOf('/') + 1);
+    return this.readableName(ParsedURL.encodedPathToRawPathString(path));
+  }
+
+  override readableName(name: string): string {
+    return this.#fileSystem.type() === 'overrides' ? readableNameOf(name) : name;
   }
 
   tooltipForURL(url: string): string {
@@ -135,7 +141,8 @@ export class FileSystem extends ProjectStore {
       return;
     }
     const path = this.filePathForUISourceCode(uiSourceCode);
-    this.#fileSystem.renameFile(path, newName, (success, actualName) => {
+    const storedName = this.#fileSystem.type() === 'overrides' ? storedNameOf(newName) : newName;
+    this.#fileSystem.renameFile(path, storedName, (success, actualName) => {
       if (!success || !actualName) {
         callback(false, newName);
         return;

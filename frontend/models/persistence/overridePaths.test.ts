@@ -2,7 +2,7 @@ import {afterEach, expect, test, vi} from 'vitest';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import * as Platform from '#core/host/Platform.ts';
 import {compileHeaderOverrides, mergeHeaders, parseHeaderOverrides} from './headerOverrides.ts';
-import {localPathOfURL, patternOfStoredFile} from './overridePaths.ts';
+import {localPathOfURL, patternOfStoredFile, readableNameOf, storedNameOf} from './overridePaths.ts';
 
 vi.mock('#core/host/Platform.ts', {spy: true});
 afterEach(() => vi.resetAllMocks());
@@ -21,6 +21,12 @@ test.each([
   const local = localPathOfURL(url, FOLDER);
   expect(local).toEqual(path);
   expect(patternOfStoredFile(ParsedURL.rawPathToEncodedPathString(local).split('/'))).toBe(pattern);
+});
+
+test('a stored name reads as in the address bar, and is made from what the user types', () => {
+  const stored = localPathOfURL('http://h/my%20app/%E9%A1%B5.js?a=/b', FOLDER).split('/');
+  expect(stored.map(readableNameOf)).toEqual(['h', 'my app', '页.js?a=/b']);
+  expect(['my app', 'my%20app', '页.js?a=/b'].map(storedNameOf)).toEqual([stored[1], stored[1], stored[2]]);
 });
 
 test.each([false, true])('no address leads out of the folder (Windows: %s)', isWindows => {

@@ -48,6 +48,16 @@ export function localPathOfURL(url: string, folderURL: string): string {
   return [components[0], LONG_URLS_FOLDER, name].join('/');
 }
 
+/** The name in the URL, without any encoding, of a file or folder that is stored as an override. */
+export function readableNameOf(storedName: string): string {
+  return ParsedURL.encodedPathToRawPathString(ParsedURL.encodedPathToRawPathString(storedName));
+}
+
+/** The name under which the override for a file with this name is stored. Escapes in the name stay as they are. */
+export function storedNameOf(readableName: string): string {
+  return encodeComponent(encodeURI(readableName.toWellFormed()).replace(/%25(?=[0-9a-f]{2})/gi, '%'));
+}
+
 /** Removes one level of encoding. */
 export function decodeLocalPathToUrlPath(path: string): string {
   return path.replace(/%(?:u([0-9a-f]{4})|([0-9a-f]{2}))/gi, (_, unit, byte) =>

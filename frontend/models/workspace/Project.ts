@@ -33,6 +33,8 @@ export interface Project {
   canSetFileContent(): boolean;
   setFileContent(uiSourceCode: UISourceCode, content: string, isBase64: boolean): Promise<void>;
   fullDisplayName(uiSourceCode: UISourceCode): string;
+  /** The name of a file or folder as the user knows it. It may be stored under an encoded one. */
+  readableName(name: string): string;
   mimeType(uiSourceCode: UISourceCode): string;
 
   canRename(): boolean;
@@ -91,6 +93,10 @@ export abstract class ProjectStore implements Project {
 
   displayName(): string {
     return this.#displayName;
+  }
+
+  readableName(name: string): string {
+    return name;
   }
 
   /** The file isn't part of the project until it has been added. */

@@ -121,7 +121,7 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
   }
 
   displayName(skipTrim?: boolean): string {
-    const name = this.#name || i18nString(UIStrings.index);
+    const name = this.#project.readableName(this.#name) || i18nString(UIStrings.index);
     return skipTrim ? name : trimEndWithMaxLength(name, MAX_DISPLAY_NAME_LENGTH);
   }
 

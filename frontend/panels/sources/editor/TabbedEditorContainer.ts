@@ -354,7 +354,7 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
     );
     for (const [index, id] of dirty.entries()) {
       const file = this.#files.get(id)!;
-      const question = i18nString(UIStrings.closeUnsavedFileS, {PH1: file.name()});
+      const question = i18nString(UIStrings.closeUnsavedFileS, {PH1: file.displayName(true)});
       if (file.project().canSetFileContent() && !window.confirm(question)) {
         return;
       }

@@ -65,7 +65,7 @@ export class NavigatorFolderNode extends NavigatorNode {
     this.project = project;
     this.folderPath = path.join('/');
     this.url = baseURL + this.folderPath;
-    this.title = ParsedURL.encodedPathToRawPathString(path.at(-1) ?? '');
+    this.title = project.readableName(ParsedURL.encodedPathToRawPathString(path.at(-1) ?? ''));
   }
 
   treeNode(): NavigatorFolderItem {
@@ -140,7 +140,8 @@ export class NavigatorFolderNode extends NavigatorNode {
       return;
     }
     const title = this.chain().map(({title}) => title);
-    item.update(title.join('/'), ParsedURL.encodedPathToRawPathString(this.folderPath), this.isExclusively('ignored'));
+    const tooltip = this.project.readableName(ParsedURL.encodedPathToRawPathString(this.folderPath));
+    item.update(title.join('/'), tooltip, this.isExclusively('ignored'));
     const {classList} = item.listItemElement;
     classList.toggle('is-from-source-map', this.isExclusively('sourceMapped'));
     if (this.type === NavigatorNodeType.FileSystemFolder) {
