@@ -220,6 +220,9 @@ test('a snippet runs by its keys and stops at its breakpoint, which formatting l
   await page.getByRole('button', {name: 'Run snippet'}).waitFor();
   await page.locator('.cm-content:focus').waitFor();
   await page.keyboard.insertText('var a=1;var b=2;\nvar c=3;\nvar d=4;\n');
+  await user.clickGutter('var c');
+  await page.getByText('Save the file to change its breakpoints.').waitFor();
+  await user.line('var c').click();
   await page.keyboard.press('Control+s');
   await user.clickGutter('var c');
   await user.sees(page.locator('.cm-breakpoint')).toEqual(['2']);

@@ -30,6 +30,7 @@ export const Events = Object.freeze({
   MessageAdded: 'MessageAdded',
   MessageRemoved: 'MessageRemoved',
   DecorationChanged: 'DecorationChanged',
+  EditDisabled: 'EditDisabled',
 });
 
 export interface EventTypes {
@@ -40,6 +41,7 @@ export interface EventTypes {
   MessageRemoved: Message;
   /** The type of the decoration. */
   DecorationChanged: string;
+  EditDisabled: UISourceCode;
 }
 
 export interface CommittedContent {
@@ -438,7 +440,10 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
   // ---- Marks
 
   disableEdit(): void {
-    this.#editDisabled = true;
+    if (!this.#editDisabled) {
+      this.#editDisabled = true;
+      this.dispatchEventToListeners('EditDisabled', this);
+    }
   }
 
   editDisabled(): boolean {

@@ -32,7 +32,9 @@ export class InplaceFormatterEditorAction {
   updateButton(): void {
     const file = this.#view.currentSourceFrame()?.uiSourceCode();
     this.button.setVisible(Boolean(file && isFormattable(file)));
-    this.button.setTitle(file ? i18nString(UIStrings.formatS, {PH1: file.displayName(true)}) : i18nString(UIStrings.format));
+    this.button.setTitle(
+      file ? i18nString(UIStrings.formatS, {PH1: file.displayName(true)}) : i18nString(UIStrings.format),
+    );
   }
 
   async format(): Promise<void> {

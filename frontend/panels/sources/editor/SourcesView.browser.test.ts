@@ -99,6 +99,17 @@ test('a pretty-printed script is read-only; an edit of a pretty-printed style sh
   expect(sheet.uiSourceCode().workingCopy()).toBe(textOf(sheet));
 });
 
+test('a script that a second target loads becomes read-only, and says why once somebody types', async () => {
+  const frame = await open(servedProject('page').add('https://a.test/app.js', 'one;'));
+  servedProject('worker').add('https://a.test/app.js', 'one;');
+  expect(frame.canEditSource()).toBe(false);
+  frame.focus();
+  await userEvent.keyboard('xy');
+  const hints = () => find(frame, '.cm-panel').map(({shadowRoot}) => shadowRoot?.textContent);
+  await expect.poll(hints).toEqual([expect.stringContaining('Several frames or workers have loaded this script')]);
+  expect(textOf(frame)).toBe('one;');
+});
+
 test('messages show on their lines, beyond the end on the last, and go with an edit', async () => {
   const file = project.add('https://a.test/app.js', 'one;\ntwo;\nthree;');
   file.addLineMessage('Warning', 'far away', 99, 99);

@@ -3,6 +3,7 @@ import {type EventDescriptor, removeEventListeners} from '#core/common/events/Ev
 import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import {FORMATTABLE_MEDIA_TYPES} from '#models/formatter/FormatterActions.ts';
 import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import {type PersistenceBinding, PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
@@ -28,6 +29,16 @@ import {
   lineMessages,
   setLineMessages,
 } from './lineMessages.ts';
+import {readOnlyHint} from './readOnlyHint.ts';
+
+const UIStrings = {
+  severalTargets:
+    'Several frames or workers have loaded this script, and an edit would reach only one of them. To edit it, save it for overrides.',
+  prettyPrinted: 'Switch off pretty print to edit this script.',
+  document: 'The page can’t take over an edited document. To edit it, save it for overrides.',
+} as const;
+const str_ = i18n.registerUIStrings('panels/sources/editor/UISourceCodeFrame', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export interface FrameOwner {
   updateLastModificationTime(): void;
@@ -119,6 +130,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
       file.addEventListener('WorkingCopyChanged', () => this.#showWorkingCopy()),
       file.addEventListener('WorkingCopyCommitted', () => this.#onWorkingCopyCommitted()),
       file.addEventListener('TitleChanged', () => this.#onTitleChanged()),
+      file.addEventListener('EditDisabled', () => this.#updateEditable()),
       this.#servedFile().addEventListener('DecorationChanged', ({data: type}) => {
         for (const plugin of this.#plugins) {
           plugin.decorationChanged(type, this.textEditor);
@@ -217,6 +229,20 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     return file.contentType() !== resourceTypes.Document && !(this.pretty && file.contentType().hasScripts());
   }
 
+  #whyReadOnly(): string | null {
+    const file = this.#uiSourceCode;
+    if (file.project().type() !== 'network' || this.#isEditable()) {
+      return null;
+    }
+    if (file.editDisabled()) {
+      return i18nString(UIStrings.severalTargets);
+    }
+    if (file.contentType() === resourceTypes.Document) {
+      return i18nString(UIStrings.document);
+    }
+    return this.pretty ? i18nString(UIStrings.prettyPrinted) : null;
+  }
+
   async #workingCopy(): Promise<ContentDataOrError> {
     const file = this.#uiSourceCode;
     const content = await file.requestContentData();
@@ -295,6 +321,7 @@ export class UISourceCodeFrame extends SourceFrameImpl implements PluginHost {
     this.#loadPlugins();
     return [
       super.editorConfiguration(text),
+      readOnlyHint(() => this.#whyReadOnly()),
       lineMessages(this.#allMessages()),
       this.#pluginSlot.of(this.#extensions()),
     ];

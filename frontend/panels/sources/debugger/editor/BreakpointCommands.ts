@@ -41,6 +41,7 @@ const LONGEST_MEASURED_WAIT = 3000;
 interface Owner {
   executionLocation(): UILocation | null;
   recordFileDebugged(): void;
+  explainMutedBreakpoints(): void;
 }
 
 /** What the dialog edits: an existing breakpoint, or a new one at `position` or, without that, in the line. */
@@ -84,8 +85,12 @@ export class BreakpointCommands {
   get extension(): Extension {
     const atCursor = (run: (line: Line) => unknown) => async () => {
       const {state} = this.#editor;
-      if (!state || this.#markers.isMuted) {
+      if (!state) {
         return false;
+      }
+      if (this.#markers.isMuted) {
+        this.#owner.explainMutedBreakpoints();
+        return true;
       }
       run(state.doc.lineAt(state.selection.main.head));
       return true;
@@ -171,8 +176,12 @@ export class BreakpointCommands {
   // ---- The gutter
 
   #onGutterClick(line: Line, event: MouseEvent): boolean {
-    if (this.#markers.isMuted || event.button !== 0 || event.altKey) {
+    if (event.button !== 0 || event.altKey) {
       return false;
+    }
+    if (this.#markers.isMuted) {
+      this.#owner.explainMutedBreakpoints();
+      return true;
     }
     if (event.ctrlKey || event.metaKey) {
       this.#openEditDialogForLine(line, event.shiftKey);

@@ -8,6 +8,7 @@ import type {MissingDebugInfoDetails} from '#core/sdk/debugger/CallFrame.ts';
 import {type PageResource, PageResourceLoader, ResourceKey} from '#core/sdk/page/PageResourceLoader.ts';
 import {SourceMapManager} from '#core/sdk/source_maps/SourceMapManager.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
+import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {addInfobar, removeInfobar} from '#ui/legacy/components/source_frame/infobars.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
@@ -21,6 +22,8 @@ const UIStrings = {
   thisScriptIsOnTheDebuggersIgnore: "This script is on the debugger's ignore list",
   configure: 'Configure',
   removeFromIgnoreList: 'Remove from ignore list',
+  breakpointsWaitForSaving: 'Save the file to change its breakpoints.',
+  breakpointsWaitForReload: 'The edited text doesn’t run yet. Reload the page to change its breakpoints.',
   theDebuggerWillSkipStepping: 'Steps pass over this script, and its exceptions do not pause the debugger.',
   /** @example {https://example.com/app.wasm} PH1 */
   debugInfoNotFound: 'No debug information was found for {PH1}.',
@@ -43,7 +46,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sources/debugger/editor/DebuggerInfobars', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-type Kind = 'ignore-list' | 'missing-debug-info' | 'source-map';
+type Kind = 'edited' | 'ignore-list' | 'missing-debug-info' | 'source-map';
 
 /** The debugger's infobars above a script, at most one of each kind. */
 export class DebuggerInfobars {
@@ -65,6 +68,11 @@ export class DebuggerInfobars {
     this.#listeners = [
       this.#loader.addEventListener('Update', () => this.#checkSourceMap()),
       this.#scriptFiles.addEventListener('DebugInfoAdded', () => this.#checkSymbolFiles()),
+      BreakpointManager.instance().edits.addEventListener('Changed', ({data}) => {
+        if (data === this.#editor.file) {
+          this.#show('edited', null);
+        }
+      }),
     ];
     IgnoreListManager.instance().addChangeListener(this.#checkIgnoreList);
     this.#checkSourceMap();
@@ -94,6 +102,12 @@ export class DebuggerInfobars {
     });
     this.#bars.set(kind, bar);
     this.#editor.dispatch(addInfobar.of(bar));
+  }
+
+  /** Says why breakpoints can't be changed in an edited file. */
+  explainMutedBreakpoints(): void {
+    const text = this.#editor.file.isDirty() ? UIStrings.breakpointsWaitForSaving : UIStrings.breakpointsWaitForReload;
+    this.#show('edited', new Infobar('info', i18nString(text), [], undefined, 'breakpoints-muted'));
   }
 
   readonly #checkIgnoreList = (): void => {

@@ -64,6 +64,7 @@ export class DebuggerPlugin extends Plugin {
     this.#commands = new BreakpointCommands(editor, this.#markers, {
       executionLocation: () => this.#executionLocation,
       recordFileDebugged: () => this.#recordFileDebugged(),
+      explainMutedBreakpoints: () => this.#infobars.explainMutedBreakpoints(),
     });
     this.#inlineValues = new InlineValues(editor);
     this.#popover = new ValuePopover(editor);
