@@ -53,6 +53,9 @@ test("a page's files are browsed, opened by name, line and symbol, and come back
   await row(page, 'helper.js').click();
   await expect.poll(() => text(page)).toContain('const shout');
 
+  await quickOpen(page, 'index', '(index)');
+  await expect.poll(() => text(page)).toContain('<!doctype html>');
+  await page.keyboard.press('Alt+W');
   await quickOpen(page, 'app:4:3', 'app.js:4:3');
   await expect.poll(() => position(page)).toBe('Line 4, column 3');
   await page.locator('.cm-messageIcon-error').hover();

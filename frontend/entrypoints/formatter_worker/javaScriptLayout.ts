@@ -32,6 +32,7 @@ export function layoutOfToken(node: AnyNode, parent: AnyNode | undefined, type: 
     case 'YieldExpression':
     case 'Super':
     case 'ImportExpression':
+    case 'DebuggerStatement':
       return 't';
     case 'MemberExpression':
       // Written next to a whole number, the dot would become its decimal point.
@@ -252,6 +253,7 @@ export function layoutAfter(node: AnyNode, parent: AnyNode | undefined, grandpar
       return isBlock(node.alternate ?? node.consequent) || node.alternate?.type === 'IfStatement' ? '' : '<';
     case 'BreakStatement':
     case 'ContinueStatement':
+    case 'DebuggerStatement':
     case 'ThrowStatement':
     case 'ReturnStatement':
     case 'ExpressionStatement':

@@ -30,19 +30,24 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/developer_resources/DeveloperResourcesListView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+/** A resource that was loaded the second way has the error of the first one, which is only a note then. */
+function errorOf({success, errorMessage = ''}: PageResource): string {
+  return success ? '' : errorMessage;
+}
+
 class ResourceNode extends SortableDataGridNode {
   readonly resource: PageResource;
   readonly #highlight: RegExp | null;
 
   constructor(resource: PageResource, highlight: RegExp | null) {
-    const {success, url, initiator, size, duration, errorMessage} = resource;
+    const {success, url, initiator, size, duration} = resource;
     super({
       status: i18nString(success === null ? UIStrings.pending : success ? UIStrings.success : UIStrings.failure),
       url,
       initiator: initiator.initiatorUrl ?? '',
       size: size ?? undefined,
       duration: duration ?? undefined,
-      'error-message': errorMessage ?? '',
+      'error-message': errorOf(resource),
     });
     this.resource = resource;
     this.#highlight = highlight;
@@ -50,7 +55,7 @@ class ResourceNode extends SortableDataGridNode {
 
   override createCell(columnId: string): HTMLElement {
     const cell = this.createTD(columnId);
-    const {url, size, duration, initiator} = this.resource;
+    const {url, size, duration, initiator, success, errorMessage} = this.resource;
     let label = String(this.data[columnId] ?? '');
     if (columnId === 'url') {
       cell.append(createSplitURL(url, this.#highlight));
@@ -69,7 +74,7 @@ class ResourceNode extends SortableDataGridNode {
       cell.addEventListener('mouseenter', () => void FrameManager.instance().getFrame(frameId)?.highlight());
       cell.addEventListener('mouseleave', () => OverlayModel.hideDOMNodeHighlight());
     }
-    cell.title = label;
+    cell.title = columnId === 'status' && success && errorMessage ? errorMessage : label;
     this.setCellAccessibleName(label, cell, columnId);
     return cell;
   }
@@ -133,7 +138,7 @@ export class DeveloperResourcesListView extends VBox {
     const selected = this.selectedItem();
     const filter = this.#filter;
     this.#nodes = this.#items
-      .filter(({url, errorMessage = ''}) => !filter || filter.test(url) || filter.test(errorMessage))
+      .filter(resource => !filter || filter.test(resource.url) || filter.test(errorOf(resource)))
       .map(resource => new ResourceNode(resource, filter));
     const root = this.#grid.rootNode();
     root.removeChildren();

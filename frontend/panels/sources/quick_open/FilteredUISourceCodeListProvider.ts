@@ -112,10 +112,12 @@ export abstract class FilteredUISourceCodeListProvider extends Provider {
     return this.#files.length;
   }
 
-  /** Decoded, as the user types it. */
+  /** Decoded, as the user types it. The name of a document without one is not in its URL. */
   override itemKeyAt(index: number): string {
-    const url = this.#files[index].url();
-    return url.includes('%') ? ParsedURL.encodedPathToRawPathString(url) : url;
+    const file = this.#files[index];
+    const url = file.url();
+    const readable = url.includes('%') ? file.project().readableName(ParsedURL.encodedPathToRawPathString(url)) : url;
+    return file.name() ? readable : readable + file.displayName();
   }
 
   #scorerFor(query: string): FilePathScoreFunction {
