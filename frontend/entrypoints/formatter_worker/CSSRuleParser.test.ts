@@ -60,7 +60,7 @@ it('tells where a rule and its declarations stand, also those in comments', () =
 it.each([
   ['', []],
   ['@import "a"; @media (b) { #c{d:e} } .f{}', ['@import "a"', '@media (b)', '#c', '.f']],
-  ['*{a:b} c{', ['*']],
+  ['*{a:b} c{d:e', ['*', 'c']],
 ])('finds the rules of %j', (text, names) => {
   const rules = parse(text).flat();
   expect(rules.map(rule => ('atRule' in rule ? rule.atRule : rule.selectorText))).toEqual(names);

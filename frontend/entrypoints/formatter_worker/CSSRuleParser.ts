@@ -37,14 +37,20 @@ class CSSRuleParser {
   }
 
   parse(): void {
+    let end = 0;
     for (const part of this.#reader.parts()) {
       this.#take(part);
+      end = part.mark;
       const offset = this.#reader.offset(part.mark);
       if (offset - this.#chunkStart > CHUNK_SIZE) {
         this.#postChunk({chunk: this.#rules, isLastChunk: false});
         this.#rules = [];
         this.#chunkStart = offset;
       }
+    }
+    // The end of the text also ends the rules.
+    while (this.#openRules.length) {
+      this.#close(end);
     }
     this.#postChunk({chunk: this.#rules, isLastChunk: true});
   }
@@ -56,7 +62,7 @@ class CSSRuleParser {
         this.#open(part);
         break;
       case 'close':
-        this.#close(part);
+        this.#close(part.mark);
         break;
       case 'declaration':
         openRule?.rule.properties.push(this.#property(part));
@@ -89,7 +95,7 @@ class CSSRuleParser {
     this.#openRules.push({rule, isStyle: !isAtRule || Boolean(parent?.isStyle), path: [...ancestors, text]});
   }
 
-  #close({mark}: StyleSheetPart): void {
+  #close(mark: number): void {
     const {rule} = this.#openRules.pop()!;
     const {startLine, startColumn} = this.#range(mark, mark);
     rule.styleRange.endLine = startLine;

@@ -46,8 +46,8 @@ test.each([
   [
     'rules that only look alike',
     '',
-    '@import "a";@font-face{src:url(a)}@font-face{src:url(b)}',
-    '@import "a";\n@font-face {\n  src: url(a);\n}\n\n@font-face {\n  src: url(b);\n}',
+    '@import "a";p{top:0;@apply b;left:0}@font-face{src:url(a)}@font-face{src:url(b)}',
+    '@import "a";\np {\n  top: 0;\n  @apply b;\n  left: 0;\n}\n\n@font-face {\n  src: url(a);\n}\n\n@font-face {\n  src: url(b);\n}',
   ],
 ])('the changes of %s can be copied as a style sheet', (_, original, current, changes) => {
   expect(formatCSSChanges(parse(original), parse(current))).toBe(changes);

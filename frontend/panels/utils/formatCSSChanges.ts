@@ -8,7 +8,8 @@ interface Piece {
   path: string[];
   /** Empty for the beginning of a rule, which only serves to compare. */
   text: string;
-  rule: CSSRule;
+  /** The rule that holds the declaration. */
+  rule?: CSSRule;
   line: number;
   column: number;
 }
@@ -70,9 +71,7 @@ function pieceOfAtRule(rule: CSSAtRule): Piece {
   const text = onOneLine(rule.atRule);
   const path = rule.ancestors.map(onOneLine);
   const {lineNumber: line, columnNumber: column, hasBlock} = rule;
-  return hasBlock
-    ? {path: [...path, text], text: '', rule, line, column}
-    : {path, text: `${text};`, rule, line, column};
+  return hasBlock ? {path: [...path, text], text: '', line, column} : {path, text: `${text};`, line, column};
 }
 
 function piecesOfStyleRule(rule: CSSStyleRule): Piece[] {
