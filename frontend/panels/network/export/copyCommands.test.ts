@@ -174,6 +174,7 @@ const cases: Array<[string, Given, Partial<Sent>?]> = [
   ['all of it in lines', {method: 'PUT', body: `${EVIL}\n${EVIL}\n\n%\n`}],
   ['carriage returns and tabs', {method: 'POST', body: '--b\r\n\tx: "1"\r\n\r\n%41'}],
   ['characters that no argument holds', {method: 'POST', body: "a\0b%s\\n'\x1b\x03!\x7f"}],
+  ['a hyphen before them', {method: 'POST', body: '--boundary\0'}],
   ['Chinese, emoji and C1 controls', {method: 'POST', headers: {'x-name': '李'}, body: '不要辣\u0085🌶!'}],
   ['JSON', {method: 'POST', body: JSON.stringify({path: 'C:\\', note: 'a\nb "c"'})}],
   ['a body that looks like a file', {method: 'POST', body: '@session'}],

@@ -112,10 +112,11 @@ const POSIX_SHELL: Shell = {
   quote: text => (/[\p{Cc}!']/u.test(text) ? `$'${text.replace(/[\p{Cc}\\!']/gu, escapeForPosix)}'` : `'${text}'`),
   lineEnd: ' \\',
   canHold: text => !text.includes('\0'),
+  // A hyphen at the beginning would stand for an option.
   print: (text, bytes) =>
     bytes === null
-      ? `printf '${text.replace(/[\p{Cc}\\%']/gu, escapeForPrintf)}'`
-      : `printf '${atob(bytes).replace(/[^\w ]/g, byte => `\\${byte.charCodeAt(0).toString(8).padStart(3, '0')}`)}'`,
+      ? `printf '${text.replace(/^-|[\p{Cc}\\%']/gu, escapeForPrintf)}'`
+      : `printf '${atob(bytes).replace(/^-|[^ -~]|[\\%']/g, byte => octal(byte.charCodeAt(0)))}'`,
 };
 
 function escapeForPosix(character: string): string {
@@ -140,7 +141,11 @@ function escapeForPrintf(character: string): string {
 }
 
 function octalBytes(character: string): string {
-  return Array.from(new TextEncoder().encode(character), byte => `\\${byte.toString(8).padStart(3, '0')}`).join('');
+  return Array.from(new TextEncoder().encode(character), octal).join('');
+}
+
+function octal(byte: number): string {
+  return `\\${byte.toString(8).padStart(3, '0')}`;
 }
 
 /**
