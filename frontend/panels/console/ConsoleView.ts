@@ -218,7 +218,6 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     for (const row of this.viewport.renderedItems) {
       (row as ConsoleViewMessage).onResize();
     }
-    this.viewport.refresh();
   }
 
   override elementsToRestoreScrollPositionsFor(): Element[] {
