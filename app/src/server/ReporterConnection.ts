@@ -7,7 +7,6 @@ import {type Replayable, ReplayBuffer} from './ReplayBuffer.ts';
 import {RequestIds} from './RequestIds.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import type {Runtime, RuntimeRecord} from './runtimes.ts';
-import type {Verdict} from './TokenGuard.ts';
 import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './values.ts';
 
 /** Peers that have not paired may only send short messages: parsing one can take fifty times its size in memory. */
@@ -15,6 +14,11 @@ export const limitsBeforeHello: MessageLimits = {maxPayload: 64 << 10, maxFragme
 const MAX_HELLO_DEPTH = 32;
 /** An app says hello again when its own data has changed, which it rarely does. */
 const MAX_HELLOS = 20;
+
+const REFUSALS = {
+  wrong: [1008, 'Invalid pairing token'],
+  busy: [1013, 'Too many wrong pairing tokens'],
+} as const;
 
 type Received = [data: Buffer, isBinary: boolean];
 
@@ -141,7 +145,12 @@ export class ReporterConnection {
     this.#held = held;
     this.#server.tokens.check(token, this.#address, verdict => {
       this.#held = undefined;
-      this.#answer(verdict, runtimeId, hello, size);
+      if (verdict !== 'right') {
+        const [code, reason] = REFUSALS[verdict];
+        socket.close(code, reason);
+      } else if (socket.readyState === socket.OPEN) {
+        this.#welcome(runtimeId, hello, size);
+      }
       socket.resume();
       for (const message of held) {
         this.#receive(...message);
@@ -149,22 +158,6 @@ export class ReporterConnection {
     });
     if (this.#held) {
       socket.pause(); // The token is checked later.
-    }
-  }
-
-  #answer(verdict: Verdict, runtimeId: string, hello: Fields, size: number): void {
-    if (this.socket.readyState !== this.socket.OPEN) {
-      return;
-    }
-    switch (verdict) {
-      case 'right':
-        this.#welcome(runtimeId, hello, size);
-        break;
-      case 'wrong':
-        this.socket.close(1008, 'Invalid pairing token');
-        break;
-      case 'busy':
-        this.socket.close(1013, 'Too many wrong pairing tokens');
     }
   }
 

@@ -10,7 +10,7 @@ const MAX_TOKENS = 100;
 const MAX_PEERS = 1000;
 
 /** "busy" means that too many tokens wait already. */
-export type Verdict = 'right' | 'wrong' | 'busy';
+type Verdict = 'right' | 'wrong' | 'busy';
 
 interface Peer {
   /** Hashes of its wrong tokens. */
