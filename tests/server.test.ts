@@ -711,7 +711,7 @@ describe('reporters', () => {
     expect(states.length).toBeLessThan(5);
   });
 
-  test('that report nothing are forgotten when there are very many', async () => {
+  test('that are gone are forgotten when there are very many, first those that have reported nothing', async () => {
     const server = await startServer();
     const crashed = await connectApp(server, 'crashed');
     crashed.log('last words');
@@ -725,6 +725,14 @@ describe('reporters', () => {
     const ids = server.getState().runtimes.map(({runtimeId}) => runtimeId);
     expect(ids.length).toBeLessThan(45);
     expect([ids[0], ids.at(-1)]).toEqual(['crashed', '59']);
+    const apps: Reporter[] = [];
+    for (let i = 0; i < 50; i++) {
+      apps.push(await new Reporter(server, `open ${i}`).open());
+      apps[i].hello({icon: 'x'.repeat(50_000)});
+    }
+    expect(await apps.at(-1)!.closed).toEqual([1013, 'Too many apps']);
+    expect(server.runtimes.has('crashed')).toBe(false);
+    expect(server.runtimes.has('open 0')).toBe(true);
   });
 
   test('lose nothing while their token waits to be checked', async () => {

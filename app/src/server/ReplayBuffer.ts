@@ -82,6 +82,20 @@ export class ReplayBuffer {
     }
   }
 
+  /** Frees everything. */
+  clear(): void {
+    this.beginSession();
+    for (const exchange of this.#open.values()) {
+      this.#forget(exchange);
+    }
+    this.#open.clear();
+  }
+
+  /** Whether the app has reported nothing since its last hello. */
+  get isEmpty(): boolean {
+    return this.#latest.length === 0;
+  }
+
   #assign(entry: Entry, type: string, id: string): void {
     const key = `${type.slice(0, type.indexOf('.'))} ${id}`;
     const role = exchangeRoles[type];

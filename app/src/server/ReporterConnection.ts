@@ -6,7 +6,7 @@ import {messageTypes} from './messageTypes.ts';
 import {type Replayable, ReplayBuffer} from './ReplayBuffer.ts';
 import {RequestIds} from './RequestIds.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
-import type {Runtime, RuntimeRecord} from './runtimes.ts';
+import {makeRoom, type Runtime, type RuntimeRecord} from './runtimes.ts';
 import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './values.ts';
 
 /** Peers that have not paired may only send short messages: parsing one can take fifty times its size in memory. */
@@ -164,7 +164,7 @@ export class ReporterConnection {
   #welcome(runtimeId: string, hello: Fields, size: number): void {
     const {socket, record: earlier} = this;
     const server = this.#server;
-    if (!server.makeRoomFor(runtimeId, size)) {
+    if (!makeRoom(server.runtimes, runtimeId, size)) {
       socket.close(1013, 'Too many apps');
       return;
     }

@@ -85,8 +85,6 @@ const CLOSE_TIMEOUT_MS = 5000;
 const STATE_INTERVAL_MS = 100;
 /** The shortest interval as a multiple of the time that an announcement takes. */
 const STATE_INTERVAL_FACTOR = 20;
-/** The hellos of thousands of apps. Every announcement of the state contains them. */
-const MAX_HELLO_BYTES = 2 << 20;
 
 /**
  * The debug server: apps report to it, inspectors follow them, and HTTP routes describe both. "state" is emitted
@@ -324,27 +322,6 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
         this.announceState();
       }
     }, interval).unref();
-  }
-
-  /**
-   * Forgets disconnected apps that have reported nothing, if the state would become too large with another one. Returns
-   * whether that was enough.
-   */
-  makeRoomFor(runtimeId: string, size: number): boolean {
-    let total = size - (this.runtimes.get(runtimeId)?.size ?? 0);
-    for (const record of this.runtimes.values()) {
-      total += record.size;
-    }
-    for (const [id, {runtime, events, size: freed}] of this.runtimes) {
-      if (total <= MAX_HELLO_BYTES) {
-        break;
-      }
-      if (id !== runtimeId && !runtime.connected && events.entries().length === 0) {
-        this.runtimes.delete(id);
-        total -= freed;
-      }
-    }
-    return total <= MAX_HELLO_BYTES;
   }
 
   #upgrade(request: IncomingMessage, connection: Socket, head: Buffer): void {

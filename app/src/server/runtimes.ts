@@ -32,3 +32,26 @@ export interface RuntimeRecord {
   events: ReplayBuffer;
   requestIds: RequestIds;
 }
+
+/** The hellos of thousands of apps. Every announcement of the state contains them. */
+const MAX_HELLO_BYTES = 2 << 20;
+
+/**
+ * Forgets disconnected apps if the state would become too large with another hello of this size: the oldest ones first,
+ * and those that have reported something last. Returns whether that was enough.
+ */
+export function makeRoom(runtimes: Map<string, RuntimeRecord>, runtimeId: string, size: number): boolean {
+  const others = [...runtimes.values()].filter(({runtime}) => runtime.runtimeId !== runtimeId);
+  let total = others.reduce((sum, other) => sum + other.size, size);
+  if (total > MAX_HELLO_BYTES) {
+    const disconnected = others.filter(({runtime}) => !runtime.connected);
+    disconnected.sort((a, b) => Number(b.events.isEmpty) - Number(a.events.isEmpty));
+    while (total > MAX_HELLO_BYTES && disconnected.length > 0) {
+      const {runtime, events, size: freed} = disconnected.shift()!;
+      events.clear();
+      runtimes.delete(runtime.runtimeId);
+      total -= freed;
+    }
+  }
+  return total <= MAX_HELLO_BYTES;
+}
