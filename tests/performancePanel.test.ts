@@ -59,6 +59,30 @@ test('a slow function of a real page is found, and what was done to it survives 
   expect(problems).toEqual([]);
 });
 
+test('a recording of one build, loaded beside another, shows its own functions', async () => {
+  const build = (name: string) => ({
+    'index.html': '<script src="app.js"></script>',
+    'app.js': `function ${name}() { for (const end = Date.now() + 200; Date.now() < end; ); }\n//# sourceMappingURL=app.js.map`,
+    'app.js.map': JSON.stringify({
+      version: 3,
+      sources: ['app.ts'],
+      names: [`${name}Original`],
+      mappings: 'AAAA,SAASA',
+    }),
+  });
+  const before = await workbench.openSite(build('sortItems'));
+  const {page} = await workbench.open('rorezuvu_app', before, OPTIONS);
+  await record(page, () => before.evaluate('setTimeout(sortItems), new Promise(done => setTimeout(done, 300))'));
+  const file = await save(page);
+
+  const {page: other} = await workbench.open('rorezuvu_app', await workbench.openSite(build('groupRows')), OPTIONS);
+  await load(other, file);
+  await other.getByRole('tab', {name: 'Bottom-up'}).click();
+  const names = other.locator('.timeline-tree-view .activity-name');
+  await names.getByText('sortItems', {exact: true}).waitFor();
+  expect(await names.filter({hasText: /groupRows|ignore list/}).count()).toBe(0);
+});
+
 test('js_app profiles a Node process', async () => {
   const source = `
     globalThis.crunch = function crunch() { for (const end = Date.now() + 100; Date.now() < end; ); };
