@@ -191,7 +191,7 @@ it('in a narrow window, a retainer shows its property rather than its own name',
   const view = await show(await load('one', heapWithItems(0, 1, {holder} as never)));
   view.selectLiveObject('Summary', String(idOf(0)));
   const row = await rowWith('cachedSession', true);
-  row.querySelector<HTMLElement>('.event-properties')!.style.width = '220px';
+  row.querySelector<HTMLElement>('.event-properties')!.style.width = '120px';
   const isCut = (selector: string) => {
     const {scrollWidth, clientWidth} = row.querySelector(selector)!;
     return scrollWidth > clientWidth;
