@@ -25,6 +25,7 @@ export class TraceTreeNode {
   parent: TraceTreeNode | null;
   /** 0 for a root. */
   readonly depth: number;
+  /** With the time of events inside it that the tree's filters reject, as `visibleSelfTime` of a single event. */
   selfTime: Milli = 0;
   totalTime: Milli = 0;
   /** In bytes. */
