@@ -67,11 +67,14 @@ export function getShowThirdPartyIssuesSetting(): Setting<boolean> {
 export interface ZeroBasedLocation {
   url: string;
   scriptId?: Protocol.Runtime.ScriptId;
-  lineNumber: number;
+  lineNumber?: number;
   columnNumber?: number;
 }
 
-/** In the protocol, an issue's lines start at 0, but its columns start at 1. A column of 0 means unknown. */
+/**
+ * In the protocol, an issue's lines start at 0, but its columns start at 1. A line below 0 or a column below 1 means
+ * unknown.
+ */
 export function toZeroBasedLocation(
   location: Protocol.Audits.SourceCodeLocation | undefined,
 ): ZeroBasedLocation | undefined {
@@ -79,8 +82,8 @@ export function toZeroBasedLocation(
     location && {
       url: location.url,
       scriptId: location.scriptId,
-      lineNumber: location.lineNumber,
-      columnNumber: location.columnNumber ? location.columnNumber - 1 : undefined,
+      lineNumber: location.lineNumber < 0 ? undefined : location.lineNumber,
+      columnNumber: location.columnNumber > 0 ? location.columnNumber - 1 : undefined,
     }
   );
 }

@@ -41,13 +41,14 @@ export class SourceFrameIssuesManager {
     const location = toZeroBasedLocation(issue.locationInEditor());
     const target = issue.model()?.target();
     const description = location && issue.getDescription();
-    if (!target || !location || !description) {
+    if (!target || location?.lineNumber === undefined || !description) {
       return;
     }
+    const {lineNumber: line} = location;
     const clearings = this.#clearings;
     const title = await getIssueTitleFromMarkdownDescription(description);
     if (title && clearings === this.#clearings) {
-      const {url, scriptId, lineNumber: line, columnNumber: column = -1} = location;
+      const {url, scriptId, columnNumber: column = -1} = location;
       const message = new IssueMessage(title, issue.getKind(), () => void reveal(issue));
       this.#messages ??= new PresentationSourceFrameMessageManager();
       this.#messages.addMessage(message, {url, scriptId, line, column}, target);

@@ -115,6 +115,19 @@ describe('each kind has its own explanation and columns', () => {
       'Resource|Status|Directive|Source location|https://b.test/|report-only|img-src|a.test/app.js:5',
     ],
     [
+      report('ContentSecurityPolicyIssue', {
+        contentSecurityPolicyViolationType: 'kURLViolation',
+        isReportOnly: false,
+        violatedDirective: 'img-src',
+        blockedURL: 'https://b.test/',
+        // As browsers report an unknown line.
+        sourceCodeLocation: {...sourceCodeLocation, lineNumber: -1, columnNumber: -1},
+      }),
+      'PageError',
+      'does not allow a resource',
+      'Resource|Status|Directive|Source location|https://b.test/|blocked|img-src|a.test/app.js',
+    ],
+    [
       report('BlockedByResponseIssue', {reason: 'CorpNotSameSite', request, blockedFrame: {frameId: 'x'}}),
       'PageError',
       'its own site',

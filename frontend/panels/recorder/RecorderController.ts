@@ -358,7 +358,7 @@ export class RecorderController extends RecorderElement {
     const converters = [...this.#builtInConverters, ...this.extensionConverters];
     const converter = converters.find(item => item.getId() === value);
     if (!converter) {
-      throw new Error('No recording selected');
+      throw new Error(`There is no converter "${value}"`);
     }
     await exportRecording(this.#recording.flow, converter);
   }

@@ -12,6 +12,7 @@ import {PerformanceTracing} from '#services/tracing/PerformanceTracing.ts';
 import type {ReplayRequest, ReplayState} from './components/RecordingView.ts';
 import {RecordingPlayer} from './models/RecordingPlayer.ts';
 import type {StoredRecording} from './models/RecordingStorage.ts';
+import {isMissingElement} from './models/replayErrors.ts';
 import type {Step} from './models/Schema.ts';
 import type {RecordingSection} from './models/Section.ts';
 import {SectionScreenshots} from './SectionScreenshots.ts';
@@ -209,9 +210,8 @@ export class ReplayControl {
   }
 }
 
-function codeOf({message}: Error): number {
-  const text = message.toLowerCase();
-  return text.startsWith('could not find element') ? 2 : text.startsWith('waiting for target failed') ? 3 : 4;
+function codeOf(error: Error): number {
+  return isMissingElement(error) ? 2 : /^waiting for target failed/i.test(error.message) ? 3 : 4;
 }
 
 async function startTrace(target: Target): Promise<{stop(): Promise<TraceEvent[]>}> {

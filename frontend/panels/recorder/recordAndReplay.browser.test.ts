@@ -196,3 +196,13 @@ test('an input method, addresses typed by the user, forms sent to their own page
   await click(page, 'document.querySelector("button")');
   expect(session.cloneUserFlow()).toEqual(await stopped);
 });
+
+test('an app can neither be recorded nor replay, and the message says so', async () => {
+  await attachToPage({'index.html': ''});
+  const target = TargetManager.instance().primaryPageTarget()!;
+  // As an app answers.
+  vi.spyOn(target.pageAgent(), 'invoke_getLayoutMetrics').mockResolvedValue({getError: () => 'unknown'} as never);
+  const reason = 'Only browser pages can be recorded and replayed';
+  await expect(startRecording()).rejects.toThrow(reason);
+  await expect(new RecordingPlayer({title: '', steps: []}, {speed: 'normal'}).play()).rejects.toThrow(reason);
+});

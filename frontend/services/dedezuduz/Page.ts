@@ -35,6 +35,14 @@ export class Page {
     );
   }
 
+  /** Ends the sessions, too: a page that is gone no longer answers. */
+  async close(): Promise<void> {
+    await this.session.send('Page.close');
+    for (const session of this.sessions()) {
+      session.end('The page was closed');
+    }
+  }
+
   /** The element that shows a remote frame, with the session of its document. Null for the page's own session. */
   async ownerOf(session: ProtocolSession): Promise<{parent: ProtocolSession; backendNodeId: number} | null> {
     const remote = [...this.remoteFrames].find(([, frame]) => frame.session === session);

@@ -218,14 +218,12 @@ export abstract class AffectedResourcesView extends TreeElement {
     const cell = detailCell('', 'affected-source-location');
     if (location) {
       const {scriptId = null, url, lineNumber, columnNumber} = location;
+      const options = {columnNumber, inlineFrameIndex: 0, tabStop: true, jslogContext: 'source-location'};
       this.#linkifier ??= new Linkifier(40);
       cell.append(
-        this.#linkifier.linkifyScriptLocation(target, scriptId, url, lineNumber, {
-          columnNumber,
-          inlineFrameIndex: 0,
-          tabStop: true,
-          jslogContext: 'source-location',
-        }),
+        lineNumber === undefined
+          ? Linkifier.linkifyURL(url, options)
+          : this.#linkifier.linkifyScriptLocation(target, scriptId, url, lineNumber, options),
       );
     }
     return cell;

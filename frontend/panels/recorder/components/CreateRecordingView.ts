@@ -27,6 +27,8 @@ const UIStrings = {
   recordingNameIsRequired: 'A recording needs a name',
   includeNecessarySelectors: 'Choose CSS, Pierce or XPath: only these find every element.',
   startRecording: 'Start recording',
+  whatIsRecorded:
+    'Clicks, keys, texts and navigations are recorded. Drags are not, and neither is hovering: for a menu that opens under the mouse, add a “hover” step afterwards.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/recorder/components/CreateRecordingView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -152,6 +154,7 @@ export class CreateRecordingView extends RecorderElement {
               jslog=${VisualLogging.toggle(`selector-${type}`).track({click: true})}>${i18nString(LABELS[type])}</label>`,
           )}
         </div>
+        <p class="note">${i18nString(UIStrings.whatIsRecorded)}</p>
         ${this.error ? html`<div class="error" role="alert">${this.error}</div>` : nothing}
       </div>
       <footer>

@@ -4,6 +4,7 @@ import '#ui/components/icon_button/Icon.ts';
 import {classMap} from '#ui/lit/directives.ts';
 import {html, nothing, svg, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {isMissingElement} from '../models/replayErrors.ts';
 import './StepEditor.ts';
 import type {ViewInput} from './StepView.ts';
 import {elementOfStep, titleOfStep} from './stepTexts.ts';
@@ -13,6 +14,7 @@ const UIStrings = {
   openStepActions: 'Open step actions',
   showDetails: 'Show details for step',
   noTitle: '(No Title)',
+  maybeHover: 'If it only appears under the mouse, add a “hover” step before this one.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/recorder/components/renderStep', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -65,7 +67,13 @@ export function renderStep(input: ViewInput): TemplateResult | typeof nothing {
             .disabled=${isPlaying} @stepedited=${input.onEdited}></rorezuvu-recorder-step-editor></div>`
         : nothing
     }
-    ${error ? html`<div class="error" role="alert">${error.message}</div>` : nothing}
+    ${
+      error
+        ? html`<div class="error" role="alert">${error.message}${
+            isMissingElement(error) ? html`<p class="note">${i18nString(UIStrings.maybeHover)}</p>` : nothing
+          }</div>`
+        : nothing
+    }
   </rorezuvu-timeline-section>`;
 }
 

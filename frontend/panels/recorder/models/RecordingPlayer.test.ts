@@ -126,6 +126,13 @@ test('steps fill fields of all kinds, scroll, and wait for what the page has', a
   expect(await page.evaluate('[scroller.scrollTop, location.hash]')).toEqual([120, '#part']);
 });
 
+test('a page that the last step closes leaves nothing to complain about', async () => {
+  const {events, ended} = play([clicks[0], {type: 'close'}]);
+  await ended;
+  expect(events).toEqual(['Step', 'Step', 'Done']);
+  expect(console.error).not.toHaveBeenCalled();
+});
+
 test('a dialog of the page fails the step, but not the end of the replay', async () => {
   await page.evaluate("void (document.querySelector('a').onclick = () => alert('Sure?'))");
   const {events, ended} = play([{...click('text/Next'), timeout: 2500}]);

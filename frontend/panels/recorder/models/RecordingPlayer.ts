@@ -9,6 +9,7 @@ import type {Page} from '#services/dedezuduz/Page.ts';
 import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
 import {StepRunner} from '../replay/StepRunner.ts';
 import {TimeLimit} from '../replay/TimeLimit.ts';
+import {requireBrowserPage} from './requireBrowserPage.ts';
 import {type Step, StepType, type UserFlow} from './Schema.ts';
 
 export const ReplaySpeed = Object.freeze({
@@ -78,6 +79,7 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
     const pageChildren = existing(pageTarget.model(ChildTargetManager), 'Could not get childTargetManager');
     const resourceTree = existing(pageTarget.model(ResourceTreeModel), 'Could not get resource tree model');
     existing(resourceTree.mainFrame, 'Could not find main frame');
+    await requireBrowserPage(pageTarget);
     const rootChildren = existing(
       rootTarget.model(ChildTargetManager),
       'Could not find the child target manager class for the root target',
@@ -105,14 +107,24 @@ export class RecordingPlayer extends ObjectWrapper<EventTypes> {
   /** Removes all traces of the replay from the pages. Failures are only logged. */
   static async disconnectDedezuduz(browser: Browser): Promise<void> {
     const limit = new TimeLimit(RESTORE_PATIENCE, new AbortController().signal);
-    const restored = browser
-      .pages()
-      .flatMap(page => page.sessions().flatMap(session => restore(session, session === page.session)))
-      .map(answer => limit.race(answer, () => 'The page does not answer'));
-    for (const result of await Promise.allSettled(restored)) {
-      if (result.status === 'rejected') {
-        console.error('Error disconnecting Dedezuduz', result.reason.message);
+    const failures = new Set<string>();
+    const restoreSession = async (session: ProtocolSession, isPage: boolean) => {
+      const restored = restore(session, isPage).map(answer => limit.race(answer, () => 'The page does not answer'));
+      const results = await Promise.allSettled(restored);
+      // In a page that was closed there is nothing to restore.
+      for (const result of session.hasEnded() ? [] : results) {
+        if (result.status === 'rejected') {
+          failures.add(result.reason.message);
+        }
       }
+    };
+    await Promise.all(
+      browser
+        .pages()
+        .flatMap(page => page.sessions().map(session => restoreSession(session, session === page.session))),
+    );
+    for (const message of failures) {
+      console.error('Error disconnecting Dedezuduz', message);
     }
     browser.disconnect();
   }

@@ -18,6 +18,7 @@ import {InjectedClient} from '../util/InjectedClient.ts';
 import {InjectedScript} from '../util/InjectedScript.ts';
 import {isDebugBuild} from '../util/isDebugBuild.ts';
 import {navigateStep, RecordedFlow} from './RecordedFlow.ts';
+import {requireBrowserPage} from './requireBrowserPage.ts';
 import type {Selector, SelectorType, Step, UserFlow} from './Schema.ts';
 import {createEmulateNetworkConditionsStep, createViewportStep} from './SchemaUtils.ts';
 import {frameOfBindingCall, getTargetFrameContext, isFrameTargetInfo} from './SDKUtils.ts';
@@ -116,6 +117,7 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
       throw new Error('The session has started');
     }
     this.#state = 'started';
+    await requireBrowserPage(this.#pageTarget);
     const client = await InjectedScript.get();
     this.#source = `${client};RorEzuvuRecorder.startRecording(${accessibilityFunctions}, ${this.#clientOptions()});`;
     const targetId = await this.#pageTarget.model(ChildTargetManager)?.getParentTargetId();

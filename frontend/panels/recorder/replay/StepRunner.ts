@@ -218,7 +218,7 @@ export class StepRunner {
       case StepType.SetViewport:
         return isOfPage ? inTime(setViewport(page, step)) : undefined;
       case StepType.Close:
-        await (isOfPage && inTime(page.session.send('Page.close')));
+        await (isOfPage && inTime(page.close()));
         return;
       case StepType.EmulateNetworkConditions: {
         const {download, upload, latency} = step;
