@@ -1,9 +1,13 @@
 import {getApplicableRegisteredlinkifiers, Linkifier, type Options} from '#core/common/registration/Linkifier.ts';
 import {simpleSelector} from '#core/sdk/dom/nodeTexts.ts';
 import {domNodeForBackendNodeID} from '#models/trace/extras/FetchNodes.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {html, nothing, render} from '#ui/lit/lit.ts';
+import {recordingIsFresh} from '../FreshRecording.ts';
 
 export interface NodeLinkData {
+  /** Where it is from. In another trace than that of the live page, the id stands for another node. */
+  trace?: ParsedTrace;
   backendNodeId?: number;
   frame: string;
   options?: Options;
@@ -22,8 +26,9 @@ export class NodeLink extends HTMLElement {
   }
 
   async #content(data: NodeLinkData): Promise<unknown> {
-    const {backendNodeId, frame, options, fallbackHtmlSnippet, fallbackText} = data;
-    const node = backendNodeId ? await domNodeForBackendNodeID(data, backendNodeId) : null;
+    const {trace, backendNodeId, frame, options, fallbackHtmlSnippet, fallbackText} = data;
+    const isLive = !trace || recordingIsFresh(trace);
+    const node = isLive && backendNodeId ? await domNodeForBackendNodeID(data, backendNodeId) : null;
     if (node && node.frameId() === frame) {
       const canLink = getApplicableRegisteredlinkifiers(node).length > 0;
       return html`<div class="node-link">${canLink ? await Linkifier.linkify(node, options) : simpleSelector(node)}</div>`;

@@ -27,7 +27,7 @@ export class DOMSizeCard extends InsightCard<ModelOf<'DOMSize'>> {
       [i18nString(UIStrings.maxChildren), maxChildren?.numChildren ?? 0],
     ].map(values => ({values}));
     const rowOf = (label: string, node?: {nodeId: BackendNodeId; nodeName: string}): TableRow[] => {
-      const data = {backendNodeId: node?.nodeId, frame, fallbackText: node?.nodeName};
+      const data = {trace: this.data.parsedTrace, backendNodeId: node?.nodeId, frame, fallbackText: node?.nodeName};
       return node
         ? [{values: [label, html`<rorezuvu-performance-node-link .data=${data}></rorezuvu-performance-node-link>`]}]
         : [];

@@ -15,6 +15,7 @@ export class ViewportCard extends InsightCard<ModelOf<'Viewport'>> {
   protected renderContent(): unknown {
     const {node_id: backendNodeId, frame = '', content} = this.model.viewportEvent?.args.data ?? {};
     const data = {
+      trace: this.data.parsedTrace,
       backendNodeId,
       frame,
       options: {tooltip: content},

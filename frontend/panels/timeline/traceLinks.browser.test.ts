@@ -1,13 +1,16 @@
 import {afterEach, expect, test, vi} from 'vitest';
 import {experiments} from '#core/root/Runtime.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {navigationStart, PAGE_URL, pageStart, request} from '#testing/traces.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {NetworkRequestDetails} from './components/NetworkRequestDetails.ts';
+import {NodeLink} from './components/NodeLink.ts';
 import type {EventToRelatedInsightsMap} from './components/RelatedInsightChips.ts';
 import {PerformanceSidebar} from './components/Sidebar.ts';
+import {registerFreshRecording} from './FreshRecording.ts';
 import {parseTrace} from './LoadedTrace.ts';
 import {TraceInsights} from './TraceInsights.ts';
 
@@ -39,6 +42,23 @@ test.each([false, true])(
     expect(related.has(trace.parsedTrace.NetworkRequests.byTime[0])).toBe(!isMobile);
   },
 );
+
+test('a card looks for its elements in the page only while that is the recorded one', async () => {
+  const {parsedTrace: trace} = await load();
+  const pushNodesByBackendIdsToFrontend = vi.fn(async () => new Map());
+  vi.spyOn(TargetManager.instance(), 'primaryPageTarget').mockReturnValue({
+    model: () => ({pushNodesByBackendIdsToFrontend}),
+  } as never);
+  const link = new NodeLink();
+  const show = async (fallbackText: string) => {
+    link.data = {trace, backendNodeId: 7, frame: '', fallbackText};
+    await expect.poll(() => link.shadowRoot!.textContent).toBe(fallbackText);
+    return pushNodesByBackendIdsToFrontend.mock.calls.length;
+  };
+  expect(await show('from a file')).toBe(0);
+  registerFreshRecording(trace);
+  expect(await show('recorded here')).toBe(1);
+});
 
 test('a request is labelled with the party that the table beside it names', async () => {
   const {parsedTrace, entityMapper} = await load();
