@@ -1,7 +1,6 @@
 import type {Extension, Line} from '@codemirror/state';
-import {Decoration, EditorView, lineNumbers, WidgetType} from '@codemirror/view';
+import {EditorView, lineNumbers} from '@codemirror/view';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
-import {rnPerfMetrics} from '#core/host/RNPerfMetrics.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {
@@ -16,9 +15,10 @@ import {isBreakableLine} from '#ui/legacy/components/source_frame/breakableLines
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {BreakpointsSidebarController} from '../breakpoints/BreakpointsSidebarController.ts';
 import {appendUILocationItems} from '../scriptMenuItems.ts';
-import {BreakpointEditDialog, type BreakpointEditResult} from './BreakpointEditDialog.ts';
+import {BreakpointDialogs, type EditRequest} from './BreakpointDialogs.ts';
+import type {BreakpointEditResult} from './BreakpointEditDialog.ts';
 import type {BreakpointMarkers} from './BreakpointMarkers.ts';
-import {DecorationField} from './DecorationField.ts';
+import {measureTimeToMarker} from './measureTimeToMarker.ts';
 import type {FilePosition, ScriptEditor} from './ScriptEditor.ts';
 
 const UIStrings = {
@@ -34,32 +34,10 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/sources/debugger/editor/BreakpointCommands', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** A dialog that has lost the focus is saved after this time, unless the click asked for the same dialog again. */
-const BLUR_DELAY = 200;
-const LONGEST_MEASURED_WAIT = 3000;
-
 interface Owner {
   executionLocation(): UILocation | null;
   recordFileDebugged(): void;
   explainMutedBreakpoints(): void;
-}
-
-/** What the dialog edits: an existing breakpoint, or a new one at `position` or, without that, in the line. */
-interface EditRequest {
-  line: Line;
-  breakpoint?: Breakpoint;
-  position?: FilePosition;
-  isLogpoint?: boolean;
-}
-
-class DialogHolder extends WidgetType {
-  readonly element = document.createElement('div');
-
-  toDOM(): HTMLElement {
-    // The editor measures the holder, so the dialog's margins have to lie within it.
-    this.element.style.display = 'flow-root';
-    return this.element;
-  }
 }
 
 /**
@@ -71,15 +49,13 @@ export class BreakpointCommands {
   readonly #markers: BreakpointMarkers;
   readonly #owner: Owner;
   readonly #manager = BreakpointManager.instance();
-  readonly #dialogField: DecorationField;
-  #open: {dialog: BreakpointEditDialog; request: EditRequest} | null = null;
-  #blurTimer?: number;
+  readonly #dialogs: BreakpointDialogs;
 
   constructor(editor: ScriptEditor, markers: BreakpointMarkers, owner: Owner) {
     this.#editor = editor;
     this.#markers = markers;
     this.#owner = owner;
-    this.#dialogField = new DecorationField(editor);
+    this.#dialogs = new BreakpointDialogs(editor);
   }
 
   get extension(): Extension {
@@ -112,14 +88,12 @@ export class BreakpointCommands {
           click: ({state}, {from}, event) => this.#onGutterClick(state.doc.lineAt(from), event as MouseEvent),
         },
       }),
-      this.#dialogField.extension,
+      this.#dialogs.extension,
     ];
   }
 
   dispose(): void {
-    window.clearTimeout(this.#blurTimer);
-    this.#open?.dialog.detach();
-    this.#open = null;
+    this.#dialogs.dispose();
   }
 
   // ---- Setting
@@ -159,7 +133,7 @@ export class BreakpointCommands {
   }
 
   #toggleBreakpoint(line: Line, onlyDisable: boolean): void {
-    this.#open?.dialog.finishEditing(false, '');
+    this.#dialogs.cancel();
     const breakpoints = this.#markers.lineBreakpoints(line);
     if (!breakpoints.length) {
       void this.#add({line});
@@ -284,57 +258,16 @@ export class BreakpointCommands {
   }
 
   #openEditDialogForLine(line: Line, isLogpoint?: boolean): void {
-    this.#open?.dialog.finishEditing(false, '');
+    this.#dialogs.cancel();
     if (this.#isBreakable(line) && this.#supportsConditions()) {
       this.#edit({line, breakpoint: this.#markers.lineBreakpoints(line)[0], isLogpoint});
     }
   }
 
   #edit(request: EditRequest): void {
-    const {line, breakpoint} = request;
-    if (breakpoint?.isRemoved) {
-      return;
+    if (!request.breakpoint?.isRemoved) {
+      this.#dialogs.open(request, result => this.#apply(request, result));
     }
-    window.clearTimeout(this.#blurTimer);
-    if (this.#open && isSameRequest(this.#open.request, request)) {
-      this.#open.dialog.focusEditor();
-      return;
-    }
-    this.#open?.dialog.saveAndFinish();
-
-    const isLogpoint = Boolean(breakpoint?.isLogpoint() || request.isLogpoint);
-    const dialog = new BreakpointEditDialog(line.number - 1, breakpoint?.condition() ?? '', isLogpoint, result => {
-      window.clearTimeout(this.#blurTimer);
-      const hadFocus = dialog.hasFocus();
-      this.#open = null;
-      dialog.detach();
-      this.#dialogField.clear();
-      if (hadFocus) {
-        this.#editor.textEditor?.focus();
-      }
-      this.#apply(request, result);
-    });
-    this.#open = {dialog, request};
-    dialog.element.addEventListener('focusin', () => window.clearTimeout(this.#blurTimer));
-    dialog.element.addEventListener('focusout', () => {
-      this.#blurTimer = window.setTimeout(() => dialog.saveAndFinish(), BLUR_DELAY);
-    });
-
-    const holder = new DialogHolder();
-    this.#dialogField.set(Decoration.set(Decoration.widget({widget: holder, block: true, side: 1}).range(line.to)));
-    dialog.markAsExternallyManaged();
-    // The editor draws only what is in view, and the dialog can take the focus only once it is drawn.
-    this.#editor.dispatch(EditorView.scrollIntoView(line.to, {yMargin: 120}));
-    this.#editor.textEditor?.editor.requestMeasure({
-      read() {},
-      write: () =>
-        queueMicrotask(() => {
-          if (this.#open?.dialog === dialog) {
-            dialog.show(holder.element, null, true);
-            dialog.focusEditor();
-          }
-        }),
-    });
   }
 
   #apply(request: EditRequest, {committed, condition, isLogpoint}: BreakpointEditResult): void {
@@ -352,16 +285,6 @@ export class BreakpointCommands {
   }
 }
 
-function isSameRequest(a: EditRequest, b: EditRequest): boolean {
-  return (
-    a.line.from === b.line.from &&
-    a.line.text === b.line.text &&
-    a.breakpoint === b.breakpoint &&
-    a.position?.columnNumber === b.position?.columnNumber &&
-    Boolean(a.isLogpoint) === Boolean(b.isLogpoint)
-  );
-}
-
 function addItem(menu: ContextMenu, label: string, jslogContext: string, run: () => void): void {
   menu.debugSection().appendItem(label, run, {jslogContext});
 }
@@ -377,21 +300,4 @@ function remove(breakpoints: Breakpoint[], usage: number): void {
     userMetrics.actionTaken(usage);
     void breakpoint.remove(false);
   }
-}
-
-/** Reports how long it takes from a click on a plain line number until it shows a breakpoint. */
-function measureTimeToMarker({target}: MouseEvent): void {
-  const element = (target as Element).closest('.cm-gutterElement');
-  if (!rnPerfMetrics.isEnabled() || !element || element.classList.contains('cm-breakpoint')) {
-    return;
-  }
-  const start = performance.now();
-  const observer = new MutationObserver(() => {
-    if (element.classList.contains('cm-breakpoint')) {
-      observer.disconnect();
-      rnPerfMetrics.manualBreakpointSetSucceeded(performance.now() - start);
-    }
-  });
-  observer.observe(element, {attributeFilter: ['class']});
-  window.setTimeout(() => observer.disconnect(), LONGEST_MEASURED_WAIT);
 }
