@@ -10,7 +10,7 @@ import {type OutlineItem, outline} from './outline.ts';
 const UIStrings = {
   noFileSelected: 'No file selected.',
   openAFile: 'Open a JavaScript or CSS file to see symbols',
-  stillParsing: 'The rest of the file is still being parsed…',
+  stillReading: 'The file is still being read…',
 } as const;
 const str_ = i18n.registerUIStrings('panels/sources/quick_open/OutlineQuickOpen', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -19,28 +19,43 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 export class OutlineQuickOpen extends Provider {
   /** Their positions are those in the file. Null when no editor was open. */
   #items: OutlineItem[] | null = null;
-  #isParsing = false;
+  /** The editor or the parser has not reached the end of the file yet. */
+  #isReading = false;
+  #listing = 0;
 
   constructor() {
     super('source-symbol');
   }
 
   override attach(): void {
-    const frame = currentSourceFrame();
-    if (frame) {
+    if (currentSourceFrame()) {
       this.#items = [];
-      this.#isParsing = true;
-      this.#follow(frame).catch(error => console.error(error));
+      // The editor shows a large file late, and then perhaps once more with its layout improved.
+      window.addEventListener('source-file-loaded', this.#listSymbols);
+      this.#listSymbols();
     }
   }
 
   override detach(): void {
+    window.removeEventListener('source-file-loaded', this.#listSymbols);
+    this.#listing++;
     this.#items = null;
   }
 
-  async #follow(frame: SourceFrameImpl): Promise<void> {
+  readonly #listSymbols = (): void => {
+    const frame = currentSourceFrame();
+    if (frame) {
+      this.#isReading = !frame.hasLoadError();
+      this.#followParser(frame, ++this.#listing).catch(error => console.error(error));
+    }
+  };
+
+  async #followParser(frame: SourceFrameImpl, listing: number): Promise<void> {
+    if (!frame.contentSet) {
+      return;
+    }
     for await (const items of outline(frame.textEditor.state)) {
-      if (!this.#items) {
+      if (listing !== this.#listing) {
         return;
       }
       this.#items = items.map(item => {
@@ -49,7 +64,7 @@ export class OutlineQuickOpen extends Provider {
       });
       this.refresh();
     }
-    this.#isParsing = false;
+    this.#isReading = false;
     this.refresh();
   }
 
@@ -96,8 +111,8 @@ export class OutlineQuickOpen extends Provider {
     if (!currentSourceFrame()) {
       return i18nString(UIStrings.noFileSelected);
     }
-    if (this.#isParsing) {
-      return i18nString(UIStrings.stillParsing);
+    if (this.#isReading) {
+      return i18nString(UIStrings.stillReading);
     }
     return this.#items ? super.notFoundText(query) : i18nString(UIStrings.openAFile);
   }

@@ -9,6 +9,7 @@ import {type PageResource, PageResourceLoader, ResourceKey} from '#core/sdk/page
 import {SourceMapManager} from '#core/sdk/source_maps/SourceMapManager.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {addInfobar, removeInfobar} from '#ui/legacy/components/source_frame/infobars.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
@@ -24,6 +25,8 @@ const UIStrings = {
   removeFromIgnoreList: 'Remove from ignore list',
   breakpointsWaitForSaving: 'Save the file to change its breakpoints.',
   breakpointsWaitForReload: 'The edited text doesn’t run yet. Reload the page to change its breakpoints.',
+  editedTextNeverRuns:
+    'The edited text doesn’t run, so its breakpoints can’t be changed. A reload would bring back the old text, unless you save this one for overrides.',
   theDebuggerWillSkipStepping: 'Steps pass over this script, and its exceptions do not pause the debugger.',
   /** @example {https://example.com/app.wasm} PH1 */
   debugInfoNotFound: 'No debug information was found for {PH1}.',
@@ -106,7 +109,10 @@ export class DebuggerInfobars {
 
   /** Says why breakpoints can't be changed in an edited file. */
   explainMutedBreakpoints(): void {
-    const text = this.#editor.file.isDirty() ? UIStrings.breakpointsWaitForSaving : UIStrings.breakpointsWaitForReload;
+    const {file} = this.#editor;
+    const isKept = PersistenceImpl.instance().binding(file) !== null;
+    const afterSaving = isKept ? UIStrings.breakpointsWaitForReload : UIStrings.editedTextNeverRuns;
+    const text = file.isDirty() ? UIStrings.breakpointsWaitForSaving : afterSaving;
     this.#show('edited', new Infobar('info', i18nString(text), [], undefined, 'breakpoints-muted'));
   }
 
