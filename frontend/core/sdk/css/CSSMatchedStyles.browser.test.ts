@@ -161,7 +161,7 @@ test("lists a node's styles in order, the engine's own cut down to what matches,
       @font-palette-values --warm { font-family: Fancy; base-palette: 1 }
       @function --twice(--x) { result: 1px; @media (width > 1px) { result: calc(2 * var(--x)) } }
       * { color: red } h1 { font-palette: --warm; font-family: Fancy; top: --twice(1px) }
-    </style><h1 class=" b 1a " align="center" style="left: 0"></h1>`,
+    </style><h1 class=" b 1a " align="center" style="left: 0"></h1><fieldset id="set"></fieldset>`,
   });
   const node = await nodeOf(target, 'document.querySelector("h1")');
   expect(node.simpleSelector()).toBe('h1.b.\\31 a');
@@ -178,4 +178,9 @@ test("lists a node's styles in order, the engine's own cut down to what matches,
     ['--x'],
     ['style', 'media'],
   ]);
+
+  const set = await nodeOf(target, 'set');
+  const builtIn = (await set.domModel().cssModel().getMatchedStyles(set.id))!.nodeStyles();
+  const padding = builtIn.flatMap(style => style.leadingProperties()).find(({name}) => name === 'padding-block');
+  expect(padding?.getLonghandProperties().map(({value}) => value)).toEqual(['0.35em', '0.625em']);
 });

@@ -70,7 +70,10 @@ export class CSSStyleDeclaration {
         (cssMetadata().getShorthands(name) ?? []).flatMap(shorthand => entries.get(shorthand) ?? []);
       for (const entry of new Set(properties.flatMap(entriesOf))) {
         if (!properties.some(({name}) => name === entry.name)) {
-          properties.push(CSSProperty.parsePayload(this, properties.length, entry));
+          const longhandProperties = reported.filter(({name}) =>
+            cssMetadata().getShorthands(name)?.includes(entry.name),
+          );
+          properties.push(CSSProperty.parsePayload(this, properties.length, {...entry, longhandProperties}));
         }
       }
       // The browser reports the longhands of a system font without values.
