@@ -345,6 +345,23 @@ test('a big, changing page: a reveal loads only its path, and an open edit outli
   expect(problems).toEqual([]);
 });
 
+test('a double click edits an element that the page changes all the time', async () => {
+  const {page, row, editing, inPage, keys} = await openPanel({
+    'index.html': `<!doctype html><p id="busy" title="0">text</p>
+      <script>const p = busy; setInterval(() => (p.title = Date.now()), 40)</script>`,
+  });
+  for (const id of ['one', 'two', 'three']) {
+    const {x, y} = await row('title').evaluate(item =>
+      item.querySelector('.webkit-html-attribute-value')!.getBoundingClientRect().toJSON(),
+    );
+    await page.mouse.click(x + 5, y + 5, {clickCount: 2, delay: 120});
+    await expect.poll(editing).toMatch(/^id=/);
+    await keys.type(id);
+    await keys.press('Enter');
+    await inPage('document.querySelector("p").id').toBe(id);
+  }
+});
+
 test('the Memory panel lists detached elements and marks the retained ones', async () => {
   const {page, site, problems, showView} = await openPanel();
   await site.evaluate('window.kept = list.lastChild; list.remove()');

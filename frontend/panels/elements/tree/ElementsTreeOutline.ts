@@ -39,6 +39,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const UPDATE_DELAY_MS = 50;
 /** Changed rows out of view are redrawn after this time without changes. */
 const QUIET_MS = 500;
+/** Enough for two presses with their releases. */
+const DOUBLE_CLICK_MS = 700;
 
 export interface ElementsTreeEvents extends TreeEvents {
   SelectedNodeChanged: {node: DOMNode | null; focus: boolean};
@@ -100,6 +102,9 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
   /** Rows that changed while out of view. They are redrawn when they come into view or are needed. */
   readonly #staleRows = new Set<ElementsTreeElement>();
   readonly #redrawWhenQuiet = debounce(() => this.#redrawStaleRows(), QUIET_MS);
+  /** Not redrawn for a moment: a double click takes the same element under both presses. */
+  #pressedRow: ElementsTreeElement | null = null;
+  #pressTimer?: ReturnType<typeof setTimeout>;
   #records = new Map<DOMNode, UpdateRecord>();
   #updateTimer?: ReturnType<typeof setTimeout>;
   #root: DOMNode | null = null;
@@ -127,6 +132,11 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     list.setAttribute('jslog', `${VisualLogging.tree('elements')}`);
     ARIAUtils.setLabel(list, i18nString(UIStrings.pageDom));
 
+    const onPress = (event: Event): void => {
+      const row = this.rowOfEvent(event);
+      this.#holdRow(row instanceof ElementsTreeElement ? row : null);
+    };
+    list.addEventListener('mousedown', onPress, {capture: true});
     list.addEventListener('mousemove', event => this.#onMouseMove(event));
     list.addEventListener('mouseleave', () => {
       this.setHoverEffect(null);
@@ -448,8 +458,18 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
     }
   }
 
+  #holdRow(row: ElementsTreeElement | null): void {
+    const previous = this.#pressedRow;
+    this.#pressedRow = row;
+    clearTimeout(this.#pressTimer);
+    this.#pressTimer = row ? setTimeout(() => this.#holdRow(null), DOUBLE_CLICK_MS) : undefined;
+    if (previous) {
+      this.#redrawIfStale(previous);
+    }
+  }
+
   #redrawIfStale(row: ElementsTreeElement): void {
-    if (this.#staleRows.delete(row)) {
+    if (row !== this.#pressedRow && this.#staleRows.delete(row)) {
       row.updateTitle();
     }
   }
@@ -494,7 +514,9 @@ export class ElementsTreeOutline extends eventMixin<ElementsTreeEvents, typeof T
         if (record.hasChangedChildren()) {
           this.#updateModifiedParentNode(row, flashChildren);
         }
-        if (isRowInView || row.selected) {
+        if (row === this.#pressedRow) {
+          this.#staleRows.add(row);
+        } else if (isRowInView || row.selected) {
           this.#staleRows.delete(row);
           row.updateTitle(record);
         } else {
