@@ -78,18 +78,23 @@ export class EventListenersWidget extends ThrottledWidget {
     const filter = new ToolbarSettingComboBox(options, this.#dispatchFilter, i18nString(UIStrings.category));
     filter.setMaxWidth(200);
     filter.element.setAttribute('jslog', `${VisualLogging.filterDropdown().track({change: true})}`);
-    const framework = new ToolbarSettingCheckbox(this.#showFramework, i18nString(UIStrings.resolveFramework));
-    framework.element.style.whiteSpace = 'nowrap';
-    return [
-      Toolbar.createActionButton('elements.refresh-event-listeners'),
+    filter.element.style.setProperty('field-sizing', 'content');
+    const items = [
       new ToolbarSettingCheckbox(
         this.#showAncestors,
         i18nString(UIStrings.showOnAncestors),
         i18nString(UIStrings.ancestors),
       ),
       filter,
-      framework,
+      new ToolbarSettingCheckbox(this.#showFramework, i18nString(UIStrings.resolveFramework)),
     ];
+    // So they fit in one line of a sidebar with its default width, whatever is chosen.
+    for (const {element} of items) {
+      element.style.margin = '0';
+    }
+    filter.element.style.marginLeft = '4px';
+    filter.element.style.paddingInline = '2px';
+    return [Toolbar.createActionButton('elements.refresh-event-listeners'), ...items];
   }
 
   override wasShown(): void {

@@ -53,6 +53,8 @@ export class StylesToolbar {
   #layers: LayersWidget | undefined;
   #widget: Widget | null = null;
   #toggle: ToolbarToggle | null = null;
+  /** The sub-pane that is sliding out. */
+  #leaving: Widget | null = null;
   #slide: Animation | undefined;
 
   constructor(pane: StylesSidebarPane) {
@@ -110,14 +112,16 @@ export class StylesToolbar {
       return;
     }
     this.#widget = widget;
-    this.#slide?.onfinish?.(undefined as never);
     this.#slide?.cancel();
     this.#slide = undefined;
+    this.#leaving?.detach();
+    this.#leaving = null;
     if (!widget) {
-      const slide = (this.#slide = this.#slot.animate(SLIDE, {duration: SLIDE_MS, direction: 'reverse'}));
-      slide.onfinish = () => {
-        slide.onfinish = null;
-        previous?.detach();
+      this.#leaving = previous;
+      this.#slide = this.#slot.animate(SLIDE, {duration: SLIDE_MS, direction: 'reverse'});
+      this.#slide.onfinish = () => {
+        this.#leaving?.detach();
+        this.#leaving = null;
       };
       return;
     }
