@@ -98,8 +98,9 @@ export class ElementsActionDelegate {
         return true;
       case 'elements.undo':
       case 'elements.redo':
-        void DOMModelUndoStack.instance()
-          [actionId === 'elements.undo' ? 'undo' : 'redo']()
+        // After the edits that the Styles pane is still writing.
+        void panel.stylesWidget
+          .runUserOperation(() => DOMModelUndoStack.instance()[actionId === 'elements.undo' ? 'undo' : 'redo']())
           .then(() => panel.stylesWidget.forceUpdate());
         return true;
       case 'elements.show-styles':
