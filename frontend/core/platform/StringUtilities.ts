@@ -158,11 +158,20 @@ export function naturalOrderComparator(a: string, b: string): number {
     const x = a.charCodeAt(i);
     const y = b.charCodeAt(j);
     if (isDigit(x) && isDigit(y)) {
-      const [startOfA, startOfB] = [skip(a, i, isZero), skip(b, j, isZero)];
-      i = skip(a, startOfA, isDigit);
-      j = skip(b, startOfB, isDigit);
-      // Compared as texts, because such long numbers would lose digits.
-      const order = i - startOfA - (j - startOfB) || compare(a.slice(startOfA, i), b.slice(startOfB, j));
+      while (a[i] === '0') {
+        i++;
+      }
+      while (b[j] === '0') {
+        j++;
+      }
+      // Compared by digit, because long numbers would lose digits.
+      let order = 0;
+      while (isDigit(a.charCodeAt(i)) && isDigit(b.charCodeAt(j))) {
+        order ||= a.charCodeAt(i) - b.charCodeAt(j);
+        i++;
+        j++;
+      }
+      order = Number(isDigit(a.charCodeAt(i))) - Number(isDigit(b.charCodeAt(j))) || order;
       if (order) {
         return order;
       }
@@ -179,14 +188,6 @@ export function naturalOrderComparator(a: string, b: string): number {
 }
 
 const isDigit = (code: number) => code >= 48 && code <= 57;
-const isZero = (code: number) => code === 48;
-
-function skip(text: string, index: number, isSkipped: (code: number) => boolean): number {
-  while (index < text.length && isSkipped(text.charCodeAt(index))) {
-    index++;
-  }
-  return index;
-}
 
 /**
  * A whole number from 0 to 2^32 - 1. It must stay the same for a text forever, since names that were stored are found
