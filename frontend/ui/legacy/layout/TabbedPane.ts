@@ -6,7 +6,7 @@ import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
-import type {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
+import {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
 import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {TabbedPaneTab, type TabbedPaneTabDelegate} from './TabbedPaneTab.ts';
@@ -444,7 +444,7 @@ export class TabbedPane extends eventMixin<TabbedPaneEvents, typeof VBox>(VBox) 
 
   leftToolbar(): Toolbar {
     if (!this.#leftToolbar) {
-      this.#leftToolbar = document.createElement('rorezuvu-toolbar') as Toolbar;
+      this.#leftToolbar = new Toolbar();
       this.#leftToolbar.classList.add('tabbed-pane-left-toolbar');
       this.#header.prepend(this.#leftToolbar);
     }
@@ -453,7 +453,7 @@ export class TabbedPane extends eventMixin<TabbedPaneEvents, typeof VBox>(VBox) 
 
   rightToolbar(): Toolbar {
     if (!this.#rightToolbar) {
-      this.#rightToolbar = document.createElement('rorezuvu-toolbar') as Toolbar;
+      this.#rightToolbar = new Toolbar();
       this.#rightToolbar.classList.add('tabbed-pane-right-toolbar');
       this.#header.append(this.#rightToolbar);
     }
