@@ -14,7 +14,7 @@ const UIStrings = {
   openStepActions: 'Open step actions',
   showDetails: 'Show details for step',
   noTitle: '(No Title)',
-  maybeHover: 'If it only appears under the mouse, add a “hover” step before this one.',
+  maybeHover: 'If it only appears under the mouse, add a hover step before this one.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/recorder/components/renderStep', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -70,7 +70,7 @@ export function renderStep(input: ViewInput): TemplateResult | typeof nothing {
     ${
       error
         ? html`<div class="error" role="alert">${error.message}${
-            isMissingElement(error) ? html`<p class="note">${i18nString(UIStrings.maybeHover)}</p>` : nothing
+            isMissingElement(error) ? html`<p>${i18nString(UIStrings.maybeHover)}</p>` : nothing
           }</div>`
         : nothing
     }
