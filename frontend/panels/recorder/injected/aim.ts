@@ -67,6 +67,23 @@ export function aimAt(element: Element, offset: {x: number; y: number} | null): 
   return {...(offset ?? {x: 0, y: 0}), problem};
 }
 
+/**
+ * Whether something lies over the field that floats above the page, as a "Saving…" veil does. Other things may belong to
+ * the field, as in editors that draw the text themselves.
+ */
+export function isVeiled(field: Element): boolean {
+  field.scrollIntoView({block: 'nearest', inline: 'nearest', behavior: 'instant'});
+  const {x, y, width, height} = field.getBoundingClientRect();
+  let cover = elementAt(x + width / 2, y + height / 2);
+  if (!cover || reaches(cover, field) || !field.checkVisibility({opacityProperty: true, visibilityProperty: true})) {
+    return false;
+  }
+  while (cover.parentElement && !cover.parentElement.contains(field)) {
+    cover = cover.parentElement;
+  }
+  return !isWithin(field, cover) && ['absolute', 'fixed'].includes(getComputedStyle(cover).position);
+}
+
 const POINTER_EVENTS = [
   'pointerdown',
   'mousedown',

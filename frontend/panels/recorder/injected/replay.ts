@@ -1,6 +1,6 @@
 // Runs in the inspected page during a replay: finds elements, and does what input events can't do.
 import type {JSONValue, Selector, WaitForElementStep} from '../models/Schema.ts';
-import {type Aim, aimAt, ClickGuard} from './aim.ts';
+import {type Aim, aimAt, ClickGuard, isVeiled} from './aim.ts';
 import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
 import {queryByText} from './selectors/TextSelector.ts';
 import {deepQuerySelectorAll} from './selectors/tree.ts';
@@ -154,6 +154,8 @@ const client = {
   },
 
   endGuard: (): string => guard?.end() ?? '',
+
+  isVeiled,
 
   async fill(element: Element, value: string, timeout: number): Promise<void> {
     (element as HTMLElement).focus();

@@ -147,6 +147,10 @@ export class ActingFrame {
     await this.#call(method, [element ?? {value: null}, ...values.map(value => ({value}))], true);
   }
 
+  async isVeiled(field: Handle): Promise<boolean> {
+    return Boolean((await this.#call('isVeiled', [field], true)).value);
+  }
+
   /**
    * Scrolls to the point of the element and returns its coordinates in the page, or why a click there would reach
    * something else. Without an offset, it is the middle.

@@ -182,6 +182,10 @@ export class StepRunner {
       }
       case StepType.Change:
         await this.#withElement(step.selectors, 'enabled', frame, limit, async element => {
+          // What is filled in under a veil may be lost when that goes. But some fields are covered all the time.
+          if (limit.remaining() > limit.milliseconds / 2 && (await frame.isVeiled(element))) {
+            return null;
+          }
           await frame.actOn('fill', element, step.value, limit.remaining() - TIME_TO_ANSWER);
           return true;
         });

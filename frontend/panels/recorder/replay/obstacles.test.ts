@@ -26,11 +26,17 @@ const site = {
       function save() {
         done.push('save');
         setTimeout(() => veil.hidden = false, 20);
-        setTimeout(() => veil.hidden = true, 900);
+        // What was entered meanwhile is lost.
+        setTimeout(() => {
+          veil.hidden = true;
+          form.innerHTML = '<input>';
+        }, 900);
       }
     </script>
     <div id="veil" hidden>Saving…</div>
-    <button id="save" onclick="save()">Save</button> <button id="send" onclick="done.push('send')">Send</button>
+    <form id="form"><input></form>
+    <button id="save" onclick="save()">Save</button>
+    <button id="send" onclick="done.push('send' + document.forms[0][0].value)">Send</button>
     <button id="help" onclick="window.open('help.html', 'help')">Help</button>
     <div class="dropdown">
       <button class="btn dropdown-toggle" data-bs-toggle="dropdown">Size</button>
@@ -42,7 +48,8 @@ const site = {
     <iframe src="{{otherOrigin}}/outer.html" style="height: 200px"></iframe>`,
   'outer.html': '<iframe src="{{origin}}/inner.html"></iframe>',
   'inner.html': `<button onclick="top.done.push('inner')">Inner</button>`,
-  'help.html': `<title>Help</title><button onclick="opener.done.push('help')">More</button>`,
+  'help.html': `<title>Help</title><button onclick="opener.done.push('help')">More</button>
+    <a href="#" onclick="opener.done.push('closed'); window.close()">Close</a>`,
 };
 
 let page: RealPage;
@@ -77,6 +84,9 @@ test('a veil, a select that moves, frames nested across sites and a popup that i
     const outcome = await play([
       {type: 'navigate', url: page.url, assertedEvents: [{type: 'navigation', url: page.url}]},
       click('#save'),
+      {type: 'change', selectors: ['input'], value: ' tea'},
+      click('#send'),
+      click('#save'),
       click('#send'),
       click('.dropdown-toggle'),
       click('text/Large'),
@@ -89,7 +99,7 @@ test('a veil, a select that moves, frames nested across sites and a popup that i
     expect([run, outcome, await page.evaluate('done')]).toEqual([
       run,
       'done',
-      ['save', 'send', 'Large', 'inner', 'help'],
+      ['save', 'send tea', 'save', 'send', 'Large', 'inner', 'help'],
     ]);
   }
 });
@@ -119,4 +129,10 @@ test('a click reaches its element or nothing, and the step names what is in the 
     veil.hidden = false`);
   expect(await play([click('#help', {offsetX: 300})])).toBe('done');
   expect(await page.evaluate('done')).toEqual(['send', 'help']);
+});
+
+test('a click may close the popup that it is made in', async () => {
+  const help = {target: `${page.origin}/help.html`};
+  expect(await play([click('#help'), click('a', help), click('#send')])).toBe('done');
+  expect(await page.evaluate('done')).toEqual(['closed', 'send']);
 });
