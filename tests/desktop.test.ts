@@ -190,14 +190,16 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
 
   test('the welcome view pairs whichever tab was chosen last; a new token disconnects the apps that have the old one', async () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
-    const app = await connect('paired');
+    const apps = [await connect('paired'), await connect('paired')];
     await frame.click(`all('#tab-console')[0]`);
     await display.act('key', 'ctrl+shift+h');
     await frame.click(`all('#nvra-token')[0]`);
     await display.act('key', 'ctrl+a');
     await frame.type(`all('#nvra-token')[0]`, 'new');
     await frame.click(`withText('更新凭证')`);
-    expect(await app.closed).toEqual([4001, 'Pairing token changed']);
+    for (const app of apps) {
+      expect(await app.closed).toEqual([4001, 'Pairing token changed']);
+    }
     expect(shell.server.pairingToken).toBe('new');
   });
 
