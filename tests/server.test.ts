@@ -823,13 +823,16 @@ describe('HTTP routes', () => {
 
   test('answer requests that were sent ahead in their order', async () => {
     const server = await startServer();
-    const socket = connect(server.port, '127.0.0.1');
-    socket.end(['/health', '/none', '/json'].map(path => `GET ${path} HTTP/1.1\r\nHost: x\r\n\r\n`).join(''));
+    const socket = connect(server.port, '127.0.0.1').setEncoding('utf8');
+    onTestFinished(() => void socket.destroy());
+    socket.write(['/health', '/none', '/json'].map(path => `GET ${path} HTTP/1.1\r\nHost: x\r\n\r\n`).join(''));
     let answers = '';
-    for await (const chunk of socket) {
-      answers += chunk;
-    }
-    expect(answers.match(/^[{[].*[}\]]/gm)).toEqual(['{"ok":true}', '{"error":"Not found"}', '[]']);
+    socket.on('data', text => {
+      answers += text;
+    });
+    await vi.waitFor(() =>
+      expect(answers.match(/^[{[].*[}\]]/gm)).toEqual(['{"ok":true}', '{"error":"Not found"}', '[]']),
+    );
   });
 
   test("serve the inspector's files and nothing else", async () => {
@@ -971,6 +974,29 @@ describe('connections', () => {
     expect(await inspector.closed).toEqual([1005, '']);
     halfOpen.socket.terminate();
     download.destroy();
+  });
+
+  test('that leave their answers unread are closed when there are very many, the oldest first', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'server-test-'));
+    onTestFinished(() => rmSync(folder, {recursive: true}));
+    writeFileSync(join(folder, 'large.js'), Buffer.alloc(64 << 20));
+    const server = await startServer({frontendDir: folder});
+    const ask = async () => {
+      const socket = connect(server.port, '127.0.0.1').on('error', () => {});
+      socket.write('GET /rorezuvu/large.js HTTP/1.1\r\nHost: x\r\n\r\n');
+      await once(socket, 'readable');
+      return socket;
+    };
+    const oldest = await ask();
+    const closed = once(oldest, 'close');
+    const others = await Promise.all(Array.from({length: 100}, ask));
+    oldest.resume();
+    await closed;
+    expect(oldest.bytesRead).toBeLessThan(64 << 20);
+    expect((await request(server, '/health')).status).toBe(200);
+    for (const socket of others) {
+      socket.destroy();
+    }
   });
 
   test('that are slow get every event once and in order, also when a replay is asked for meanwhile', async () => {

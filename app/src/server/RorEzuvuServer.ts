@@ -130,6 +130,8 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   /** Runs for a short while after each announcement of the state. */
   #announced?: NodeJS.Timeout;
   #hasNewState = false;
+  /** With and without the pairing token. */
+  readonly #stateTexts = new Map<boolean, Buffer>();
 
   constructor(options: ServerOptions = {}) {
     super();
@@ -236,6 +238,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
       const changed = advertisedHost !== this.advertisedHost || lanAvailable !== this.lanAvailable;
       this.advertisedHost = advertisedHost;
       this.lanAvailable = lanAvailable;
+      this.#stateTexts.clear();
       if (changed && !initial) {
         const state = this.getState();
         this.emit('state', state);
@@ -270,6 +273,17 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
       ...(includeSecret && this.requirePairing && {pairingToken: this.pairingToken}),
       runtimes: [...this.runtimes.values()].map(({runtime}) => ({...runtime})),
     };
+  }
+
+  /** The state as JSON. Requests of the same moment share it, because many apps make it long. */
+  getStateText(includeSecret: boolean): Buffer {
+    let text = this.#stateTexts.get(includeSecret);
+    if (!text) {
+      text = Buffer.from(JSON.stringify(this.getState(includeSecret)));
+      this.#stateTexts.set(includeSecret, text);
+      setTimeout(() => this.#stateTexts.clear(), STATE_INTERVAL_MS).unref();
+    }
+    return text;
   }
 
   /** What an app needs in order to connect. */
@@ -308,6 +322,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
 
   /** Emits "state" at once, or shortly after the last one: then many changes give one event. */
   announceState(): void {
+    this.#stateTexts.clear();
     if (this.#announced) {
       this.#hasNewState = true;
       return;

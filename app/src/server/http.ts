@@ -46,8 +46,8 @@ export async function handleHttp(
     case '/health':
       return json({ok: true});
     case '/state': {
-      const state = server.getState(mayKnowToken(request));
-      return reply(response, 200, JSON.stringify(state), undefined, state.pairingToken !== undefined);
+      const isSecret = mayKnowToken(request);
+      return reply(response, 200, server.getStateText(isSecret), undefined, isSecret && server.requirePairing);
     }
     case '/pairing.svg': {
       const payload = server.getPairingPayload();
@@ -82,7 +82,7 @@ export async function handleHttp(
 function reply(
   response: ServerResponse,
   status: number,
-  body: string,
+  body: string | Buffer,
   type = 'application/json; charset=utf-8',
   secret = false,
 ): void {

@@ -33,8 +33,8 @@ export interface RuntimeRecord {
   requestIds: RequestIds;
 }
 
-/** The hellos of thousands of apps. Every announcement of the state contains them. */
-const MAX_HELLO_BYTES = 2 << 20;
+/** The hellos of a thousand apps. Every announcement of the state contains them. */
+const MAX_HELLO_BYTES = 1 << 19;
 
 /**
  * Forgets disconnected apps if the state would become too large with another hello of this size: the oldest ones first,
