@@ -240,7 +240,9 @@ test('cookies follow a change of their attributes alone, and those set behind a 
 test('the quota can be simulated, and site data cleared from the view or by the action', async () => {
   const fill = 'fillSmallStores(); Promise.all([fillDatabase(100), fillCache(), startWorker()])';
   const {site, page, problems, select, press, sees, runAction, inPage} = await openApplicationPanel(workbench, fill);
-  const stored = `Promise.all([localStorage.length, sessionStorage.length, document.cookie, indexedDB.databases(), caches.keys(), navigator.serviceWorker.getRegistrations()])`;
+  // The browser may never answer what the page asks while its data is being deleted.
+  const giveUp = 'new Promise(resolve => setTimeout(resolve, 1000))';
+  const stored = `Promise.race([${giveUp}, Promise.all([localStorage.length, sessionStorage.length, document.cookie, indexedDB.databases(), caches.keys(), navigator.serviceWorker.getRegistrations()])])`;
   await select('Storage');
   await page.getByText('Simulate custom storage quota').click();
   await page.keyboard.type('-1\n');

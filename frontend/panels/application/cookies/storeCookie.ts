@@ -5,7 +5,7 @@ import type {CookieModel} from '#core/sdk/network/CookieModel.ts';
 import {succeeded} from '#panels/application/outcomes.ts';
 
 const UIStrings = {
-  expired: 'The cookie would be deleted at once, because its expiry date has passed.',
+  expired: 'The cookie stays as it is. The browser would delete it at once, because the expiry date has passed.',
   sameSiteNone: 'SameSite=None requires the attribute Secure.',
   securePrefix: 'A name with the prefix “__Secure-” requires the attribute Secure.',
   hostPrefix:
@@ -30,9 +30,10 @@ const MAX_SIZE = 4096;
 export async function storeCookie(model: CookieModel, cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
   const expires = cookie.expiresDate(new Date());
   if (expires && expires.getTime() <= Date.now()) {
-    return succeeded(i18nString(UIStrings.expired));
+    Console.instance().error(i18nString(UIStrings.expired));
+    return false;
   }
-  const keysBefore = new Set((await model.getAllCookies())?.map(each => each.key()));
+  const keysBefore = (await model.getAllCookies())?.map(each => each.key());
   if (!(await model.saveCookie(cookie))) {
     return succeeded(i18nString(reasonOfRefusal(cookie)));
   }
@@ -44,7 +45,8 @@ export async function storeCookie(model: CookieModel, cookie: Cookie, oldCookie:
   if (oldCookie && oldCookie.key() !== cookie.key()) {
     // The browser stores its own form of a domain or a site. So only a key that is new, or exactly the wanted one,
     // proves that it took the cookie for another one.
-    const isAnother = (key: string) => key !== oldCookie.key() && (key === cookie.key() || !keysBefore.has(key));
+    const isAnother = (key: string) =>
+      key !== oldCookie.key() && (key === cookie.key() || keysBefore?.includes(key) === false);
     if (stored.some(each => isAnother(each.key()))) {
       await model.deleteCookie(oldCookie);
     } else {

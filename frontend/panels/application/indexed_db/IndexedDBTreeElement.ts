@@ -108,8 +108,7 @@ export class IndexedDBTreeElement extends SidebarCategoryTreeElement implements 
     for (const element of elements) {
       const {databaseId} = element;
       const isUnique = elements.every(other => other === element || other.databaseId.name !== databaseId.name);
-      element.title = titleOf(databaseId, isUnique);
-      ARIAUtils.setLabel(element.listItemElement, element.title);
+      element.setTitle(titleOf(databaseId, isUnique));
     }
   }
 
@@ -134,6 +133,7 @@ export class IDBDatabaseTreeElement extends SidebarItemTreeElement {
   readonly databaseId: IDBDatabaseId;
   readonly #stores = new Map<string, IDBObjectStoreTreeElement>();
   #report?: IndexedDBDatabaseView;
+  #version = '';
   #view?: Widget;
 
   constructor(panel: SidebarHost, model: IndexedDBModel, databaseId: IDBDatabaseId) {
@@ -149,6 +149,17 @@ export class IDBDatabaseTreeElement extends SidebarItemTreeElement {
   override get itemURL(): string {
     const {storageBucket, name} = this.databaseId;
     return `indexedDB://${storageBucket.storageKey}/${storageBucket.name ?? ''}/${name}`;
+  }
+
+  setTitle(title: string): void {
+    this.title = title;
+    ARIAUtils.setLabel(this.listItemElement, title);
+    this.#updateTooltip();
+  }
+
+  /** Long titles are cut off in the tree. */
+  #updateTooltip(): void {
+    this.tooltip = [this.title, this.#version].join('\n').trim();
   }
 
   update(database: IDBDatabaseInfo, entriesUpdated: boolean): void {
@@ -170,9 +181,10 @@ export class IDBDatabaseTreeElement extends SidebarItemTreeElement {
     }
     removeMissing(this.#stores, database.objectStores);
     const version = {PH1: String(database.version)};
-    this.tooltip = this.#stores.size
+    this.#version = this.#stores.size
       ? i18nString(UIStrings.versionS, {...version})
       : i18nString(UIStrings.versionSEmpty, {...version});
+    this.#updateTooltip();
   }
 
   indexedDBContentUpdated(storeName: string): void {
