@@ -99,7 +99,7 @@ export class Importer {
     const transferSize = response.custom.get('transferSize') as number | undefined;
     const isKnown = transferSize !== undefined && (transferSize > 0 || bodySize <= 0);
     const fallback = Math.max(headersSize, 0) + Math.max(bodySize, 0);
-    request.resourceSize = content.size > 0 || isKnown ? content.size : fallback;
+    request.resourceSize = content.size > 0 || isKnown ? Math.max(0, content.size) : fallback;
     request.setTransferSize(Math.max(0, isKnown ? transferSize : headersSize + bodySize));
     applyOrigin(request, entry);
 

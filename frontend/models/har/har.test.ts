@@ -74,6 +74,8 @@ test('the log of a real page is the same when it has been written, read and writ
   const {page} = await attachToPage('caches');
   const log = NetworkLog.instance();
   void page.evaluate('location.reload()').catch(() => {});
+  // Only the reloaded page has its script from the memory.
+  await vi.waitUntil(() => log.requests().some(request => request.cachedInMemory()));
   await vi.waitUntil(() => log.requests().some(request => request.url().endsWith('next.html')));
   await page.evaluate(`(async () => {
     document.cookie = 'session=1';

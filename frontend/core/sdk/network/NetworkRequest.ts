@@ -1,9 +1,11 @@
 import reasonPhrases from 'statuses/codes.json';
+import {decode} from '#core/common/resources/Base64.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import type {ResourceType} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
+import {bytesToBase64} from '#core/platform/StringUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {CookieModel} from '#core/sdk/ids.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
@@ -493,10 +495,12 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
     return this.#formData?.text ?? null;
   }
 
-  /** As Base64, if a text can't hold the data. */
+  /** As Base64, if a text can't hold the data. It has no other characters, whatever the backend or a file says. */
   async requestBinaryFormData(): Promise<string | null> {
     const isReplaced = (await this.requestFormData())?.includes('\ufffd');
-    return isReplaced && this.#formData?.createdFromBase64 ? this.#formData.base64 : null;
+    return isReplaced && this.#formData?.createdFromBase64
+      ? bytesToBase64(new Uint8Array(decode(this.#formData.base64)))
+      : null;
   }
 
   formParameters(): Promise<NameValue[] | null> {

@@ -235,8 +235,20 @@ it.skipIf(cannotRun)('sends every byte of an uploaded file again', async () => {
   request.setBinaryRequestFormData(bytes.toString('base64'));
   await run('bash', ['--norc', '-c', await generateCurlCommand(request, 'unix')]);
   expect(received[0].bytes).toEqual(bytes);
+  await new Function(`return ${await generateFetchCall(request, FetchStyle.NODE_JS)}`)();
+  expect(received[1].bytes).toEqual(bytes);
   for (const command of [await generateCurlCommand(request, 'win'), await generatePowerShellCommand(request)]) {
     expect(command).toContain(bytes.toString('base64'));
+  }
+});
+
+it('runs nothing that is hidden in the bytes of a body', async () => {
+  const request = createRequest({method: 'POST'});
+  request.setBinaryRequestFormData(`/w=="'); globalThis.ran = true; //`);
+  await new Function('fetch', await generateFetchCall(request, FetchStyle.BROWSER))(() => {});
+  expect(globalThis).not.toHaveProperty('ran');
+  for (const command of [await generatePowerShellCommand(request), await generateCurlCommand(request, 'win')]) {
+    expect(command).not.toContain('ran =');
   }
 });
 

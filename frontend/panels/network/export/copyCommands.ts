@@ -36,9 +36,13 @@ const NOT_FOR_FETCH = wordsOf(`
   access-control-request-method connection content-length cookie cookie2 date dnt expect host keep-alive origin referer
   te trailer transfer-encoding upgrade via user-agent`);
 
+/** Stands for a body that no text can hold. */
+const BYTES = '\0';
+
 /** Throws if `fetch` would reject a header. */
 export async function generateFetchCall(request: NetworkRequest, style: FetchStyle): Promise<string> {
-  const body = await request.requestFormData();
+  const bytes = await request.requestBinaryFormData();
+  const body = bytes === null ? await request.requestFormData() : BYTES;
   const headers = fetchHeaders(request.requestHeaders());
   const referrer = headerOf(request, 'referer');
   const referrerPolicy = request.referrerPolicy() || undefined;
@@ -52,28 +56,28 @@ export async function generateFetchCall(request: NetworkRequest, style: FetchSty
       cookie,
       ...(hasReferrer && {Referer: referrer, 'Referrer-Policy': referrerPolicy}),
     };
-    return fetchCall(request, {
-      headers: allHeaders,
-      referrerPolicy: hasReferrer ? undefined : referrerPolicy,
-      body,
-      method,
-    });
+    const policy = hasReferrer ? undefined : referrerPolicy;
+    return fetchCall(request, bytes, {headers: allHeaders, referrerPolicy: policy, body, method});
   }
   const hasCredentials =
     cookie !== undefined ||
     headerOf(request, 'authorization') !== undefined ||
     request.includedRequestCookies().length > 0;
   const credentials = hasCredentials ? 'include' : 'omit';
-  return fetchCall(request, {headers, referrer, referrerPolicy, body, method, mode: 'cors', credentials});
+  return fetchCall(request, bytes, {headers, referrer, referrerPolicy, body, method, mode: 'cors', credentials});
 }
 
 function fetchCall(
   request: NetworkRequest,
+  bytes: string | null,
   {headers, ...options}: {headers: object} & Record<string, unknown>,
 ): string {
   const hasHeaders = Object.values(headers).some(value => value !== undefined);
   const init = {headers: hasHeaders ? headers : undefined, ...options};
-  return `fetch(${JSON.stringify(request.url())}, ${JSON.stringify(init, null, 2)});`;
+  const text = JSON.stringify(init, null, 2);
+  const body = `"body": Uint8Array.from(atob("${bytes}"), byte => byte.charCodeAt(0))`;
+  const call = bytes === null ? text : text.replace(`"body": ${JSON.stringify(BYTES)}`, body);
+  return `fetch(${JSON.stringify(request.url())}, ${call});`;
 }
 
 /** Headers by lower-case name with combined values, as `fetch` stores them. */
