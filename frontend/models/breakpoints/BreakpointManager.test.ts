@@ -169,6 +169,18 @@ describe('a breakpoint', () => {
     expect([shown(), backend.ids()]).toEqual([['*app.js:5:3'], ['app.js:4']]);
   });
 
+  test('is shown where its code is in a text that nobody has typed here, and stays in the old script', async () => {
+    backend.on('Debugger.getScriptSource', {scriptSource: 'one;\ntwo;\nthree;'});
+    backend.on('Debugger.setScriptSource', () => Promise.reject(new Error('Not supported')));
+    await set(2);
+    await backend.settled();
+    app.addRevision('zero;\none;\ntwo;\nthree;');
+    await vi.waitFor(() => expect(shown()).toEqual(['app.js:4:3']));
+    expect(backend.ids()).toEqual(['app.js:2']);
+    await bindings.breakpointManager.adoptSavedText(app);
+    expect([storedLines(), backend.ids()]).toEqual([[3], ['app.js:3']]);
+  });
+
   test('keeps its condition as typed when the names in it cannot be replaced', async () => {
     vi.spyOn(NamesResolver, 'substituteNamesAtPosition').mockRejectedValueOnce(new Error('no worker'));
     await parseMappedScript(target, 'https://a.test/min.js', ['shop.ts']);

@@ -112,6 +112,9 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     workspace.addEventListener('WorkingCopyCommitted', ({data: {uiSourceCode}}) => {
       if (uiSourceCode.project().canSetFileContent()) {
         void this.adoptSavedText(uiSourceCode);
+      } else if (this.#breakpointsByHomeFile.get(uiSourceCode).size) {
+        // The text may come from an override that was saved before this page was loaded.
+        this.findEdits(uiSourceCode).catch(error => console.error(error));
       }
     });
     targetManager.addModelListener(DebuggerModel, 'ScriptSourceWasEdited', ({data: {script, status}}) => {
