@@ -26,7 +26,6 @@ export class OutermostTargetSelector implements Observer, SoftDropDownDelegate<T
   readonly #targets = new ListModel<Target>();
   readonly #dropDown = new SoftDropDown(this.#targets, this);
   readonly #item = new ToolbarItem(this.#dropDown.element);
-  #isMoving = false;
 
   private constructor() {
     this.#dropDown.setRowHeight(36);
@@ -79,11 +78,10 @@ export class OutermostTargetSelector implements Observer, SoftDropDownDelegate<T
 
   #targetChanged(target: Target | null): void {
     if (target && this.#targets.indexOf(target) !== -1) {
-      // Removing the row selects another one, which doesn't count as the user's choice.
-      this.#isMoving = true;
-      this.targetRemoved(target);
-      this.targetAdded(target);
-      this.#isMoving = false;
+      this.#targets.replaceAll([...this.#targets].sort(compareTargets));
+      if (target === currentPage()) {
+        this.#showCurrent();
+      }
     }
   }
 
@@ -124,7 +122,7 @@ export class OutermostTargetSelector implements Observer, SoftDropDownDelegate<T
     this.#item.setTitle(
       target ? i18nString(UIStrings.targetS, {PH1: this.titleFor(target)}) : i18nString(UIStrings.targetNotSelected),
     );
-    if (target && target !== currentPage() && !this.#isMoving) {
+    if (target && target !== currentPage()) {
       Context.instance().setFlavor(Target, target);
     }
   }
