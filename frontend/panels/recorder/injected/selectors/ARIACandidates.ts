@@ -36,12 +36,16 @@ const elementsByRole: Partial<Record<string, string>> = {
 
 const NAMED_BY_CONTENT = `a, abbr, button, caption, dd, dt, figcaption, h1, h2, h3, h4, h5, h6, label, legend, li, option,
   output, summary, td, th, tr, [contenteditable], [role], [tabindex]`;
+/** The browser names them if the page doesn't. */
+const NAMED_BY_BROWSER = 'input:is([type=submit], [type=reset], [type=file], [type=image])';
 const NAMING_ATTRIBUTES = ['aria-label', 'title', 'alt', 'placeholder', 'value', 'label'];
 const NAMED = NAMING_ATTRIBUTES.map(name => `[${name}]`).join();
 
-const squash = (text: string) => text.replace(/\s+/g, '').toLowerCase();
+/** Without blanks, capitals and the private characters of icon fonts, which style sheets add to a text. */
+const squash = (text: string) => text.replace(/[\s\p{Co}]+/gu, '').toLowerCase();
 const contentOf = (element: Element) => squash(element.textContent);
-const attributesOf = (element: Element) => NAMING_ATTRIBUTES.map(name => squash(element.getAttribute(name) ?? ''));
+const attributesOf = (element: Element) =>
+  NAMING_ATTRIBUTES.map(name => squash(element.getAttribute(name) ?? '')).filter(Boolean);
 
 /** Texts that the element's name may come from. The name may leave out parts of those at the end. */
 function* sourcesOf(element: Element): Generator<{text: string; isWhole: boolean}> {
@@ -76,28 +80,35 @@ function withAttributes(element: Element): string {
   return parts.length
     ? parts
         .map(part =>
-          part instanceof Element
-            ? attributesOf(part).find(Boolean) || withAttributes(part)
-            : squash(part.textContent ?? ''),
+          part instanceof Element ? attributesOf(part)[0] || withAttributes(part) : squash(part.textContent ?? ''),
         )
         .join('')
-    : contentOf(element) || attributesOf(element).find(Boolean) || '';
+    : contentOf(element) || attributesOf(element)[0] || '';
 }
 
+const hasGeneratedText = (element: Element) =>
+  ['::before', '::after'].some(part => /^["']/.test(getComputedStyle(element, part).content));
+
 /**
- * A quick test that is false only for elements which the browser would not give this name and role. The name may contain
- * what style sheets add, so an element like the given one passes, too.
+ * A quick test that is false for nearly all elements which the browser would not give this name and role, and true for
+ * those that it would. An element like the given one always passes.
  */
 export function traitsTest({name, role}: Partial<AccessibleTraits>, like?: Element): (element: Element) => boolean {
   const tags = role && elementsByRole[role];
-  const wanted = name && squash(name);
+  const wanted = squash(name ?? '');
+  const mayGive = ({text, isWhole}: {text: string; isWhole: boolean}) =>
+    isWhole || !wanted ? text === wanted : text.length < wanted.length + MAX_HIDDEN_TEXT && text.includes(wanted);
+  const isDecorated = (element: Element) => {
+    const text = element.childElementCount ? '' : contentOf(element);
+    return text !== '' && wanted.includes(text) && element.matches(NAMED_BY_CONTENT) && hasGeneratedText(element);
+  };
   const likeContent = like && contentOf(like);
   return element =>
     element === like ||
     ((!tags || element.matches(`${tags}, [role]`)) &&
-      (!wanted ||
-        [...sourcesOf(element)].some(({text, isWhole}) =>
-          isWhole ? text === wanted : text.length < wanted.length + MAX_HIDDEN_TEXT && text.includes(wanted),
-        ) ||
-        (likeContent !== undefined && like?.localName === element.localName && contentOf(element) === likeContent)));
+      (!name ||
+        [...sourcesOf(element)].some(mayGive) ||
+        element.matches(NAMED_BY_BROWSER) ||
+        isDecorated(element) ||
+        (like?.localName === element.localName && contentOf(element) === likeContent)));
 }

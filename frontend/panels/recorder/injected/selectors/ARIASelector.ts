@@ -11,7 +11,7 @@ export interface AccessibilityFunctions {
  * A call visits most elements of the page. With so many visits, one selector takes about as long as the user doesn't
  * notice. So a large page gets fewer calls, and a very large one none.
  */
-const MAX_VISITS = 4000;
+const MAX_VISITS = 5000;
 /** For pages where each visit takes long, in milliseconds. */
 const MAX_TIME = 1000;
 /** Up to so many elements are all asked for their traits, if none of the likely ones has them. */

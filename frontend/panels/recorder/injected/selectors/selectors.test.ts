@@ -124,6 +124,7 @@ test('the larger a page is, the less the browser is asked for accessible names, 
   await run(`${recordingClient}; undefined`);
   const select = async (size: number) => {
     await page.evaluate(`(size => document.body.innerHTML = ${rows}.join(''))(${size}).length`);
+    await page.evaluate('new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))');
     return run(`(() => {
       let calls = 0;
       const counting = ask => node => (calls++, ask(node));
@@ -143,4 +144,40 @@ test('the larger a page is, the less the browser is asked for accessible names, 
   expect(large.selectors).toEqual([`aria/More 17 or ${link}`, button]);
   expect(large.calls).toBeLessThanOrEqual(4);
   expect(await select(20_000)).toEqual({calls: 0, selectors: [link, button]});
+});
+
+test('elements are found by the names that the browser gives them, also in a page too large to ask it for all', async () => {
+  const page = await openSite({
+    'index.html': `<!doctype html><title>Names</title>
+      <style>.star::before { content: "★ " } .new::after { content: " (new)" } .loud { text-transform: uppercase }</style>
+      <button class="star">Star</button><a href="#" class="new">Link</a><button class="loud">Loud</button>
+      <button>Seen<span hidden>Hidden</span></button><button><i aria-hidden="true">×</i><b>Close</b></button>
+      <label for="field">First name</label><input id="field"><label>Wrapped <input></label>
+      <input placeholder="Search"><input type="submit"><input type="submit" value="Go"><input type="file">
+      <b id="one">One</b><b id="two">Two</b><div role="group" aria-labelledby="one two"></div>
+      <a href="#"><img alt="Picture"> and text</a><button><svg><title>Save</title></svg></button>
+      <table><caption>Prices</caption><tr><th>Head</th></tr></table><fieldset><legend>Size</legend></fieldset>
+      <details open><summary>More</summary></details><select aria-label="List"><option>First</option></select>
+      <div tabindex="0">Focus</div><div role="tab"><img alt="x"> Tab</div><h2>Two <em>parts</em></h2>
+      <script>document.write('<u></u>'.repeat(600))</script>`,
+  });
+  const {frameTree} = await page.send('Page.getFrameTree');
+  const world = {frameId: frameTree.frame.id, worldName: 'test'};
+  const {executionContextId: contextId} = await page.send('Page.createIsolatedWorld', world);
+  const expression = `(async () => {
+    const replay = (${replayClient})(${accessibilityFunctions});
+    const names = [...document.querySelectorAll('body *')].map(element => getAccessibleName(element)).filter(name => name?.trim());
+    const missed = [];
+    for (const name of names) {
+      if (!(await replay.findElement(['aria/' + name], 'attached', 0))) {
+        missed.push(name);
+      }
+    }
+    return {count: names.length, missed};
+  })()`;
+  const options = {contextId, awaitPromise: true, returnByValue: true, includeCommandLineAPI: true};
+  const {result, exceptionDetails} = await page.send('Runtime.evaluate', {expression, ...options});
+  expect(exceptionDetails).toBeUndefined();
+  expect(result.value).toEqual({count: expect.any(Number), missed: []});
+  expect(result.value.count).toBeGreaterThan(20);
 });
