@@ -32,6 +32,15 @@ const MEDIA_FEATURES = [
 const featureSettingName = (feature: string) => `emulated-css-media-feature-${feature}`;
 const IMAGE_TYPES = ['avif', 'webp'] as const;
 
+/** Null for "none" and for a stored text that isn't readable. */
+function parseIdleState(text: string): Protocol.Emulation.SetIdleOverrideRequest | null {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
 /**
  * Makes a target behave as if it ran on another machine. Backends that don't support a command refuse it, which has no
  * effect.
@@ -122,18 +131,17 @@ export class EmulationModel extends SDKModel {
 
   #followIdleSetting(): void {
     const name = 'emulation.idle-detection';
-    this.#follow<string>(
-      name,
-      value => (value === 'none' ? this.clearIdleOverride() : this.setIdleOverride(JSON.parse(value))),
-      'none',
-    );
+    const apply = (): void => {
+      const state = parseIdleState(moduleSetting<string>(name).get());
+      void (state ? this.setIdleOverride(state) : this.clearIdleOverride());
+    };
+    this.#follow(name, apply, 'none');
     // Unlike the other overrides, the browser drops this one with the document.
     const listener = this.target()
       .model(ResourceTreeModel)
       ?.addEventListener('FrameNavigated', ({data: frame}) => {
-        const value = moduleSetting<string>(name).get();
-        if (frame.isMainFrame() && value !== 'none') {
-          void this.setIdleOverride(JSON.parse(value));
+        if (frame.isMainFrame() && moduleSetting<string>(name).get() !== 'none') {
+          apply();
         }
       });
     if (listener) {
