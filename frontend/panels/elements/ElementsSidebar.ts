@@ -61,7 +61,9 @@ export class ElementsSidebar {
     this.#outerSplit = outerSplit;
     this.stylesWidget.show(this.#stylesWrapper.element);
     this.computedStyleWidget.show(this.#computedWrapper.element);
-    this.#stylesWrapper.element.addEventListener('mousedown', event => this.#widenWhileSelecting(event), true);
+    for (const {element} of [this.#stylesWrapper, this.#computedWrapper]) {
+      element.addEventListener('mousedown', event => this.#widenWhileSelecting(element, event), true);
+    }
 
     const split = this.#innerSplit;
     split.setMainWidget(this.#stylesWrapper);
@@ -154,11 +156,10 @@ export class ElementsSidebar {
   }
 
   /**
-   * Extends the pane far to the left while the button is down, so that text can be selected past its left edge. As a
+   * Extends a pane far to the left while the button is down, so that text can be selected past its left edge. As a
    * popover it lies above the tree, and the containers around it don't clip it.
    */
-  #widenWhileSelecting(event: MouseEvent): void {
-    const {element} = this.#stylesWrapper;
+  #widenWhileSelecting(element: HTMLElement, event: MouseEvent): void {
     if (event.button !== 0 || element.popover) {
       return;
     }
