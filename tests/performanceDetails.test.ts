@@ -50,6 +50,15 @@ test('the slow function leads Bottom-up and links to its source, and each kind o
 
   await tab(page, 'Summary').click();
   await find(page, 'longNamedFunction');
+  // The samples can tell of one call as several, of which the first are short.
+  await page.keyboard.press('Control+f');
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Enter');
+      return await row(page, 'Duration').textContent();
+    })
+    .toMatch(/\d\d\.\d\d\sms/);
+  await page.keyboard.press('Escape');
   await row(page, 'Source').waitFor();
   await tab(page, 'Bottom-up').click();
   const top = page.locator('.timeline-tree-view tr.data-grid-data-grid-node');
