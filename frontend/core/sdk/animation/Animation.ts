@@ -154,19 +154,19 @@ export class Animation {
     }
     const styles = await cssModel.getComputedStyle(node.id);
     const names = listOf(styles?.get(prefix === 'animation' ? 'animation-name' : 'transition-property'));
-    const own = names.lastIndexOf(this.name());
-    const index = own === -1 ? names.lastIndexOf('all') : own;
+    const index =
+      prefix === 'animation'
+        ? names.lastIndexOf(this.name())
+        : (await import('./transitionEntry.ts')).transitionEntry(names, this.name(), styles ?? new Map());
+    if (index === -1) {
+      // The style has changed since, and its times belong to others.
+      return;
+    }
     for (const [part, value] of Object.entries({duration, delay})) {
       const property = `${prefix}-${part}`;
-      // The timing of the node's other animations is kept.
-      const others = listOf(styles?.get(property));
-      const values = names.map((_, i) => (i === index ? `${value}ms` : others[i % others.length]));
-      cssModel.setEffectivePropertyValueForNode(
-        node.id,
-        property,
-        values.length > 1 && index !== -1 ? values.join(', ') : `${value}ms`,
-        part === 'delay',
-      );
+      const known = listOf(styles?.get(property));
+      const values = names.map((_, i) => (i === index ? `${value}ms` : known[i % known.length]));
+      cssModel.setEffectivePropertyValueForNode(node.id, property, values.join(', '), part === 'delay');
     }
   }
 

@@ -91,6 +91,27 @@ test('new times and offsets reach the page, for that animation only', async () =
   await expect.poll(() => page.evaluate(offsets)).toBe('0,0.2,1');
 });
 
+test.each([
+  ['border-radius 1s, transform 2s', 'border-top-left-radius', '500ms, 2s'],
+  ['all 1s, inline-size 2s, opacity 3s', 'height', '1s, 500ms, 3s'],
+  ['width 1s, all 2s', 'height', '1s, 500ms'],
+])('with the transition "%s", new times of %s leave those of the others alone', async (transition, moved, times) => {
+  const {page, groupOf} = await attach({
+    'index.html': `<style>
+      #box { writing-mode: vertical-rl; height: 50px; transition: ${transition} }
+      .changed { height: 90px !important; border-radius: 9px; transform: rotate(9deg); opacity: 0.5 }
+    </style><p id="box">Box</p>`,
+  });
+  await page.evaluate('box.offsetWidth; box.className = "changed"');
+  const group = await groupOf(moved);
+  group
+    .animations()
+    .find(animation => animation.name() === moved)!
+    .setTiming(500, 0);
+  const rule = 'document.styleSheets[0].cssRules[0].style.transitionDuration';
+  await expect.poll(() => page.evaluate(rule)).toBe(times);
+});
+
 test('an animation that scrolling drives is measured in pixels, and its scroller can be followed and moved', async () => {
   const {page, groupOf} = await attach();
   const group = await groupOf('fade', isScrollDriven => isScrollDriven);
