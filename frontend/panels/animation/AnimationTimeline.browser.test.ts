@@ -2,10 +2,13 @@ import {beforeEach, expect, onTestFinished, test, vi} from 'vitest';
 import {registerLinkifier} from '#core/common/registration/Linkifier.ts';
 import type {AnimationGroup} from '#core/sdk/animation/AnimationGroup.ts';
 import {AnimationModel} from '#core/sdk/animation/AnimationModel.ts';
+import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
+import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {linkifyNodeReference} from '#panels/elements/DOMLinkifier.ts';
 import {drag} from '#testing/drag.ts';
 import {setUpPage} from '#testing/page.ts';
+import type {Site} from '#testing/real/siteServer.mjs';
 import {attachToPage} from '#testing/realTargets.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {registerViewExtension} from '#ui/legacy/views/ViewRegistration.ts';
@@ -36,8 +39,8 @@ beforeEach(() => {
   registerModels();
 });
 
-async function openTimeline() {
-  const {target, page} = await attachToPage({'index.html': PAGE});
+async function openTimeline(site: Site = {'index.html': PAGE}) {
+  const {target, page} = await attachToPage(site);
   const view = AnimationTimeline.instance({forceNew: true});
   const host = new Widget();
   host.markAsRoot();
@@ -50,7 +53,7 @@ async function openTimeline() {
   const find = <T extends Element = HTMLElement>(selector: string) => [
     ...view.contentElement.querySelectorAll<T>(selector),
   ];
-  return {page, view, model: target.model(AnimationModel)!, groupOf, find};
+  return {target, page, view, model: target.model(AnimationModel)!, groupOf, find};
 }
 
 test('drags and arrow keys retime the animation in the page', async () => {
@@ -80,6 +83,49 @@ test('drags and arrow keys retime the animation in the page', async () => {
   expect(duration + delay).toBeCloseTo(700);
   ends[0].dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowLeft'}));
   await expect.poll(times).toEqual([duration + 50, delay - 50]);
+});
+
+test('the middle of each handle responds', async () => {
+  const {page, view, groupOf, find} = await openTimeline();
+  await page.evaluate(`void box.animate({width: ["1px", "9px", "50px"]},
+    {duration: 9000, delay: 5000, endDelay: 5000, iterations: 2, fill: "both", id: "a"})`);
+  await view.selectAnimationGroup(await groupOf('a'));
+  const handles = await vi.waitUntil(() => {
+    const found = find('.animation-endpoint, .animation-keyframe-point');
+    return found.length > 4 && found;
+  });
+  const isCovered = (handle: Element) => {
+    const {x, y, width, height} = handle.getBoundingClientRect();
+    const root = handle.getRootNode() as ShadowRoot;
+    return root.elementFromPoint(x + width / 2, y + height / 2) !== handle;
+  };
+  expect(handles.filter(isCovered)).toEqual([]);
+});
+
+test('what is selected while a page loads belongs to the loaded page, too', async () => {
+  const {target, page, view, groupOf, find} = await openTimeline('slow');
+  await page.evaluate('void (location = "/halting")');
+  await view.selectAnimationGroup(await groupOf('fade'));
+  const keyframe = () => page.evaluate('document.styleSheets[0].cssRules[0].cssRules[1].keyText');
+  const [point] = await vi.waitUntil(
+    () => find('.animation-keyframe-point').length && find('.animation-keyframe-point'),
+  );
+  const press = (key: string) => point.dispatchEvent(new KeyboardEvent('keydown', {key}));
+  press('ArrowRight');
+  await expect.poll(keyframe).toBe('50.01%');
+
+  await page.evaluate('fetch("/go")');
+  await expect.poll(() => page.evaluate('document.readyState')).toBe('complete');
+  const domModel = target.model(DOMModel)!;
+  const selectedRows = async () => {
+    const root = await domModel.requestDocument();
+    const id = await domModel.querySelector(root!.id, '#box');
+    Context.instance().setFlavor(DOMNode, domModel.nodeForId(id));
+    return find('.animation-node-selected').length;
+  };
+  await expect.poll(selectedRows).toBe(1);
+  press('ArrowRight');
+  await expect.poll(keyframe).toBe('50.02%');
 });
 
 test('nodes keep the order in which they were met, and a finished group the time of its end', async () => {

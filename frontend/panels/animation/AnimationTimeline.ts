@@ -6,10 +6,10 @@ import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
-import type {Animation} from '#core/sdk/animation/Animation.ts';
 import type {AnimationGroup} from '#core/sdk/animation/AnimationGroup.ts';
 import {AnimationModel} from '#core/sdk/animation/AnimationModel.ts';
 import type {AnimationScrollNode} from '#core/sdk/animation/AnimationScrollNode.ts';
+import {DOMDocument} from '#core/sdk/dom/DOMDocument.ts';
 import {DOMModel} from '#core/sdk/dom/DOMModel.ts';
 import {DOMNode} from '#core/sdk/dom/DOMNode.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -154,6 +154,16 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
     targets.addModelListener(DOMModel, 'NodeRemoved', ({data}) => this.#markNodeAsRemoved(data.node), undefined, {
       scoped: true,
     });
+    targets.addModelListener(DOMModel, 'DocumentUpdated', () => void this.#documentReplaced(), undefined, {
+      scoped: true,
+    });
+    const insertedNode = ({data}: EventTargetEvent<DOMNode>) => {
+      // Frames in other targets only announce their new document like this.
+      if (data instanceof DOMDocument) {
+        void this.#documentReplaced();
+      }
+    };
+    targets.addModelListener(DOMModel, 'NodeInserted', insertedNode, undefined, {scoped: true});
     targets.observeModels(AnimationModel, this, {scoped: true});
     Context.instance().addFlavorChangeListener(DOMNode, () => this.#nodeChanged());
   }
@@ -433,30 +443,45 @@ export class AnimationTimeline extends VBox implements SDKModelObserver<Animatio
 
   /** Resolves when the nodes are known. */
   async #addAnimations(group: AnimationGroup): Promise<void> {
-    const selection = this.#selection;
     this.#clearRows();
-    await Promise.all(group.animations().map(animation => this.#addAnimation(animation)));
-    if (selection === this.#selection) {
-      this.#scheduleRedraw();
-      this.#showScrubber(this.#hasActiveNode());
+    for (const animation of group.animations()) {
+      const nodeUI = getWithDefault(this.#nodes, animation.source().backendNodeId(), () => {
+        const created = new NodeUI();
+        this.#rows.append(created.element);
+        return created;
+      });
+      this.#bars.push(new AnimationUI(animation, this, nodeUI.createNewRow()));
+    }
+    this.#scheduleRedraw();
+    await this.#resolveNodes();
+  }
+
+  /** The page has replaced its document and all nodes, as it does when it has loaded. */
+  async #documentReplaced(): Promise<void> {
+    if (this.#bars.length) {
+      await this.#resolveNodes();
+      await this.#syncScrubber();
     }
   }
 
-  async #addAnimation(animation: Animation): Promise<void> {
-    const nodes = this.#nodesByDOMNode;
-    const nodeUI = getWithDefault(this.#nodes, animation.source().backendNodeId(), () => {
-      const created = new NodeUI();
-      this.#rows.append(created.element);
-      return created;
-    });
-    const bar = new AnimationUI(animation, this, nodeUI.createNewRow());
-    this.#bars.push(bar);
-    const node = await animation.source().deferredNode().resolvePromise();
-    bar.setNode(node);
-    if (node) {
-      nodeUI.nodeResolved(node);
-      nodes.set(node, nodeUI);
+  async #resolveNodes(): Promise<void> {
+    const bars = this.#bars;
+    const nodes = await Promise.all(bars.map(bar => bar.animation().source().node()));
+    if (bars !== this.#bars) {
+      return;
     }
+    for (const [index, node] of nodes.entries()) {
+      const nodeUI = this.#nodes.get(bars[index].animation().source().backendNodeId());
+      bars[index].setNode(node);
+      if (node && nodeUI) {
+        nodeUI.nodeResolved(node);
+        this.#nodesByDOMNode.set(node, nodeUI);
+      } else {
+        nodeUI?.nodeRemoved();
+      }
+    }
+    this.#showScrubber(this.#hasActiveNode());
+    this.#updateControlButton();
   }
 
   #clearRows(): void {

@@ -178,7 +178,11 @@ export class AnimationUI {
     }
 
     this.#renderIteration(this.#activeInterval, 0, width);
-    this.#laterIterations ??= createSVGChild(this.#activeInterval, 'g', 'animation-later-iterations');
+    if (!this.#laterIterations) {
+      this.#laterIterations = createSVGChild(this.#activeInterval, 'g', 'animation-later-iterations');
+      // Below the first iteration's handles.
+      this.#activeInterval.prepend(this.#laterIterations);
+    }
     const visibleWidth = this.#timeline.width() + Math.max(-delay * ratio, 0);
     // Iterations narrower than a pixel can't be seen, and there may be millions.
     const count = width >= 1 ? this.#animation.source().iterations() : 1;
@@ -194,7 +198,12 @@ export class AnimationUI {
   #drawDelayLines(ratio: number, delay: number): void {
     const source = this.#animation.source();
     const width = this.#timeline.width();
-    const addLine = () => this.#addLine(this.svg, 'animation-delay-line');
+    const addLine = () => {
+      const line = this.#addLine(this.svg, 'animation-delay-line');
+      // Below the handles, which it touches.
+      this.svg.prepend(line);
+      return line;
+    };
 
     this.#delayLine ??= addLine();
     this.#delayLine.classList.toggle('animation-fill', ['backwards', 'both'].includes(source.fill()));
@@ -330,7 +339,8 @@ export class AnimationUI {
     event.consume(true);
     const views = ViewManager.instance();
     if (this.#node && views.locationNameForViewId('animations') !== views.locationNameForViewId('elements')) {
-      void reveal(this.#node, true);
+      // The page may have replaced its document since, and its nodes with it.
+      void reveal(this.#animation.source().deferredNode(), true);
     }
     return true;
   }

@@ -11,7 +11,6 @@ export class NodeUI {
   readonly #description: HTMLElement;
   readonly #timeline: HTMLElement;
   #node: DOMNode | null = null;
-  #overlay?: HTMLElement;
 
   constructor() {
     this.element.className = 'animation-node-row';
@@ -22,16 +21,24 @@ export class NodeUI {
     ARIAUtils.markAsApplication(this.#timeline);
   }
 
-  /** Called for each animation of the node, so each of their rows gets a link. */
+  /** Called once all rows exist, and again when the page's document has been replaced, and the node with it. */
   nodeResolved(node: DOMNode): void {
-    this.#node = node;
+    if (node !== this.#node) {
+      this.#node = node;
+      void this.#showLinks(node);
+    }
+    this.element.classList.toggle('animation-node-removed', !node.ownerDocument);
     this.nodeChanged();
-    void Linkifier.linkify(node).then(link => {
-      link.addEventListener('click', () => userMetrics.actionTaken(Action.AnimatedNodeDescriptionClicked));
-      this.#description.append(link);
-    });
-    if (!node.ownerDocument) {
-      this.nodeRemoved();
+  }
+
+  /** Each row gets a link. */
+  async #showLinks(node: DOMNode): Promise<void> {
+    const links = await Promise.all(Array.from(this.#timeline.children, () => Linkifier.linkify(node)));
+    if (node === this.#node) {
+      for (const link of links) {
+        link.addEventListener('click', () => userMetrics.actionTaken(Action.AnimatedNodeDescriptionClicked));
+      }
+      this.#description.replaceChildren(...links);
     }
   }
 
@@ -41,16 +48,15 @@ export class NodeUI {
 
   nodeRemoved(): void {
     this.element.classList.add('animation-node-removed');
-    this.#overlay ??= this.#description.createChild('div', 'animation-node-removed-overlay');
-    this.#node = null;
+    this.nodeChanged();
   }
 
   hasActiveNode(): boolean {
-    return this.#node !== null;
+    return this.#node !== null && !this.element.classList.contains('animation-node-removed');
   }
 
   nodeChanged(): void {
-    const isSelected = this.#node !== null && this.#node === Context.instance().flavor(DOMNode);
+    const isSelected = this.hasActiveNode() && this.#node === Context.instance().flavor(DOMNode);
     this.element.classList.toggle('animation-node-selected', isSelected);
   }
 }

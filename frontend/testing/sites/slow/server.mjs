@@ -1,4 +1,5 @@
-// One shop twice: "/faulty" has every fault that the insights know, and "/mended" has none.
+// One shop twice: "/faulty" has every fault that the insights know, and "/mended" has none. "/halting" stops loading in
+// its middle until somebody requests "/go".
 import {setTimeout as delay} from 'node:timers/promises';
 import {gzipSync} from 'node:zlib';
 import {noisePNG} from '../busy/server.mjs';
@@ -37,12 +38,20 @@ const MENDED = `<!doctype html>${TEXT}
 window.settled = new Promise(done => new PerformanceObserver(() => done()).observe({type: 'largest-contentful-paint', buffered: true}));
 </script>`;
 
+const HALTING = `<!doctype html><style>
+  @keyframes fade { from {opacity: 0} 50% {opacity: 0.2} to {opacity: 1} }
+  #box { animation: fade 900s linear }
+</style><p id="box">Box</p><script src="/halt.js"></script><p>Rest</p>`;
+/** Ends the halts. */
+const halts = [];
+
 const LIBRARY = `globalThis.library = '${'x'.repeat(4000)}';\n//# sourceMappingURL=library.map`;
 const SCRIPT = 'text/javascript';
 
 /** Type, content and delay. */
 const FILES = {
   '/shop': ['text/html', FAULTY],
+  '/halting': ['text/html', HALTING],
   '/blocking.css': ['text/css', '@font-face {font-family: Late; src: url(/late.woff2); font-display: block}', 200],
   '/blocking.js': [SCRIPT, 'globalThis.blocked = true;', 500],
   '/late.woff2': ['font/woff2', 'no glyphs', 100],
@@ -61,6 +70,12 @@ export async function handle(request, response) {
     response.writeHead(200, {'content-type': 'text/html', 'content-encoding': 'gzip'}).end(gzipSync(MENDED));
   } else if (request.url === '/small.png') {
     response.writeHead(200, {'content-type': 'image/png', 'cache-control': 'max-age=31536000'}).end(noisePNG(60, 60));
+  } else if (request.url === '/halt.js') {
+    await new Promise(resolve => halts.push(resolve));
+    response.end();
+  } else if (request.url === '/go') {
+    halts.splice(0).forEach(end => end());
+    response.end();
   } else if (FILES[request.url]) {
     const [type, content, wait = 0] = FILES[request.url];
     await delay(wait);
