@@ -1048,7 +1048,7 @@ describe('connections', () => {
     again.socket.pause();
     again.send({id: 1, method: 'Network.enable'});
     again.send({id: 2, method: 'Runtime.getIsolateId'});
-    await vi.waitFor(() => expect([...server.cdp.cdpClients.get('app')!].at(-1)!.enabled.Network).toBe(true));
+    await vi.waitFor(() => expect([...server.cdp.cdpClients.get('app')!].at(-1)!.enabledAt.Network).toBeGreaterThan(0));
     app.report('websocket.closed', {socketId: 'live'});
     app.log('done');
     await quick.next(1);

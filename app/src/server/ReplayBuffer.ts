@@ -12,8 +12,14 @@ export interface Replayable extends Identity {
 interface Exchange {
   /** The messages that say what it is, except those among the latest ones. Oldest first. */
   older: Replayable[];
-  /** Set while nothing has been heard of it since the app said hello again. */
+  /** Set while nothing has been heard of it since the app said hello again; in milliseconds since the program's start. */
   dormantSince?: number;
+}
+
+/** The description of an exchange that goes on after a hello. Inspectors that were opened in between don't have it. */
+export interface Returning {
+  descriptions: readonly Replayable[];
+  dormantSince: number;
 }
 
 interface Entry extends Replayable {
@@ -43,17 +49,16 @@ export class ReplayBuffer {
   }
 
   /** `id` is that of the message's request or WebSocket; empty if it has none. No later one may have the same. */
-  add(entry: Replayable | undefined, type = '', id = ''): void {
-    if (entry && id) {
-      this.#assign(entry, type, id);
-    }
+  add(entry: Replayable | undefined, type = '', id = ''): Returning | undefined {
+    const returning = entry && id ? this.#assign(entry, type, id) : undefined;
     if (this.#latest.length < MAX_MESSAGES) {
       this.#latest.push(entry);
-      return;
+      return returning;
     }
     this.#drop(this.#latest[this.#oldest]);
     this.#latest[this.#oldest] = entry;
     this.#oldest = (this.#oldest + 1) % MAX_MESSAGES;
+    return returning;
   }
 
   /** The replayable messages, oldest first. */
@@ -72,7 +77,7 @@ export class ReplayBuffer {
     }
     this.#latest.length = this.#oldest = 0;
     this.#older.clear();
-    const now = Date.now();
+    const now = performance.now();
     for (const [key, exchange] of this.#open) {
       exchange.dormantSince ??= now;
       if (now - exchange.dormantSince > MAX_DORMANCY) {
@@ -96,11 +101,13 @@ export class ReplayBuffer {
     return this.#latest.length === 0;
   }
 
-  #assign(entry: Entry, type: string, id: string): void {
+  #assign(entry: Entry, type: string, id: string): Returning | undefined {
     const key = `${type.slice(0, type.indexOf('.'))} ${id}`;
     const role = exchangeRoles[type];
     const exchange = this.#open.get(key);
+    let returning: Returning | undefined;
     if (exchange?.dormantSince !== undefined) {
+      returning = {descriptions: [...exchange.older], dormantSince: exchange.dormantSince};
       exchange.dormantSince = undefined;
       for (const description of exchange.older) {
         this.#older.add(description);
@@ -115,6 +122,7 @@ export class ReplayBuffer {
       entry.ends = exchange;
       this.#open.delete(key);
     }
+    return returning;
   }
 
   #drop(entry: Entry | undefined): void {

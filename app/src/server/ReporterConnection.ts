@@ -119,7 +119,10 @@ export class ReporterConnection {
     const entryNumber = domain === 'Runtime' ? ++this.#server.lastEntryNumber : undefined;
     const entry: Replayable = {message: messages.add(data), domain, entryNumber, requestId};
     const events = translator.toCdp(message, runtimeId, entry.message, entry);
-    buffer.add(entry, type, requestId ?? textOf(reportedId));
+    const returning = buffer.add(entry, type, requestId ?? textOf(reportedId));
+    if (returning) {
+      cdp.emitAgain(runtimeId, returning, entry.message);
+    }
     cdp.emitCdp(runtimeId, events, entry.message, body);
   }
 

@@ -6,7 +6,7 @@ import {LOST, parseMessage} from './BodyStore.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
 import type {CdpEvent} from './messageTypes.ts';
-import type {Replayable} from './ReplayBuffer.ts';
+import type {Replayable, Returning} from './ReplayBuffer.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import {fieldsOf, jsonText, textOf} from './values.ts';
 
@@ -64,8 +64,8 @@ export class CdpEndpoint {
     });
   }
 
-  /** Passes live events on to every inspector of the app that has enabled their domain. */
-  emitCdp(runtimeId: string, events: CdpEvent[], message: Archived, postData?: Buffer): void {
+  /** Passes live events on to every inspector of the app that has enabled their domain, and did so after `since`. */
+  emitCdp(runtimeId: string, events: CdpEvent[], message: Archived, postData?: Buffer, since = 0): void {
     const clients = this.cdpClients.get(runtimeId);
     if (!clients?.size) {
       return;
@@ -74,10 +74,21 @@ export class CdpEndpoint {
       const domain = event.method.slice(0, event.method.indexOf('.')) as Domain;
       let live: LiveEvent | undefined;
       for (const client of clients) {
-        if (client.enabled[domain]) {
+        if (client.enabledAt[domain] > since) {
           live ??= {text: eventText(event), postData, domain, message};
           client.put(live);
         }
+      }
+    }
+  }
+
+  /** Describes an exchange to the inspectors that don't know it, before they get the events of `message`. */
+  emitAgain(runtimeId: string, {descriptions, dormantSince}: Returning, message: Archived): void {
+    if (this.cdpClients.get(runtimeId)?.size) {
+      for (const description of descriptions) {
+        const {events, body} = eventsOf(this.#server, runtimeId, description);
+        // The body is copied, because the archive may use its bytes again.
+        this.emitCdp(runtimeId, events, message, body && Buffer.from(body), dormantSince);
       }
     }
   }
@@ -96,7 +107,8 @@ export class CdpEndpoint {
  * connection is congested, so that a slow inspector delays nobody else.
  */
 class CdpClient {
-  readonly enabled = {Runtime: false, Network: false};
+  /** In milliseconds since the program's start; 0 while the domain is disabled. */
+  readonly enabledAt = {Runtime: 0, Network: 0};
   readonly socket: WebSocket;
   readonly #server: RorEzuvuServer;
   readonly #connection: Socket;
@@ -217,9 +229,9 @@ class CdpClient {
       return;
     }
     if (action === 'disable') {
-      this.enabled[domain] = false;
+      this.enabledAt[domain] = 0;
     } else if (action === 'enable') {
-      this.enabled[domain] = true;
+      this.enabledAt[domain] = performance.now();
       if (domain === 'Runtime') {
         this.#send(eventText(executionContextCreated(this.#runtimeId)));
       }
@@ -275,20 +287,28 @@ class CdpClient {
   }
 
   #replayNext({domain, entries, next}: Replay): void {
-    const {messages, translator} = this.#server;
+    const {messages} = this.#server;
     const entry = entries[next];
     const {message, domain: itsDomain} = entry;
     if (itsDomain === domain) {
-      const received = messages.read(message);
-      const parsed = received && parseMessage(received, !isUtf8(received));
-      const events = parsed ? translator.toCdp(fieldsOf(parsed.message), this.#runtimeId, message, entry) : [];
+      const {events, body} = eventsOf(this.#server, this.#runtimeId, entry);
       for (const event of events) {
         messages.retain(message);
-        this.#sendEvent(eventText(event), parsed?.body, () => messages.release(message));
+        this.#sendEvent(eventText(event), body, () => messages.release(message));
       }
     }
     messages.release(message);
   }
+}
+
+/** The events of a stored message. */
+function eventsOf({messages, translator}: RorEzuvuServer, runtimeId: string, entry: Replayable) {
+  const received = messages.read(entry.message);
+  const parsed = received && parseMessage(received, !isUtf8(received));
+  return {
+    events: parsed ? translator.toCdp(fieldsOf(parsed.message), runtimeId, entry.message, entry) : [],
+    body: parsed?.body,
+  };
 }
 
 function sizeOf(item: Buffer | LiveEvent): number {

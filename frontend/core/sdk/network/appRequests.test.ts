@@ -95,3 +95,17 @@ test('a body that is requested too early is delivered when it arrives', async ()
   const received = await content;
   expect('error' in received ? received : received.content().text).toBe('at last');
 });
+
+test('a WebSocket that stayed open while its app reconnected is known once, to new pages and open ones', async () => {
+  await inspect();
+  await vi.waitFor(() => expect(requests[1]?.frames()).toHaveLength(2));
+  const [, known] = requests;
+  app.send('runtime.hello', {runtimeId: app.runtimeId, appName: 'Demo'});
+  await vi.waitFor(() => expect(server.runtimes.get(app.runtimeId)!.events.isEmpty).toBe(true));
+  await inspect();
+  app.send('websocket.frameReceived', {socketId: app.demoSocketId, data: 'after the gap'});
+  await vi.waitFor(() => expect([known.frames().length, requests[0]?.frames().length]).toEqual([3, 1]));
+  expect(requests.map(request => [request.url(), request.statusCode])).toEqual([
+    ['wss://live.example.com/events', 101],
+  ]);
+});
