@@ -311,7 +311,8 @@ export class NavigatorView extends VBox implements NavigatorHost {
     if (!file) {
       return;
     }
-    this.sourceSelected(file, false);
+    // Cancelling the name deletes the file, and by then its tab has to be there to be closed.
+    await reveal(file, true);
     const node = this.revealUISourceCode(file, true);
     if (node) {
       this.rename(node, true);
