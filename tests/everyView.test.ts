@@ -4,6 +4,7 @@ import {expect, test} from 'vitest';
 import type {MainImpl} from '#entrypoints/main/MainImpl.ts';
 import {PAGES} from '../scripts/entryPages.ts';
 import {connectApp} from './peers.ts';
+import type {PageOptions} from './workbench.mjs';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 /** The global of the page, for the functions that run there. */
@@ -44,6 +45,16 @@ const CASES: Array<[page: string, target: keyof typeof TARGETS]> = [
   ['rorezuvu_app', 'an app'],
 ];
 
+const DAMAGED_LISTS = Object.fromEntries(
+  `adorner-settings ai-assistance-history-entries breakpoint-condition-history breakpoints collapsed-files console-history
+  console-pins custom-emulated-device-list custom-network-conditions dom-breakpoints emulation.locations
+  network-blocked-patterns persistent-highlight-setting previously-viewed-files recorder-recordings-ng
+  resources-last-selected-element-path script-snippets skip-stack-frames-pattern standard-emulated-device-list
+  user-shortcuts watch-expressions webauthn-authenticators xhr-breakpoints`
+    .split(/\s+/)
+    .map(name => [name, [null, 5, {}, [null]]]),
+);
+
 /** Pages that have no views of their own. */
 const WITHOUT_VIEWS = ['device_mode_emulation_frame'];
 
@@ -68,10 +79,17 @@ test('every page is among the cases', () => {
   expect(new Set([...CASES.map(([page]) => page), ...WITHOUT_VIEWS])).toEqual(new Set(Object.keys(PAGES)));
 });
 
-test.each(CASES)(
-  '%s on %s shows each of its views, without an error',
-  async (name, target) => {
-    const {page, problems, showView} = await workbench.open(name, await TARGETS[target]());
+type Case = [...(typeof CASES)[number], condition: string, options: PageOptions];
+
+test.each<Case>([
+  ...CASES.map(([page, target]): Case => [page, target, '', {}]),
+  ['rorezuvu_app', 'a page', ' with damaged settings', {settings: DAMAGED_LISTS}],
+  ['rorezuvu_app', 'a page', ' with the interface of the app page', {experiments: ['react-native-specific-ui']}],
+  ['js_app', 'a Node process', ' with the interface of the app page', {experiments: ['react-native-specific-ui']}],
+])(
+  '%s on %s%s shows each of its views, without an error',
+  async (name, target, _condition, options) => {
+    const {page, problems, showView} = await workbench.open(name, await TARGETS[target](), options);
     const faults = problems.splice(0).map(problem => `at the start: ${problem}`);
     const ids = await page.evaluate(() => Main.Main.registriesForTest().viewIds);
     expect(ids).toContain('console');

@@ -26,5 +26,5 @@ export function requestDiscoveryConfig(): void {
 
 /** The page's own list of addresses, which holds until the host sends a configuration. The built-in host never does. */
 export function ownAddressesSetting(): Setting<string[]> {
-  return Settings.instance().createSetting<string[]>('node-connections', []);
+  return Settings.instance().createListSetting<string>('node-connections', 'string');
 }

@@ -32,7 +32,10 @@ export class AiHistoryStorage {
   readonly #deleted = new Set<string>();
 
   private constructor(maxStorageSize: number) {
-    this.#entries = Settings.instance().createSetting<SerializedConversation[]>('ai-assistance-history-entries', []);
+    this.#entries = Settings.instance().createListSetting<SerializedConversation>('ai-assistance-history-entries', {
+      id: 'string',
+      history: 'array',
+    });
     this.#images = new ImageStore('ai-assistance-history-images', maxStorageSize);
     this.loaded = this.#mutex.run(() => this.#images.load());
   }

@@ -36,7 +36,11 @@ export class BreakpointStorage {
   #isMuted = false;
 
   constructor() {
-    this.setting = Settings.instance().createLocalSetting<StoredBreakpoint[]>('breakpoints', []);
+    this.setting = Settings.instance().createListSetting<StoredBreakpoint>(
+      'breakpoints',
+      {url: 'string', resourceTypeName: 'string', lineNumber: 'number'},
+      'Local',
+    );
     for (const record of this.setting.get()) {
       // A damaged record must not keep the page from starting.
       if (typeof record?.url === 'string' && typeof record.lineNumber === 'number') {

@@ -24,7 +24,10 @@ let instance: ResourcesPanel | undefined;
 export class ResourcesPanel extends PanelWithSidebar {
   readonly sidebar: ApplicationPanelSidebar;
   visibleView: Widget | null = null;
-  readonly #lastSelectedPath = Settings.instance().createSetting<string[]>('resources-last-selected-element-path', []);
+  readonly #lastSelectedPath = Settings.instance().createListSetting<string>(
+    'resources-last-selected-element-path',
+    'string',
+  );
   readonly #viewBox: HTMLElement;
   readonly #viewToolbar = new Toolbar();
   #pendingView: Promise<Widget> | null = null;

@@ -102,7 +102,9 @@ export class AdornerManager {
   }
 
   static instance(): AdornerManager {
-    instance ??= new AdornerManager(Settings.instance().createSetting('adorner-settings', [], 'Synced'));
+    instance ??= new AdornerManager(
+      Settings.instance().createListSetting('adorner-settings', {adorner: 'string', isEnabled: 'boolean'}, 'Synced'),
+    );
     return instance;
   }
 

@@ -51,5 +51,6 @@ export function register(): void {
     settingName: 'custom-network-conditions',
     settingType: 'array',
     defaultValue: [],
+    entryShape: {title: 'string'},
   });
 }

@@ -63,6 +63,7 @@ export function register(): void {
     storageType: 'Synced',
     settingName: 'emulation.locations',
     settingType: 'array',
+    entryShape: {title: 'string'},
     defaultValue: DEFAULT_LOCATIONS.map(
       ([title, lat, long, timezoneId, locale]): SavedLocation => ({title, lat, long, timezoneId, locale}),
     ),

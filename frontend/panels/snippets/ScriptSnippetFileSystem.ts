@@ -35,7 +35,10 @@ const nameOf = (path: string): string => ParsedURL.encodedPathToRawPathString(pa
 /** The user's small scripts, kept in a setting and shown as the files of a folder. */
 export class SnippetFileSystem extends PlatformFileSystem {
   readonly #lastIdentifier = Settings.instance().createSetting('script-snippets-last-identifier', 0);
-  readonly #snippets = Settings.instance().createSetting<Snippet[]>('script-snippets', []);
+  readonly #snippets = Settings.instance().createListSetting<Snippet>('script-snippets', {
+    name: 'string',
+    content: 'string',
+  });
 
   constructor() {
     super('snippet://', 'snippets', false);

@@ -30,7 +30,9 @@ const EVENTS = ['CredentialAdded', 'CredentialAsserted', 'CredentialUpdated', 'C
  * the user were there. The stored ones are made again each time that the environment is enabled.
  */
 export class WebauthnPaneImpl extends VBox implements SDKModelObserver<WebAuthnModel>, AuthenticatorOwner {
-  readonly #saved = Settings.instance().createSetting<SavedAuthenticator[]>('webauthn-authenticators', []);
+  readonly #saved = Settings.instance().createListSetting<SavedAuthenticator>('webauthn-authenticators', {
+    authenticatorId: 'string',
+  });
   readonly #sections = new Map<string, AuthenticatorSection>();
   readonly #checkbox: ToolbarCheckbox;
   readonly #authenticators: HTMLElement;

@@ -1,6 +1,7 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {HostConfig} from '#core/root/HostConfig.ts';
 import {type Condition, Runtime} from '#core/root/Runtime.ts';
+import type {EntryShape} from './EntryShape.ts';
 
 const UIStrings = {
   elements: 'Elements',
@@ -77,6 +78,8 @@ export interface SettingRegistration {
   settingType: SettingType;
   /** The default, or a function that computes it from the host configuration. */
   defaultValue: unknown;
+  /** Of a list's entries. */
+  entryShape?: EntryShape;
   category?: SettingCategory;
   /** "Global" when absent. */
   storageType?: SettingStorageType;

@@ -78,6 +78,24 @@ test.each([
   expect(messages()).toHaveLength(isUsable ? 0 : 1);
 });
 
+test('damaged entries of a stored list are left out, and the others stay', () => {
+  preferences['rules'] = '[null,{"url":"a","on":true},5,{"url":"b"},[],{"url":"c","on":false}]';
+  preferences['names'] = '["a",null,{},"b"]';
+  preferences['s0'] = '[{"pattern":"a"},null,{"pattern":"b"}]';
+  const settings = createSettings({settingType: 'regex', defaultValue: ''});
+  const rules = settings.createListSetting<unknown>('rules', {url: 'string', on: 'boolean'});
+  const names = settings.createListSetting<string>('names', 'string');
+  expect([rules.get(), names.get(), moduleSetting('s0').get()]).toEqual([
+    [
+      {url: 'a', on: true},
+      {url: 'c', on: false},
+    ],
+    ['a', 'b'],
+    'a|b',
+  ]);
+  expect(messages()).toHaveLength(3);
+});
+
 test('a registered switch or choice takes no value of another kind from the storage', () => {
   preferences['s0'] = '"yes"';
   preferences['s1'] = '5';

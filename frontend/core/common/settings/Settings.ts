@@ -3,6 +3,7 @@ import type {EventDescriptor, EventTargetEvent} from '#core/common/events/EventT
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {hostConfig, Runtime} from '#core/root/Runtime.ts';
+import {type EntryShape, hasShape} from './EntryShape.ts';
 import {findConfigurableExperiment, SettingDeprecation} from './SettingDeprecation.ts';
 import {
   getRegisteredSettings,
@@ -142,6 +143,13 @@ export class Settings {
     return this.createSetting(name, defaultValue, 'Local');
   }
 
+  /** A setting that holds a list, empty by default. Damaged entries of the stored list are left out. */
+  createListSetting<T>(name: string, shape: EntryShape, storageType?: SettingStorageType): Setting<T[]> {
+    const setting = this.createSetting<T[]>(name, [], storageType);
+    setting.setEntryShape(shape);
+    return setting;
+  }
+
   createRegExpSetting(
     name: string,
     defaultValue: string,
@@ -205,6 +213,9 @@ export class Settings {
     if (userActionCondition) {
       setting.setRequiresUserAction(Boolean(Runtime.queryParam(userActionCondition)));
     }
+    if (registration.entryShape) {
+      setting.setEntryShape(registration.entryShape);
+    }
     setting.setRegistration(registration);
     this.registerModuleSetting(setting);
   }
@@ -259,6 +270,7 @@ export class Setting<T> {
   #disabled = false;
   #value?: T;
   #serializer: SettingSerializer<T> = JSON;
+  #entryShape: EntryShape | null = null;
   #deprecation: SettingDeprecation | null = null;
   #loggedInitialAccess = false;
 
@@ -279,6 +291,11 @@ export class Setting<T> {
 
   setSerializer(serializer: SettingSerializer<T>): void {
     this.#serializer = serializer;
+  }
+
+  /** For lists. One damaged entry then doesn't cost the others, nor does it reach the readers of the list. */
+  setEntryShape(shape: EntryShape): void {
+    this.#entryShape = shape;
   }
 
   addChangeListener(listener: (event: EventTargetEvent<T>) => void, thisObject?: unknown): EventDescriptor {
@@ -428,7 +445,7 @@ export class Setting<T> {
   }
 
   /** Whether the users of the setting can work with this stored value. */
-  protected accepts(value: unknown): boolean {
+  #accepts(value: unknown): boolean {
     if (this.type() === 'boolean') {
       return typeof value === 'boolean';
     }
@@ -450,8 +467,8 @@ export class Setting<T> {
     }
     try {
       const value = this.#serializer.parse(text);
-      if (this.accepts(value)) {
-        return value;
+      if (this.#accepts(value)) {
+        return this.#withoutDamagedEntries(value);
       }
     } catch {
       // Reported below, like a value of the wrong type.
@@ -459,6 +476,18 @@ export class Setting<T> {
     this.storage.remove(this.name);
     Console.instance().warn(`The stored value of the setting ${this.name} is not usable; its default is used instead.`);
     return this.defaultValue;
+  }
+
+  #withoutDamagedEntries(value: T): T {
+    const shape = this.#entryShape;
+    if (!shape || !Array.isArray(value)) {
+      return value;
+    }
+    const entries = value.filter(entry => hasShape(entry, shape));
+    if (entries.length < value.length && this.#value === undefined) {
+      Console.instance().warn(`Damaged entries of the setting ${this.name} are left out.`);
+    }
+    return entries as T;
   }
 
   #logInitialAccess(value: T): void {
@@ -512,6 +541,7 @@ export class RegExpSetting extends Setting<string | RegExpSettingItem[]> {
   ) {
     super(name, defaultValue ? [{pattern: defaultValue}] : [], eventSupport, storage, logSettingAccess);
     this.#regexFlags = regexFlags;
+    this.setEntryShape({pattern: 'string'});
   }
 
   override get(): string {
@@ -546,9 +576,5 @@ export class RegExpSetting extends Setting<string | RegExpSettingItem[]> {
       }
     }
     return this.#regex;
-  }
-
-  protected override accepts(value: unknown): boolean {
-    return Array.isArray(value) && value.every(item => typeof item?.pattern === 'string');
   }
 }

@@ -65,9 +65,10 @@ let instance: DOMDebuggerManager | undefined;
  * The breakpoints on requests, event listeners and policy violations. They apply to all targets, including later ones.
  */
 export class DOMDebuggerManager implements SDKModelObserver<DOMDebuggerModel> {
-  readonly #savedXHRBreakpoints = Settings.instance().createLocalSetting<Array<{url: string; enabled: boolean}>>(
+  readonly #savedXHRBreakpoints = Settings.instance().createListSetting<{url: string; enabled: boolean}>(
     'xhr-breakpoints',
-    [],
+    {url: 'string', enabled: 'boolean'},
+    'Local',
   );
   readonly #xhrBreakpoints = new Map(this.#savedXHRBreakpoints.get().map(({url, enabled}) => [url, enabled]));
   readonly #cspBreakpoints = ['trustedtype-sink-violation', 'trustedtype-policy-violation'].map(

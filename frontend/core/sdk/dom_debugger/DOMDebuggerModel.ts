@@ -51,7 +51,11 @@ export class DOMDebuggerModel extends SDKModel<EventTypes> {
   readonly agent = this.target().domdebuggerAgent();
   readonly #runtimeModel: RuntimeModel;
   readonly #domModel: DOMModel;
-  readonly #saved = Settings.instance().createLocalSetting<SavedBreakpoint[]>('dom-breakpoints', []);
+  readonly #saved = Settings.instance().createListSetting<SavedBreakpoint>(
+    'dom-breakpoints',
+    {url: 'string', path: 'string', type: 'string'},
+    'Local',
+  );
   #breakpoints: DOMBreakpoint[] = [];
   #restoreCount = 0;
   suspended = false;

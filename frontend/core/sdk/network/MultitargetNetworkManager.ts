@@ -82,7 +82,10 @@ export class MultitargetNetworkManager extends ObjectWrapper<EventTypes> impleme
 
   private constructor() {
     super();
-    this.#blockedPatternsSetting = Settings.instance().createSetting<BlockedPattern[]>('network-blocked-patterns', []);
+    this.#blockedPatternsSetting = Settings.instance().createListSetting<BlockedPattern>('network-blocked-patterns', {
+      url: 'string',
+      enabled: 'boolean',
+    });
     const onBlockingChanged = () => {
       this.updateBlockedPatterns();
       this.dispatchEventToListeners('BlockedPatternsChanged');

@@ -60,9 +60,10 @@ export class PersistentOverlayHighlights {
   readonly #colors = new Map<NodeId, Legacy>();
   readonly #gridColors = new OverlayColorCycler();
   readonly #flexColors = new OverlayColorCycler();
-  readonly #saved = Settings.instance().createLocalSetting<PersistentHighlightEntry[]>(
+  readonly #saved = Settings.instance().createListSetting<PersistentHighlightEntry>(
     'persistent-highlight-setting',
-    [],
+    {url: 'string', path: 'string', type: 'string'},
+    'Local',
   );
   readonly #listeners: EventDescriptor[];
   #restoreCount = 0;

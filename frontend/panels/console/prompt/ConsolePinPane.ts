@@ -25,7 +25,7 @@ export class ConsolePinPane extends ThrottledWidget {
   readonly focusOut: () => void;
   /** In order of creation. */
   readonly pins = new Set<ConsolePin>();
-  readonly pinsSetting = Settings.instance().createLocalSetting<string[]>('console-pins', []);
+  readonly pinsSetting = Settings.instance().createListSetting<string>('console-pins', 'string', 'Local');
 
   /**
    * The button gets the focus when the last expression is removed. `focusOut` is called when the focus leaves an

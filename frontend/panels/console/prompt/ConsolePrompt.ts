@@ -50,7 +50,9 @@ export interface ConsolePromptEvents {
 /** The Console's input line. Code typed here runs in the selected execution context. */
 export class ConsolePrompt extends eventMixin<ConsolePromptEvents, typeof Widget>(Widget) {
   readonly editor: TextEditor;
-  readonly #history = new AutocompleteHistory(Settings.instance().createLocalSetting('console-history', []));
+  readonly #history = new AutocompleteHistory(
+    Settings.instance().createListSetting<string>('console-history', 'string', 'Local'),
+  );
   readonly #editorHistory: TextEditorHistory;
   readonly #argumentHints = argumentHints();
   readonly #language = new Compartment();

@@ -12,7 +12,10 @@ let instance: RecordingStorage | undefined;
 
 /** All recordings of the user, in the order of saving. Other windows may write them too. */
 export class RecordingStorage {
-  readonly #setting: Setting<StoredRecording[]> = Settings.instance().createSetting('recorder-recordings-ng', []);
+  readonly #setting: Setting<StoredRecording[]> = Settings.instance().createListSetting('recorder-recordings-ng', {
+    storageName: 'string',
+    flow: 'object',
+  });
   readonly #mutex = new Mutex();
   /** The last write failed because the storage was full, so the newest recordings are only in memory. */
   #isAheadOfStorage = false;

@@ -33,6 +33,7 @@ import styles from './sourcesView.css?inline';
 import {type EditorSelectedEvent, TabbedEditorContainer} from './TabbedEditorContainer.ts';
 import {UISourceCodeFrame} from './UISourceCodeFrame.ts';
 import {confirmLeavingUnsavedFiles, keepSnippetDrafts} from './unsavedFiles.ts';
+import type {StoredViewedFile} from './ViewedFilesHistory.ts';
 
 export interface EventTypes {
   EditorSelected: UISourceCode;
@@ -65,7 +66,11 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
     this.#searchableView.setMinimalSearchQuerySize(0);
     this.#searchableView.show(this.element);
 
-    const viewedFiles = Settings.instance().createLocalSetting('previously-viewed-files', []);
+    const viewedFiles = Settings.instance().createListSetting<StoredViewedFile>(
+      'previously-viewed-files',
+      {url: 'string', resourceTypeName: 'string'},
+      'Local',
+    );
     this.editorContainer = new TabbedEditorContainer(this, viewedFiles, createPlaceholder());
     this.editorContainer.view.show(this.#searchableView.element);
     this.editorContainer.addEventListener('EditorSelected', ({data}) => this.#onEditorSelected(data));

@@ -58,7 +58,7 @@ export class BreakpointsSidebarController
   readonly #active = moduleSetting<boolean>('breakpoints-active');
   readonly #pauseOnUncaught = moduleSetting<boolean>('pause-on-uncaught-exception');
   readonly #pauseOnCaught = moduleSetting<boolean>('pause-on-caught-exception');
-  readonly #collapsedSetting = Settings.instance().createSetting<string[]>('collapsed-files', []);
+  readonly #collapsedSetting = Settings.instance().createListSetting<string>('collapsed-files', 'string');
   readonly #collapsed = new Set(this.#collapsedSetting.get());
   readonly #locationsOfEntry = new WeakMap<BreakpointEntry, BreakpointLocation[]>();
   #editedFromButton: Breakpoint | null = null;

@@ -51,7 +51,7 @@ export class BreakpointEditDialog extends Widget {
   readonly #kind = new ToolbarComboBox(() => this.#onKindChanged(), i18nString(UIStrings.breakpointType), '', 'type');
   readonly #placeholder = new Compartment();
   readonly #history = new AutocompleteHistory(
-    Settings.instance().createLocalSetting<string[]>('breakpoint-condition-history', []),
+    Settings.instance().createListSetting<string>('breakpoint-condition-history', 'string', 'Local'),
   );
   readonly #editor: TextEditor;
   readonly #editorHistory: TextEditorHistory;

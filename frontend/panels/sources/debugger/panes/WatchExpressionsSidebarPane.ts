@@ -31,7 +31,7 @@ let instance: WatchExpressionsSidebarPane | undefined;
 
 /** The user's expressions with their values. The rows outlive updates, so one that is being typed is left alone. */
 export class WatchExpressionsSidebarPane extends ThrottledWidget {
-  readonly #setting = Settings.instance().createLocalSetting<string[]>('watch-expressions', []);
+  readonly #setting = Settings.instance().createListSetting<string>('watch-expressions', 'string', 'Local');
   readonly #tree = new ObjectPropertiesSectionsTreeOutline();
   readonly #expandController = new ObjectPropertiesSectionsTreeExpandController(this.#tree);
   readonly #linkifier = new Linkifier();
