@@ -137,7 +137,7 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
   #listenToTargets(): void {
     const targets = TargetManager.instance();
     targets.addEventListener('SuspendStateChanged', () => this.#updateControls());
-    if (this.flavor.isMobileRuntime) {
+    if (this.flavor.hasApps) {
       targets.addModelListener(ReactNativeApplicationModel, 'TraceRequested', () =>
         this.rnPrepareForTraceCapturedInBackground(),
       );

@@ -66,7 +66,7 @@ export class TimelineHistoryManager {
   }
 
   #domainOf({parsedTrace}: LoadedTrace): string {
-    const app = this.#flavor.isMobileRuntime
+    const app = this.#flavor.hasApps
       ? TargetManager.instance().primaryPageTarget()?.model(ReactNativeApplicationModel)
       : null;
     return app?.metadataCached?.appDisplayName || (ParsedURL.fromString(parsedTrace.Meta.mainFrameURL)?.host ?? '');
