@@ -25,6 +25,7 @@ export class ContainerWidget extends VBox {
     this.setDefaultFocusedElement(this.element);
     this.#materializer = new ViewMaterializer(
       view,
+      this,
       toolbar => {
         toolbar.wrappable = true;
         this.element.insertBefore(toolbar, this.element.firstChild);

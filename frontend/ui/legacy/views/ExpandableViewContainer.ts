@@ -45,6 +45,7 @@ export class ExpandableViewContainer extends VBox {
 
     this.#materializer = new ViewMaterializer(
       view,
+      this,
       toolbar => this.#titleElement.append(toolbar),
       widget => {
         this.#widget = widget;
@@ -92,7 +93,8 @@ export class ExpandableViewContainer extends VBox {
       return;
     }
     this.#setExpanded(false);
-    await this.materialize();
+    this.#materializer.hideFailure();
+    await this.#materializer.promise;
     if (!this.#isExpanded()) {
       this.#widget?.detach();
     }

@@ -194,7 +194,7 @@ describe('TabbedLocation', () => {
     expect(widget.isShowing()).toBe(true);
   });
 
-  it('reports a view that failed to load, and tries again when it is shown next', async () => {
+  it('says that a view failed to load, and tries again when asked to or when it is shown next', async () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => {});
     register('a', {location: 'panel'});
     register('b', {location: 'panel'});
@@ -203,9 +203,17 @@ describe('TabbedLocation', () => {
     loadView.mockRejectedValueOnce(new Error('offline'));
     await expect(ViewManager.instance().showView('b')).rejects.toThrow('offline');
     expect(error).toHaveBeenCalledWith("Could not load the view 'b'", new Error('offline'));
+    const content = () => location.tabbedPane().visibleView!.element;
+    const tryAgain = () => content().querySelector<HTMLElement>('rorezuvu-button')!;
+    expect(content().textContent).toContain('Could not load B');
+    loadView.mockRejectedValueOnce(new Error('still offline'));
+    tryAgain().click();
+    await vi.waitFor(() => expect(error).toHaveBeenCalledWith(expect.anything(), new Error('still offline')));
+    expect(content().textContent.match(/Could not load/g)).toHaveLength(1);
     location.tabbedPane().selectTab('a');
     location.tabbedPane().selectTab('b');
     await vi.waitFor(() => expect(ViewManager.instance().materializedWidget('b')?.isShowing()).toBe(true));
+    expect(content().textContent).not.toContain('Could not load');
     await ViewManager.instance().showView('nowhere');
     expect(error).toHaveBeenLastCalledWith(expect.stringContaining("Could not find view for id: 'nowhere'"));
   });

@@ -1,7 +1,18 @@
+import * as i18n from '#core/i18n/i18n.ts';
+import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import type {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
 import type {ToolbarItem} from '#ui/legacy/toolbar/ToolbarItem.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
+import {EmptyWidget} from './EmptyWidget.ts';
 import type {View} from './View.ts';
+
+const UIStrings = {
+  viewNotLoaded: 'Could not load {PH1}',
+  filesMissing: 'Some of its files could not be read.',
+  tryAgain: 'Try again',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/ViewMaterializer', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const materializedWidgets = new WeakMap<View, Widget>();
 
@@ -21,15 +32,26 @@ export function createToolbar(toolbarItems: readonly ToolbarItem[]): Toolbar | n
   return toolbar;
 }
 
-/** Loads the view once, its toolbar beside it. What failed is tried again the next time. */
+/**
+ * Loads the view once, its toolbar beside it. If that fails, the container says so and offers another try, as does the
+ * next call.
+ */
 export class ViewMaterializer {
   readonly #view: View;
   readonly #placeToolbar: (toolbar: Toolbar) => void;
   readonly #placeWidget: (widget: Widget) => void;
+  readonly #container: Widget;
   #promise: Promise<void> | null = null;
+  #failure: Widget | null = null;
 
-  constructor(view: View, placeToolbar: (toolbar: Toolbar) => void, placeWidget: (widget: Widget) => void) {
+  constructor(
+    view: View,
+    container: Widget,
+    placeToolbar: (toolbar: Toolbar) => void,
+    placeWidget: (widget: Widget) => void,
+  ) {
     this.#view = view;
+    this.#container = container;
     this.#placeToolbar = placeToolbar;
     this.#placeWidget = placeWidget;
   }
@@ -39,11 +61,36 @@ export class ViewMaterializer {
   }
 
   materialize(): Promise<void> {
-    this.#promise ??= this.#load().catch(error => {
-      this.#promise = null;
-      throw error;
-    });
+    this.#promise ??= this.#load().then(
+      () => this.hideFailure(),
+      error => {
+        this.#promise = null;
+        this.#showFailure();
+        throw error;
+      },
+    );
     return this.#promise;
+  }
+
+  #showFailure(): void {
+    if (this.#failure) {
+      return;
+    }
+    const failure = new EmptyWidget(
+      i18nString(UIStrings.viewNotLoaded, {PH1: this.#view.title()}),
+      i18nString(UIStrings.filesMissing),
+    );
+    const tryAgain = () => void this.materialize().catch(error => reportFailedView(this.#view, error));
+    const button = createTextButton(i18nString(UIStrings.tryAgain), tryAgain, {jslogContext: 'try-again'});
+    failure.contentElement.append(button);
+    failure.setDefaultFocusedElement(button);
+    failure.show(this.#container.element);
+    this.#failure = failure;
+  }
+
+  hideFailure(): void {
+    this.#failure?.detach();
+    this.#failure = null;
   }
 
   async #load(): Promise<void> {
