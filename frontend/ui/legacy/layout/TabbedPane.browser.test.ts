@@ -267,6 +267,22 @@ it('shows its placeholder while there is no tab', async () => {
   await expect.poll(() => deepActiveElement(document)).toBe(button);
 });
 
+it.each([
+  ['whose successor has nothing to focus', () => pane.focus()],
+  ['that is in the background', () => tab('b').focus()],
+])('keeps the focus when a tab is closed %s', async (_case, focus) => {
+  for (const id of 'abc') {
+    pane.appendTab(id, id, new VBox(), undefined, false, true);
+  }
+  pane.show(root.element);
+  await pane.waitForTabElementUpdate();
+  pane.selectTab('c');
+  focus();
+  pane.closeTab('b', true);
+  pane.closeTab('c', true);
+  await expect.poll(() => deepActiveElement(document)).toBe(tab('a'));
+});
+
 it('shrinks tabs, or stacks them, when told so', async () => {
   pane.setShrinkableTabs(true);
   addTabs('abcd');

@@ -372,8 +372,23 @@ export class TabbedPane extends eventMixin<TabbedPaneEvents, typeof VBox>(VBox) 
     this.updateTabElements();
     if (hadSelection && !this.#currentTab && this.#tabsHistory.length) {
       this.selectTab(this.#tabsHistory[0].id, false, hadFocus);
-    } else if (hadFocus && !this.#tabs.length) {
-      void this.waitForTabElementUpdate().then(() => this.focus());
+    }
+    if (hadFocus || userGesture) {
+      void this.#takeLostFocus();
+    }
+  }
+
+  /** The closed tab had the focus, and its successor has nothing to focus or is not loaded yet. */
+  async #takeLostFocus(): Promise<void> {
+    await this.waitForTabElementUpdate();
+    const {activeElement, body} = this.element.ownerDocument;
+    if (!this.isShowing() || (activeElement && activeElement !== body)) {
+      return;
+    }
+    if (this.#currentTab) {
+      this.focusSelectedTabHeader();
+    } else {
+      this.focus();
     }
   }
 

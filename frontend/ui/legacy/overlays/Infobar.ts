@@ -1,5 +1,6 @@
 import type {Setting} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import type {Variant} from '#ui/components/buttons/Button.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {RorEzuvuCloseButton} from '#ui/legacy/controls/RorEzuvuCloseButton.ts';
@@ -26,6 +27,9 @@ const ICONS: Readonly<Record<InfobarType, string>> = {
   error: 'cross-circle',
 };
 
+/** By these the user moves the focus. They come before it has moved. */
+const INPUT_EVENTS = ['mousedown', 'keydown'] as const;
+
 export interface InfobarAction {
   text: string;
   delegate?: () => void;
@@ -45,6 +49,8 @@ export class Infobar {
   #closeCallback: (() => void) | null = null;
   #parentView?: Widget;
   #detailsRows?: HTMLElement;
+  /** The element outside the bar that had the focus last. */
+  #focusedBefore: HTMLElement | null = null;
   readonly #sizeObserver = new ResizeObserver(() => this.#parentView?.doResize());
 
   constructor(
@@ -108,6 +114,9 @@ export class Infobar {
       this.#contentElement.tabIndex = 0;
     }
     ARIAUtils.setLabel(this.#contentElement, text);
+    for (const type of INPUT_EVENTS) {
+      this.element.ownerDocument.addEventListener(type, this.#rememberFocus, true);
+    }
     this.#contentElement.addEventListener('keydown', event => {
       if (event.key === 'Escape') {
         this.dispose();
@@ -127,11 +136,32 @@ export class Infobar {
     return disableSetting?.get() ? null : new Infobar(type, text, actions, disableSetting, jslogContext);
   }
 
+  readonly #rememberFocus = (): void => {
+    if (!this.element.matches(':focus-within')) {
+      this.#focusedBefore = deepActiveElement(this.element.ownerDocument) as HTMLElement | null;
+    }
+  };
+
   dispose(): void {
     this.#sizeObserver.disconnect();
+    for (const type of INPUT_EVENTS) {
+      this.element.ownerDocument.removeEventListener(type, this.#rememberFocus, true);
+    }
+    const hadFocus = this.element.matches(':focus-within');
     this.element.remove();
+    if (hadFocus) {
+      this.#returnFocus();
+    }
     this.#parentView?.doResize();
     this.#closeCallback?.();
+  }
+
+  #returnFocus(): void {
+    this.#focusedBefore?.focus();
+    const {activeElement, body} = this.element.ownerDocument;
+    if (!activeElement || activeElement === body) {
+      this.#parentView?.focus();
+    }
   }
 
   setText(text: string): void {

@@ -175,6 +175,20 @@ describe('InspectorView', () => {
     document.body.removeEventListener('drawerchange', onChange);
   });
 
+  it('gives the focus back when a drawer that a tool has opened, or an info bar, is closed', async () => {
+    await view.showPanel('console');
+    const before = deepActiveElement(document);
+    await ViewManager.instance().showView('changes');
+    expect(view.drawerTabbedPane.hasFocus()).toBe(true);
+    view.closeDrawer();
+    expect(deepActiveElement(document)).toBe(before);
+
+    view.displaySelectOverrideFolderInfobar(() => {});
+    await userEvent.click(page.getByRole('button', {name: 'Close', exact: true}));
+    expect(page.getByText('Select a folder').elements()).toEqual([]);
+    expect(deepActiveElement(document)).toBe(before);
+  });
+
   it('has the drawer dragged by its tab strip, down to the strip alone', async () => {
     view.showDrawer({focus: false, hasTargetDrawer: false});
     const header = view.drawerTabbedPane.headerElement();
@@ -238,7 +252,7 @@ describe('InspectorView', () => {
     };
     expect([press('2'), press('9'), press('3', {shiftKey: true})]).toEqual([true, false, false]);
     await vi.waitFor(() => expect(view.tabbedPane.selectedTabId).toBe('console'));
-    new Dialog().show();
+    new Dialog('Test').show();
     expect(press('3')).toBe(true);
     Dialog.getInstance()!.hide();
     Settings.instance().moduleSetting('shortcut-panel-switch').set(false);

@@ -4,6 +4,7 @@ import {Events as HostEvents} from '#core/host/InspectorFrontendHostAPI.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {localeLanguagesMatch, RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
+import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {conditions, Runtime} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -25,7 +26,7 @@ import {Dialog} from '#ui/legacy/overlays/Dialog.ts';
 import {GlassPane} from '#ui/legacy/overlays/GlassPane.ts';
 import {Infobar, type InfobarAction} from '#ui/legacy/overlays/Infobar.ts';
 import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
-import {VBox, type Widget, WidgetFocusRestorer} from '#ui/legacy/widget/Widget.ts';
+import {VBox, type Widget} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import tabbedPaneStyles from './inspectorViewTabbedPane.css?inline';
 import type {TabbedLocation} from './TabbedLocation.ts';
@@ -72,7 +73,7 @@ export class InspectorView extends VBox implements ViewLocationResolver {
   #reloadRequiredInfobar?: Infobar;
   #selectOverrideFolderInfobar?: Infobar;
   #currentPanelLocked = false;
-  #focusRestorer: WidgetFocusRestorer | null = null;
+  #focusBeforeDrawer: HTMLElement | null = null;
   #ownerSplit: SplitWidget | null = null;
 
   private constructor() {
@@ -281,7 +282,10 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     }
     this.drawerTabbedPane.setAutoSelectFirstItemOnShow(!hasTargetDrawer);
     this.#drawerSplit.showBoth();
-    this.#focusRestorer = focus ? new WidgetFocusRestorer(this.drawerTabbedPane) : null;
+    this.#focusBeforeDrawer = deepActiveElement(this.element.ownerDocument) as HTMLElement | null;
+    if (focus) {
+      this.drawerTabbedPane.focus();
+    }
     this.#emitDrawerChangeEvent(true);
     ARIAUtils.alert(i18nString(UIStrings.drawerShown));
   }
@@ -300,11 +304,25 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     if (!this.drawerVisible()) {
       return;
     }
-    this.#focusRestorer?.restore();
-    this.#focusRestorer = null;
+    this.#focusMainPane();
     this.#drawerSplit.hideSidebar(true);
     this.#emitDrawerChangeEvent(false);
     ARIAUtils.alert(i18nString(UIStrings.drawerHidden));
+  }
+
+  /** Takes the focus out of the drawer, to where it was before if that is still there. */
+  #focusMainPane(): void {
+    const {tabbedPane} = this;
+    for (const focus of [
+      () => this.#focusBeforeDrawer?.focus(),
+      () => tabbedPane.focus(),
+      () => tabbedPane.focusSelectedTabHeader(),
+    ]) {
+      if (this.drawerTabbedPane.hasFocus()) {
+        focus();
+      }
+    }
+    this.#focusBeforeDrawer = null;
   }
 
   #emitDrawerChangeEvent(isDrawerOpen: boolean): void {
