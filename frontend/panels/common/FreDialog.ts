@@ -33,11 +33,8 @@ export class FreDialog {
     ariaLabel,
     learnMoreButtonTitle,
   }: FreDialogOptions): Promise<boolean> {
-    const dialog = new Dialog();
+    const dialog = new Dialog(ariaLabel ?? header.text);
     dialog.setSizeBehavior('MeasureContent');
-    if (ariaLabel) {
-      dialog.setAriaLabel(ariaLabel);
-    }
     const answer = Promise.withResolvers<boolean>();
     const content = createShadowRootWithCoreStyles(dialog.contentElement, {cssFile: styles}).createChild(
       'div',

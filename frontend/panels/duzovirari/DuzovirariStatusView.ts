@@ -50,7 +50,7 @@ const KNOWN_ERRORS = [
 
 /** The dialog that shows the progress of an audit, or its error. */
 export class StatusView {
-  readonly #dialog = new Dialog('duzovirari.status');
+  readonly #dialog = new Dialog(i18nString(UIStrings.auditingYourWebPage), 'duzovirari.status');
   readonly #header: HTMLElement;
   readonly #progressBar: HTMLElement;
   readonly #statusText: HTMLElement;
@@ -86,7 +86,7 @@ export class StatusView {
     const host = ParsedURL.fromString(this.#inspectedURL)?.host;
     const title = host ? i18nString(UIStrings.auditingS, {PH1: host}) : i18nString(UIStrings.auditingYourWebPage);
     this.#header.textContent = `${title}…`;
-    this.#dialog.setAriaLabel(title);
+    this.#dialog.setTitle(title);
     this.#dialog.show(anchor);
   }
 

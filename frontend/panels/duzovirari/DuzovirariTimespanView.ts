@@ -26,7 +26,7 @@ export class TimespanView extends Dialog {
   readonly #endButton: Button;
 
   constructor(owner: TimespanOwner) {
-    super('duzovirari.timespan');
+    super(i18nString(UIStrings.timespanStarting), 'duzovirari.timespan');
     const view = prepareAuditDialog(this);
     this.#header = view.createChild('h2', 'header');
     this.#callToAction = view.createChild('p', 'call-to-action');
@@ -45,8 +45,13 @@ export class TimespanView extends Dialog {
     this.#reset();
   }
 
+  #setHeader(text: string): void {
+    this.#header.textContent = text;
+    this.setTitle(text);
+  }
+
   #reset(): void {
-    this.#header.textContent = i18nString(UIStrings.timespanStarting);
+    this.#setHeader(i18nString(UIStrings.timespanStarting));
     this.#callToAction.textContent = '';
     this.#endButton.disabled = true;
   }
@@ -58,7 +63,7 @@ export class TimespanView extends Dialog {
 
   /** The span has begun. */
   ready(): void {
-    this.#header.textContent = i18nString(UIStrings.timespanStarted);
+    this.#setHeader(i18nString(UIStrings.timespanStarted));
     this.#callToAction.textContent = i18nString(UIStrings.interactWithPage);
     this.#endButton.disabled = false;
     this.#endButton.focus();

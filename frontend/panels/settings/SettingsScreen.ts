@@ -71,7 +71,7 @@ export class SettingsScreen extends VBox implements ViewLocationResolver {
       return screen;
     }
     screen.#reportTabOnReveal = true;
-    const dialog = new Dialog('settings');
+    const dialog = new Dialog(i18nString(UIStrings.settings), 'settings');
     dialog.contentElement.removeAttribute('aria-modal');
     dialog.contentElement.tabIndex = -1;
     dialog.addCloseButton();

@@ -241,7 +241,7 @@ export class NetworkLogViewColumns implements ColumnsOwner {
       (oldName, newName) => this.#choice.changeHeader(oldName, newName),
       name => this.#choice.removeHeader(name),
     );
-    const dialog = new Dialog('manage-custom-headers');
+    const dialog = new Dialog(NetworkManageCustomHeadersView.title(), 'manage-custom-headers');
     view.show(dialog.contentElement);
     dialog.setSizeBehavior('MeasureContent');
     dialog.show(this.#logView.element);

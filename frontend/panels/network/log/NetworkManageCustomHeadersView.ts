@@ -34,6 +34,10 @@ export class NetworkManageCustomHeadersView extends VBox implements ListWidgetDe
   readonly #list: ListWidget<Header>;
   #editor: Editor<Header> | null = null;
 
+  static title(): string {
+    return i18nString(UIStrings.manageHeaderColumns);
+  }
+
   constructor(
     headers: readonly HeaderConfig[],
     addHeaderColumn: (name: string) => boolean,
@@ -49,7 +53,7 @@ export class NetworkManageCustomHeadersView extends VBox implements ListWidgetDe
 
     this.contentElement.classList.add('custom-headers-wrapper');
     this.contentElement.tabIndex = 0;
-    this.contentElement.createChild('div', 'header').textContent = i18nString(UIStrings.manageHeaderColumns);
+    this.contentElement.createChild('div', 'header').textContent = NetworkManageCustomHeadersView.title();
     this.#list = new ListWidget(this);
     this.#list.registerRequiredCSS(styles);
     this.#list.element.classList.add('custom-headers-list');

@@ -36,7 +36,7 @@ export class AddDebugInfoURLDialog extends HBox {
     const button = createTextButton(i18nString(UIStrings.add), apply, {jslogContext: 'add', variant: 'primary'});
     this.contentElement.append(createLabel(label, '', input), input, button);
 
-    this.#dialog = new Dialog(jslogContext);
+    this.#dialog = new Dialog(label, jslogContext);
     this.#dialog.setSizeBehavior('MeasureContent');
     this.#dialog.setDefaultFocusedElement(input);
   }

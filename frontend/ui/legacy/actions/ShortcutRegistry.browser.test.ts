@@ -137,7 +137,7 @@ describe('a key press', () => {
   it('is swallowed while a dialog is open, except by a view listener', async () => {
     register('global', ['Ctrl+E']);
     const registry = createRegistry();
-    const dialog = new Dialog();
+    const dialog = new Dialog('Test');
     dialog.show();
     await userEvent.keyboard('{Control>}e{/Control}');
     expect(untouched).not.toContain('e');

@@ -181,7 +181,7 @@ it.each([
   ['Cancel', false, () => userEvent.keyboard('{Tab}{Enter}')],
   ['Escape', false, () => userEvent.keyboard('{Escape}')],
   ['a click outside', false, () => userEvent.click(document.body, {position: {x: 5, y: 5}})],
-  ['another dialog', false, async () => new Dialog().show()],
+  ['another dialog', false, async () => new Dialog('Test').show()],
 ])('a confirmation ends by %s with %s', async (_by, expected, act) => {
   const answer = ConfirmDialog.show('Really?', 'Delete');
   expect(Dialog.getInstance()?.contentElement.ariaLabel).toBe('Really?');

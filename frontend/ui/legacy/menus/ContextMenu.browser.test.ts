@@ -175,7 +175,7 @@ it('stays open on request and flips the check mark of what was chosen', async ()
 });
 
 it('takes Escape before the dialog from which it opened', async () => {
-  const dialog = new Dialog();
+  const dialog = new Dialog('Test');
   dialog.show();
   await open(menu => menu.defaultSection().appendItem('one', () => {}));
   await userEvent.keyboard('{Escape}');

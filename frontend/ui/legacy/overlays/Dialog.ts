@@ -33,7 +33,8 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
   #onEscape: ((event: KeyboardEvent) => void) | null = null;
   #document: Document | null = null;
 
-  constructor(jslogContext?: string) {
+  /** Screen readers announce the title. It is not shown. */
+  constructor(title: string, jslogContext?: string) {
     super();
     this.registerRequiredCSS(styles);
     this.contentElement.tabIndex = 0;
@@ -48,6 +49,7 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
       event.consume(true);
     });
     ARIAUtils.markAsModalDialog(this.contentElement);
+    this.setTitle(title);
   }
 
   static hasInstance(): boolean {
@@ -98,8 +100,8 @@ export class Dialog extends eventMixin<DialogEvents, typeof GlassPane>(GlassPane
     this.dispatchEventToListeners('hidden');
   }
 
-  setAriaLabel(label: string): void {
-    ARIAUtils.setLabel(this.contentElement, label);
+  setTitle(title: string): void {
+    ARIAUtils.setLabel(this.contentElement, title);
   }
 
   setCloseOnEscape(close: boolean): void {

@@ -98,7 +98,7 @@ it('a dialog keeps the tab key inside, and gives focus and tab stops back', asyn
 });
 
 it('a dialog whose callback takes Escape stays open', async () => {
-  const dialog = new Dialog();
+  const dialog = new Dialog('Test');
   dialog.setEscapeKeyCallback(event => event.consume(true));
   dialog.show();
   await userEvent.keyboard('{Escape}');
@@ -110,7 +110,7 @@ it('a dialog whose callback takes Escape stays open', async () => {
 });
 
 it('a press in a pane that was opened from a dialog leaves the dialog open', () => {
-  const dialog = new Dialog();
+  const dialog = new Dialog('Test');
   dialog.show();
   const menu = new GlassPane();
   menu.setPointerEventsBehavior('BlockedByGlassPane');
@@ -123,7 +123,7 @@ it('a press in a pane that was opened from a dialog leaves the dialog open', () 
 });
 
 it('only one dialog shows, and one that has hidden lets its listener open the next', () => {
-  const [first, second, third] = [new Dialog(), new Dialog(), new Dialog()];
+  const [first, second, third] = [new Dialog('Test'), new Dialog('Test'), new Dialog('Test')];
   const hidden = vi.fn();
   first.addEventListener('hidden', hidden);
   second.addEventListener('hidden', () => third.show());
@@ -145,7 +145,7 @@ it('speaks inside the dialog that is shown, in turns and within limits', () => {
   ARIAUtils.alert('Saved');
   expect([one.textContent, two.textContent]).toEqual(['', 'Saved']);
 
-  const dialog = new Dialog();
+  const dialog = new Dialog('Test');
   dialog.show();
   ARIAUtils.alert('x'.repeat(20000));
   const [region] = dialog.contentElement.querySelectorAll('[role="alert"]');

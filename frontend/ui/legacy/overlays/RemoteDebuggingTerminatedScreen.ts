@@ -67,7 +67,7 @@ export class RemoteDebuggingTerminatedScreen extends VBox {
   }
 
   static show(reason: string, details?: ConnectionLostDetails): void {
-    const dialog = new Dialog('remote-debnugging-terminated');
+    const dialog = new Dialog(i18nString(UIStrings.title), 'remote-debnugging-terminated');
     dialog.setSizeBehavior('MeasureContent');
     dialog.setDimmed(true);
     new RemoteDebuggingTerminatedScreen(reason, details, () => dialog.hide()).show(dialog.contentElement);

@@ -15,13 +15,15 @@ export class TargetCrashedScreen extends VBox {
   constructor(hideCallback: () => void) {
     super(true);
     this.registerRequiredCSS(styles);
-    this.contentElement.createChild('div', 'message').textContent = i18nString(
-      UIStrings.rorezuvuWasDisconnectedFromThe,
-    );
+    this.contentElement.createChild('div', 'message').textContent = TargetCrashedScreen.title();
     this.contentElement.createChild('div', 'message').textContent = i18nString(
       UIStrings.oncePageIsReloadedRorezuvuWill,
     );
     this.#hideCallback = hideCallback;
+  }
+
+  static title(): string {
+    return i18nString(UIStrings.rorezuvuWasDisconnectedFromThe);
   }
 
   override willHide(): void {

@@ -19,10 +19,9 @@ export async function ask<Answer>(
   {header, message, jslogContext, buttons, dismissed}: Question<Answer>,
   where?: Document | Element,
 ): Promise<Answer> {
-  const dialog = new Dialog(jslogContext);
+  const dialog = new Dialog(message, jslogContext);
   dialog.setSizeBehavior('MeasureContent');
   dialog.setDimmed(true);
-  dialog.setAriaLabel(message);
   const content = createShadowRootWithCoreStyles(dialog.contentElement, {cssFile: confirmDialogStyles}).createChild(
     'div',
     'widget',

@@ -105,7 +105,7 @@ export class FilmStripView extends eventMixin<EventTypes, typeof HBox>(HBox) {
 /** One screenshot at full size, with steps to its neighbours. */
 export class Dialog {
   readonly #strip: FilmStrip.Data;
-  readonly #dialog = new ModalDialog();
+  readonly #dialog = new ModalDialog(i18nString(UIStrings.screenshot));
   readonly #image: HTMLImageElement;
   readonly #timeLabel: HTMLElement;
   #index = 0;

@@ -139,9 +139,8 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
   }
 
   showAsDialog(title = i18nString(UIStrings.quickOpen)): void {
-    const dialog = new Dialog('quick-open');
+    const dialog = new Dialog(title, 'quick-open');
     this.#dialog = dialog;
-    dialog.setAriaLabel(title);
     dialog.setMaxContentSize(new Size(576, 320));
     dialog.setSizeBehavior('SetExactWidthMaxHeight');
     dialog.setContentPosition(null, 22);

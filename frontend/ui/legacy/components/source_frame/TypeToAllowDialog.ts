@@ -32,10 +32,9 @@ export class TypeToAllowDialog {
     inputPlaceholder,
     jslogContext,
   }: TypeToAllowDialogOptions): Promise<boolean> {
-    const dialog = new Dialog(jslogContext.dialog);
+    const dialog = new Dialog(header, jslogContext.dialog);
     dialog.setMaxContentSize(MAX_SIZE);
     dialog.setSizeBehavior('SetExactWidthMaxHeight');
-    dialog.setAriaLabel(header);
     const answer = Promise.withResolvers<boolean>();
     const content = createShadowRootWithCoreStyles(dialog.contentElement, {cssFile: styles}).createChild(
       'div',

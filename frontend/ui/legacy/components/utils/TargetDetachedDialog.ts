@@ -48,7 +48,7 @@ export class TargetDetachedDialog extends SDKModel implements InspectorDispatche
     if (TargetDetachedDialog.hideCrashedDialog || (parentTarget && parentTarget.type() !== Type.BROWSER)) {
       return;
     }
-    const dialog = new Dialog('target-crashed');
+    const dialog = new Dialog(TargetCrashedScreen.title(), 'target-crashed');
     dialog.setSizeBehavior('MeasureContent');
     dialog.addCloseButton();
     dialog.setDimmed(true);
