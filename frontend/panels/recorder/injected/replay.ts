@@ -121,6 +121,32 @@ const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password', 'numbe
 const takesTyping = (field: HTMLInputElement) =>
   typedFields.includes(field.type) && (field.getRootNode() as Document | ShadowRoot).activeElement === field;
 
+async function enter(element: Element, value: string, timeout: number): Promise<void> {
+  (element as HTMLElement).focus();
+  if (element instanceof HTMLSelectElement) {
+    const hasOption = () => [...element.options].some(option => option.value === value);
+    if (!(await until(timeout, hasOption))) {
+      throw new Error(`Could not find option "${value}"`);
+    }
+    setValue(element, value);
+    return;
+  }
+  if (element instanceof HTMLInputElement && !takesTyping(element)) {
+    setValue(element, value);
+    return;
+  }
+  if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
+    element.select();
+  } else {
+    getSelection()?.selectAllChildren(element);
+  }
+  // As if typed, so that the page hears of it in the usual way.
+  const typed = value ? document.execCommand('insertText', false, value) : document.execCommand('delete');
+  if (!typed && element instanceof HTMLInputElement && element.value !== value) {
+    setValue(element, value);
+  }
+}
+
 let guard: ClickGuard | undefined;
 
 const client = {
@@ -155,32 +181,18 @@ const client = {
 
   endGuard: (): string => guard?.end() ?? '',
 
-  isVeiled,
+  async isVeiled(field: Element): Promise<boolean> {
+    await waitForRest(field);
+    return isVeiled(field);
+  },
 
-  async fill(element: Element, value: string, timeout: number): Promise<void> {
-    (element as HTMLElement).focus();
-    if (element instanceof HTMLSelectElement) {
-      const hasOption = () => [...element.options].some(option => option.value === value);
-      if (!(await until(timeout, hasOption))) {
-        throw new Error(`Could not find option "${value}"`);
-      }
-      setValue(element, value);
-      return;
+  /** False if the page has removed the element before. */
+  async fill(element: Element, value: string, timeout: number): Promise<boolean> {
+    const isThere = element.isConnected;
+    if (isThere) {
+      await enter(element, value, timeout);
     }
-    if (element instanceof HTMLInputElement && !takesTyping(element)) {
-      setValue(element, value);
-      return;
-    }
-    if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
-      element.select();
-    } else {
-      getSelection()?.selectAllChildren(element);
-    }
-    // As if typed, so that the page hears of it in the usual way.
-    const typed = value ? document.execCommand('insertText', false, value) : document.execCommand('delete');
-    if (!typed && element instanceof HTMLInputElement && element.value !== value) {
-      setValue(element, value);
-    }
+    return isThere;
   },
 
   scroll(element: Element | null, x: number, y: number): void {

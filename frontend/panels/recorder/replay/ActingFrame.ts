@@ -143,8 +143,13 @@ export class ActingFrame {
     return Boolean((await this.#callOn(objectId, 'waitForElements', values, true)).value);
   }
 
-  async actOn(method: 'fill' | 'scroll', element: Handle | null, ...values: Array<string | number>): Promise<void> {
-    await this.#call(method, [element ?? {value: null}, ...values.map(value => ({value}))], true);
+  /** False if the page has removed the field before. */
+  async fill(field: Handle, value: string, timeout: number): Promise<boolean> {
+    return Boolean((await this.#call('fill', [field, {value}, {value: timeout}], true)).value);
+  }
+
+  async scroll(element: Handle | null, x: number, y: number): Promise<void> {
+    await this.#call('scroll', [element ?? {value: null}, {value: x}, {value: y}], true);
   }
 
   async isVeiled(field: Handle): Promise<boolean> {
@@ -193,8 +198,9 @@ export class ActingFrame {
   }
 
   /** Until `endGuard`, a click only reaches the element. */
-  async guardClick(element: Handle): Promise<void> {
+  async guardClick(element: Handle): Promise<boolean> {
     await this.#call('guardClick', [element], true);
+    return true;
   }
 
   /** Why the click has not reached the element; empty if it has. */

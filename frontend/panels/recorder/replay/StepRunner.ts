@@ -186,14 +186,13 @@ export class StepRunner {
           if (limit.remaining() > limit.milliseconds / 2 && (await frame.isVeiled(element))) {
             return null;
           }
-          await frame.actOn('fill', element, step.value, limit.remaining() - TIME_TO_ANSWER);
-          return true;
+          return (await frame.fill(element, step.value, limit.remaining() - TIME_TO_ANSWER)) || null;
         });
         return;
       case StepType.Scroll: {
         const {selectors, x = 0, y = 0} = step;
         const scroll = async (element: Handle | null) => {
-          await frame.actOn('scroll', element, x, y);
+          await frame.scroll(element, x, y);
           return true;
         };
         await (selectors
@@ -279,7 +278,10 @@ export class StepRunner {
     let hasReached = false;
     while (!hasReached) {
       const {point, element} = await this.#aimAt(step, 'enabled', frame, limit, offset);
-      await inTime(frame.guardClick(element));
+      // The page may just have replaced its document.
+      if (!(await inTime(frame.guardClick(element).catch(() => false)))) {
+        continue;
+      }
       await inTime(frame.page.input.click(point, mouseButtons[button], count, duration));
       // The click may have led to another page, where there is nothing left to ask.
       hasReached = !(await inTime(frame.endGuard().catch(() => '')));

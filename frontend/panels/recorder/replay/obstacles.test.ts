@@ -25,7 +25,7 @@ const site = {
       globalThis.done = [];
       function save() {
         done.push('save');
-        setTimeout(() => veil.hidden = false, 20);
+        setTimeout(() => veil.hidden = false);
         // What was entered meanwhile is lost.
         setTimeout(() => {
           veil.hidden = true;
