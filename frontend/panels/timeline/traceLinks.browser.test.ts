@@ -1,11 +1,13 @@
 import {afterEach, expect, test, vi} from 'vitest';
 import {experiments} from '#core/root/Runtime.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {navigationStart, PAGE_URL, pageStart, request} from '#testing/traces.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
+import {ImageReference} from './components/insights/cardParts.ts';
 import {NetworkRequestDetails} from './components/NetworkRequestDetails.ts';
 import {NodeLink} from './components/NodeLink.ts';
 import type {EventToRelatedInsightsMap} from './components/RelatedInsightChips.ts';
@@ -58,6 +60,24 @@ test('a card looks for its elements in the page only while that is the recorded 
   expect(await show('from a file')).toBe(0);
   registerFreshRecording(trace);
   expect(await show('recorded here')).toBe(1);
+});
+
+test('a picture is that of the live page, and a saved trace asks no site for one', async () => {
+  const {parsedTrace: trace} = await load();
+  const [recorded] = trace.NetworkRequests.byTime;
+  const request = {...recorded, args: {data: {...recorded.args.data, mimeType: 'image/png'}}};
+  const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
+  const populateImageSource = vi.fn(async (image: HTMLImageElement) => void (image.src = src));
+  vi.spyOn(ResourceTreeModel, 'resourceForURL').mockReturnValue({populateImageSource} as never);
+  const sources = async () => {
+    const reference = new ImageReference();
+    reference.data = {trace, request};
+    await new Promise(requestAnimationFrame);
+    return [...reference.shadowRoot!.querySelectorAll('img')].map(image => image.src);
+  };
+  expect(await sources()).toEqual([]);
+  registerFreshRecording(trace);
+  expect(await sources()).toEqual([src]);
 });
 
 test('a request is labelled with the party that the table beside it names', async () => {

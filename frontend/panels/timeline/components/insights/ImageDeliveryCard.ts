@@ -21,7 +21,7 @@ export class ImageDeliveryCard extends InsightCard<ModelOf<'ImageDelivery'>> {
       .map(({request}) => request)
       .sort((a, b) => b.args.data.decodedBodyLength - a.args.data.decodedBodyLength);
     const rows = limitedTableRows(requests, request => ({
-      values: [imageReference(request)],
+      values: [imageReference(this.data.parsedTrace, request)],
       overlays: outlines([request]),
     }));
     return this.table([i18nString(UIStrings.optimizeFile)], rows, i18nString(UIStrings.noOptimizableImages));

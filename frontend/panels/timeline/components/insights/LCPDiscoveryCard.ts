@@ -36,7 +36,7 @@ export class LCPDiscoveryCard extends InsightCard<ModelOf<'LCPDiscovery'>> {
   protected renderContent(): unknown {
     const {lcpEvent, lcpRequest, checklist} = this.model;
     return lcpRequest && checklist
-      ? [checklistSection(checklist), section(imageReference(lcpRequest))]
+      ? [checklistSection(checklist), section(imageReference(this.data.parsedTrace, lcpRequest))]
       : section(lcpEvent ? i18nString(UIStrings.noLcpResource) : i18nString(UIStrings.noLcp));
   }
 }

@@ -2,6 +2,8 @@ import * as i18n from '#core/i18n/i18n.ts';
 import '#ui/components/icon_button/Icon.ts';
 import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import {trimEndWithMaxLength} from '#core/platform/StringUtilities.ts';
+import {resourceForURL} from '#models/bindings/ResourceUtils.ts';
+import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import type {Script} from '#models/trace/handlers/ScriptsHandler.ts';
 import {traceWindowFromMicroSeconds} from '#models/trace/helpers/Timing.ts';
 import {sumOf} from '#models/trace/insights/Common.ts';
@@ -12,7 +14,8 @@ import {EventReferenceClick} from '#panels/timeline/components/EventRef.ts';
 import type {BreakdownSection, EntryOutline} from '#panels/timeline/overlays/OverlayRecords.ts';
 import {shortenUrl} from '#panels/timeline/utils/Helpers.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
-import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
+import {html, nothing, render, type TemplateResult, until} from '#ui/lit/lit.ts';
+import {recordingIsFresh} from '../../FreshRecording.ts';
 import type {TableRow} from './InsightTable.ts';
 import styles from './insightCard.css?inline';
 
@@ -104,20 +107,29 @@ export function scriptReference({request, url, inline, content, scriptId}: Scrip
   return request ? eventRef(request, {text}) : (shortNameOf(url) ?? text ?? `script id: ${scriptId}`);
 }
 
+/**
+ * The picture that the page got. For the trace of another page there is none: at its address there may be another
+ * picture by now, and asking for it would tell the site that somebody looks at the trace.
+ */
+async function thumbnailOf(trace: ParsedTrace, {args}: SyntheticNetworkRequest): Promise<unknown> {
+  const {url, mimeType} = args.data;
+  const resource = mimeType?.includes('image') && recordingIsFresh(trace) ? resourceForURL(url) : null;
+  const image = Object.assign(document.createElement('img'), {className: 'element-img', alt: ''});
+  image.addEventListener('error', () => image.classList.add('hidden'));
+  await resource?.populateImageSource(image);
+  return image.hasAttribute('src') ? image : nothing;
+}
+
 export class ImageReference extends HTMLElement {
   readonly #shadow = createShadowRootWithCoreStyles(this, {cssFile: styles});
 
-  set request(request: SyntheticNetworkRequest) {
-    const {url, mimeType, decodedBodyLength} = request.args.data;
-    // A trace may come from anyone: its addresses reach nothing but the web, and learn nothing about us.
-    const hasThumbnail = mimeType?.includes('image') && /^https?:\/\//i.test(url);
-    const hide = (event: Event) => (event.target as HTMLElement).classList.add('hidden');
+  set data({trace, request}: {trace: ParsedTrace; request: SyntheticNetworkRequest}) {
     render(
       html`<div class="image-ref">
-        ${hasThumbnail ? html`<img class="element-img" alt="" referrerpolicy="no-referrer" src=${url} @error=${hide}>` : nothing}
+        ${until(thumbnailOf(trace, request), nothing)}
         <span class="element-img-details">
           ${eventRef(request)}
-          <span class="element-img-details-size">${bytesToString(decodedBodyLength)}</span>
+          <span class="element-img-details-size">${bytesToString(request.args.data.decodedBodyLength)}</span>
         </span>
       </div>`,
       this.#shadow,
@@ -125,8 +137,8 @@ export class ImageReference extends HTMLElement {
   }
 }
 
-export function imageReference(request: SyntheticNetworkRequest): TemplateResult {
-  return html`<rorezuvu-performance-image-reference .request=${request}></rorezuvu-performance-image-reference>`;
+export function imageReference(trace: ParsedTrace, request: SyntheticNetworkRequest): TemplateResult {
+  return html`<rorezuvu-performance-image-reference .data=${{trace, request}}></rorezuvu-performance-image-reference>`;
 }
 
 export class ChecklistView extends HTMLElement {
