@@ -1,9 +1,10 @@
 import {once} from 'node:events';
 import {mkdirSync, mkdtempSync, rmSync, writeFileSync} from 'node:fs';
 import {get, type IncomingMessage} from 'node:http';
-import {connect, createServer} from 'node:net';
+import {connect, createServer, type Socket} from 'node:net';
 import {hostname, tmpdir} from 'node:os';
 import {join} from 'node:path';
+import {setTimeout as sleep} from 'node:timers/promises';
 import {describe, expect, onTestFinished, test, vi} from 'vitest';
 import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
@@ -711,6 +712,30 @@ describe('reporters', () => {
     expect(states.length).toBeLessThan(5);
   });
 
+  test('may say hello again now and then for ever', async () => {
+    vi.useFakeTimers({toFake: ['Date']});
+    onTestFinished(() => void vi.useRealTimers());
+    const app = await connectApp(await startServer());
+    for (let i = 0; i < 40; i++) {
+      vi.setSystemTime(Date.now() + 10_000);
+      app.hello();
+      await app.next(1);
+    }
+  });
+
+  test('with very long hellos keep out no others', async () => {
+    const server = await startServer();
+    const hoarders: Reporter[] = [];
+    for (let i = 0; i < 10; i++) {
+      hoarders.push(await connectApp(server, `${i}`, {icon: 'x'.repeat(52_000)}));
+    }
+    const [app] = [await connectApp(server), await connectApp(server, 'another', {icon: 'x'.repeat(10_000)})];
+    expect(await hoarders[0].closed).toEqual([1013, 'Too many apps']);
+    app.log('heard');
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(1));
+    expect(server.runtimes.size).toBe(11);
+  });
+
   test('that are gone are forgotten when there are very many, first those that have reported nothing', async () => {
     const server = await startServer();
     const crashed = await connectApp(server, 'crashed');
@@ -731,7 +756,8 @@ describe('reporters', () => {
       apps[i].hello({icon: 'x'.repeat(50_000)});
     }
     expect(await apps.at(-1)!.closed).toEqual([1013, 'Too many apps']);
-    expect(server.runtimes.has('crashed')).toBe(false);
+    // A hello that is refused anyway removes nobody.
+    expect(server.runtimes.has('crashed')).toBe(true);
     expect(server.runtimes.has('open 0')).toBe(true);
   });
 
@@ -743,9 +769,10 @@ describe('reporters', () => {
     const app = await new Reporter(server).open();
     app.hello();
     app.log('right behind');
+    app.log('x'.repeat(1 << 20));
     await app.next(1);
     app.log('later');
-    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(2));
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(3));
   });
 
   test('that fall silent are cut off', async () => {
@@ -756,6 +783,20 @@ describe('reporters', () => {
     onTestFinished(() => clearInterval(heartbeat));
     expect(await silent.closed).toEqual([1006, '']);
     await vi.waitFor(() => expect(server.getState().runtimes.map(({connected}) => connected)).toEqual([false, true]));
+  });
+
+  test('stay connected while a long message arrives over a slow network', async () => {
+    const server = await startServer({heartbeatTimeoutMs: 300, heartbeatSweepMs: 20});
+    const app = await connectApp(server);
+    // The beginning of a frame for a text of 126 or more bytes, with a mask of zeros.
+    const message = `{"type":"console.entry","payload":{"level":"log","arguments":["${'x'.repeat(60)}"]}}`.padEnd(150);
+    const connection = (app.socket as unknown as {_socket: Socket})._socket;
+    connection.write(Buffer.from([0x81, 0x80 | 126, 0, message.length, 0, 0, 0, 0]));
+    for (let i = 0; i < message.length; i += 10) {
+      connection.write(message.slice(i, i + 10));
+      await sleep(50);
+    }
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(1));
   });
 });
 

@@ -1,3 +1,4 @@
+import type {Socket} from 'node:net';
 import type {WebSocket} from 'ws';
 import {parseMessage} from './BodyStore.ts';
 import {evaluateCompatibility} from './compatibility.ts';
@@ -12,8 +13,9 @@ import {type Fields, fieldsOf, isFields, isNestedDeeper, textOf} from './values.
 /** Peers that have not paired may only send short messages: parsing one can take fifty times its size in memory. */
 export const limitsBeforeHello: MessageLimits = {maxPayload: 64 << 10, maxFragments: 256, maxBufferedChunks: 256};
 const MAX_HELLO_DEPTH = 32;
-/** An app says hello again when its own data has changed, which it rarely does. */
+/** An app says hello again when its own data has changed: never so often in a minute. */
 const MAX_HELLOS = 20;
+const HELLOS_COUNTED_MS = 60_000;
 
 const REFUSALS = {
   wrong: [1008, 'Invalid pairing token'],
@@ -32,18 +34,35 @@ export class ReporterConnection {
   readonly #pairedLimits: MessageLimits;
   readonly #helloTimer: NodeJS.Timeout;
   #hellos = 0;
+  #countingHellosSince = 0;
   #bytesBeforeHello = 0;
   /** Messages behind a hello whose token has yet to be checked. */
   #held?: Received[];
 
-  /** `address` is where wrong tokens are counted, `pairedLimits` apply after an accepted hello. */
-  constructor(server: RorEzuvuServer, socket: WebSocket, address: string, pairedLimits: MessageLimits) {
+  /**
+   * `connection` is the TCP connection below the WebSocket, `address` is where wrong tokens are counted, and
+   * `pairedLimits` apply after an accepted hello.
+   */
+  constructor(
+    server: RorEzuvuServer,
+    socket: WebSocket,
+    connection: Socket,
+    address: string,
+    pairedLimits: MessageLimits,
+  ) {
     this.#server = server;
     this.socket = socket;
     this.#address = address;
     this.#pairedLimits = pairedLimits;
     this.#helloTimer = setTimeout(() => socket.close(1008, 'No hello'), server.helloTimeoutMs).unref();
     socket.on('message', (data, isBinary) => this.#receive(data as Buffer, isBinary));
+    // A long message may take minutes on a slow network, and the app's heartbeats wait behind it.
+    connection.on('data', () => {
+      const {record} = this;
+      if (record) {
+        record.runtime.lastSeenAt = Date.now();
+      }
+    });
   }
 
   /** The record of the app, even if another connection has replaced this one there. */
@@ -97,7 +116,6 @@ export class ReporterConnection {
   }
 
   #report({runtime, requestIds, events: buffer}: RuntimeRecord, message: Fields, data: Buffer, body?: Buffer): void {
-    runtime.lastSeenAt = Date.now();
     const {type} = message;
     if (type === 'runtime.heartbeat' || typeof type !== 'string') {
       return;
@@ -139,7 +157,7 @@ export class ReporterConnection {
       socket.close(1008, 'Invalid runtime metadata');
       return;
     }
-    if (++this.#hellos > MAX_HELLOS) {
+    if (this.#isFlood()) {
       socket.close(1008, 'Too many hellos');
       return;
     }
@@ -149,6 +167,7 @@ export class ReporterConnection {
     this.#server.tokens.check(token, this.#address, verdict => {
       this.#held = undefined;
       if (verdict !== 'right') {
+        setMessageLimits(socket, limitsBeforeHello);
         const [code, reason] = REFUSALS[verdict];
         socket.close(code, reason);
       } else if (socket.readyState === socket.OPEN) {
@@ -160,8 +179,19 @@ export class ReporterConnection {
       }
     });
     if (this.#held) {
-      socket.pause(); // The token is checked later.
+      // The token is checked later. Only what has already arrived is still read, such as the head of a long message.
+      socket.pause();
+      setMessageLimits(socket, this.#pairedLimits);
     }
+  }
+
+  #isFlood(): boolean {
+    const now = Date.now();
+    if (now - this.#countingHellosSince > HELLOS_COUNTED_MS) {
+      this.#countingHellosSince = now;
+      this.#hellos = 0;
+    }
+    return ++this.#hellos > MAX_HELLOS;
   }
 
   #welcome(runtimeId: string, hello: Fields, size: number): void {

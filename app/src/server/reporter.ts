@@ -1,4 +1,5 @@
 import {timingSafeEqual} from 'node:crypto';
+import type {Socket} from 'node:net';
 import type {WebSocket} from 'ws';
 import {checkMessageLimits, type MessageLimits} from './messageLimits.ts';
 import {ReporterConnection} from './ReporterConnection.ts';
@@ -17,9 +18,9 @@ export class ReporterEndpoint {
     this.#pairedLimits = pairedLimits;
   }
 
-  /** `address` is where the peer's wrong tokens are counted. */
-  handleReporter(socket: WebSocket, address: string): void {
-    const connection = new ReporterConnection(this.#server, socket, address, this.#pairedLimits);
+  /** `tcp` is the connection below the WebSocket, `address` is where the peer's wrong tokens are counted. */
+  handleReporter(socket: WebSocket, tcp: Socket, address: string): void {
+    const connection = new ReporterConnection(this.#server, socket, tcp, address, this.#pairedLimits);
     this.#connections.add(connection);
     socket.on('close', () => {
       this.#connections.delete(connection);

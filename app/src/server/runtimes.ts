@@ -37,21 +37,35 @@ export interface RuntimeRecord {
 const MAX_HELLO_BYTES = 1 << 19;
 
 /**
- * Forgets disconnected apps if the state would become too large with another hello of this size: the oldest ones first,
- * and those that have reported something last. Returns whether that was enough.
+ * Removes other apps if the state would become too large with another hello of this size: first disconnected ones that
+ * have reported nothing, then the other disconnected ones, the oldest first. At last connected ones with longer hellos
+ * give way, so that a few very long hellos keep nobody out. Returns false, and removes none, if that isn't enough.
  */
 export function makeRoom(runtimes: Map<string, RuntimeRecord>, runtimeId: string, size: number): boolean {
   const others = [...runtimes.values()].filter(({runtime}) => runtime.runtimeId !== runtimeId);
-  let total = others.reduce((sum, other) => sum + other.size, size);
-  if (total > MAX_HELLO_BYTES) {
-    const disconnected = others.filter(({runtime}) => !runtime.connected);
-    disconnected.sort((a, b) => Number(b.events.isEmpty) - Number(a.events.isEmpty));
-    while (total > MAX_HELLO_BYTES && disconnected.length > 0) {
-      const {runtime, events, size: freed} = disconnected.shift()!;
-      events.clear();
-      runtimes.delete(runtime.runtimeId);
-      total -= freed;
+  let excess = others.reduce((sum, other) => sum + other.size, size) - MAX_HELLO_BYTES;
+  if (excess <= 0) {
+    return true;
+  }
+  const [connected, gone] = [true, false].map(wanted => others.filter(({runtime}) => runtime.connected === wanted));
+  gone.sort((a, b) => Number(b.events.isEmpty) - Number(a.events.isEmpty));
+  const longer = connected.filter(other => other.size > size).sort((a, b) => b.size - a.size);
+  const removed: RuntimeRecord[] = [];
+  for (const other of [...gone, ...longer]) {
+    if (excess > 0) {
+      removed.push(other);
+      excess -= other.size;
     }
   }
-  return total <= MAX_HELLO_BYTES;
+  if (excess > 0) {
+    return false;
+  }
+  for (const {runtime, socket, events} of removed) {
+    events.clear();
+    runtimes.delete(runtime.runtimeId);
+    if (runtime.connected) {
+      socket.close(1013, 'Too many apps');
+    }
+  }
+  return true;
 }
