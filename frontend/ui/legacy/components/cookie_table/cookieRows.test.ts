@@ -8,6 +8,8 @@ describe('the row of a cookie', () => {
     ['request', {}, 'N/A', 'N/A'],
     ['response', {}, '', 'Session'],
     ['response', {'max-age': '90.7', expires: 1e12}, '', '1.5\u00a0min'],
+    ['response', {'max-age': '0'}, '', '0\u00a0ms'],
+    ['response', {expires: 'Thu, 01 Jan 1970 00:00:00 GMT'}, '', '1970-01-01T00:00:00.000Z'],
     ['response', {expires: 1.7e12}, '', '2023-11-14T22:13:20.000Z'],
     ['response', {expires: 'Tue, 14 Nov 2023 22:13:20 GMT'}, '', '2023-11-14T22:13:20.000Z'],
     ['response', {expires: 9e15}, '', `after ${maxDate}`],

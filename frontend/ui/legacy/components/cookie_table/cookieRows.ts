@@ -72,12 +72,13 @@ export function rowOfCookie(cookie: Cookie): CookieRow {
 }
 
 function expiryOf(cookie: Cookie, isRequestCookie: boolean): Pick<CookieRow, 'expires' | 'expiresTooltip'> {
-  const maxAge = Math.trunc(Number(cookie.maxAge()));
-  if (maxAge) {
+  // Servers delete cookies with an age of 0 or a date in 1970. Only a cookie without either lasts for the session.
+  const maxAge = Math.trunc(Number(cookie.maxAge() || Number.NaN));
+  if (!Number.isNaN(maxAge)) {
     return {expires: secondsToString(maxAge)};
   }
-  const stored = cookie.expires() ?? 0;
-  // Headers contain a date as text, the protocol sends milliseconds.
+  const stored = cookie.expires() ?? Number.NaN;
+  // Headers contain a date as text. The protocol sends milliseconds, which are negative for session cookies.
   const expires = typeof stored === 'number' ? stored : Date.parse(stored);
   if (expires > MAX_DATE) {
     const date = new Date(MAX_DATE).toISOString();
@@ -86,7 +87,7 @@ function expiryOf(cookie: Cookie, isRequestCookie: boolean): Pick<CookieRow, 'ex
       expiresTooltip: i18nString(UIStrings.timeAfterTooltip, {seconds: stored, date}),
     };
   }
-  if (expires > 0) {
+  if (expires >= 0 || (typeof stored === 'string' && expires < 0)) {
     return {expires: new Date(expires).toISOString()};
   }
   return {expires: i18nString(isRequestCookie && !(expires < 0) ? UIStrings.na : UIStrings.session)};
