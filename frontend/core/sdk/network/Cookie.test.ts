@@ -11,7 +11,7 @@ import {createSettings} from '#testing/settings.ts';
 import {createTarget} from '#testing/targets.ts';
 import {Cookie} from './Cookie.ts';
 import {CookieModel} from './CookieModel.ts';
-import {CookieParser} from './CookieParser.ts';
+import {CookieParser, parseCookieHeader} from './CookieParser.ts';
 import {
   cookieBlockedReasonToAttribute,
   cookieExemptionReasonToUiString,
@@ -181,4 +181,14 @@ test('a refused cookie is not saved; clearing deletes what matches an origin', a
   await model.clear(undefined, 'https://a.example');
   expect(peer.sent('Network.deleteCookies')).toEqual([{name: 'n', domain: 'a.example', path: '/'}]);
   expect(await model.getCookiesForDomain('https://b.example')).toEqual([]);
+});
+
+test('a Cookie header may contain a cookie without a name', () => {
+  const cookies = parseCookieHeader('a=1; word; b=x=y; =z');
+  expect(cookies.map(cookie => [cookie.name(), cookie.value()])).toEqual([
+    ['a', '1'],
+    ['', 'word'],
+    ['b', 'x=y'],
+    ['', 'z'],
+  ]);
 });

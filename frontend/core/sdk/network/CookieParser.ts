@@ -111,8 +111,9 @@ export class CookieParser {
 export function parseCookieHeader(header = ''): Cookie[] {
   const pairs = header.split(';').map(pair => pair.trim());
   return pairs.filter(Boolean).map(pair => {
-    const [name = '', ...value] = pair.split('=');
-    const cookie = new Cookie(name, value.join('='), Type.REQUEST);
+    // Browsers send a cookie without a name as its mere value.
+    const equals = pair.indexOf('=');
+    const cookie = new Cookie(pair.slice(0, Math.max(0, equals)), pair.slice(equals + 1), Type.REQUEST);
     cookie.setSize(pair.length);
     return cookie;
   });

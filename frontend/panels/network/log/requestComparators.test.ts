@@ -51,6 +51,13 @@ test('a property sorts by its value, equal ones as they were made', () => {
   expect(sorted(Comparators.RequestPropertyComparator('statusCode'), ...nodes.reverse())).toBe('3 0 2 1');
 });
 
+test('what has not started yet comes behind everything that has', () => {
+  const nodes = ['late', 'socket', 'early'].map(name => createNode(name));
+  nodes[0].requestOrFirstKnownChildRequest()!.setIssueTime(9, 9);
+  nodes[2].requestOrFirstKnownChildRequest()!.setIssueTime(3, 3);
+  expect(sorted(Comparators.RequestPropertyComparator('startTime'), ...nodes)).toBe('early late socket');
+});
+
 test('cached responses come before smaller ones', () => {
   const sizes = {cached: 5000, small: 10, smaller: 10, large: 900};
   const nodes = Object.entries(sizes).map(([name, size]) => {

@@ -77,7 +77,11 @@ export type SortableProperty =
   | 'latency';
 
 export const RequestPropertyComparator = (property: SortableProperty): RowComparator =>
-  compareByKeys(request => request[property], compareValues);
+  compareByKeys(request => {
+    const value = request[property];
+    // A WebSocket is reported shortly before it starts, and its row should not move then.
+    return property === 'startTime' && value === -1 ? Infinity : value;
+  }, compareValues);
 
 export const RequestURLComparator = compareByKeys(request => request.url(), compareValues);
 export const RemoteAddressComparator = compareByKeys(request => request.remoteAddress(), compareValues);
