@@ -94,6 +94,31 @@ test('an entry for whose new name there is no room stays under the old one', asy
   await inPage('[localStorage.length, localStorage.big.length]').toEqual([1, 2_700_000]);
 });
 
+test('neither a new name nor a new entry or cookie replaces another one', async () => {
+  const {site, page, select, row, edit, sees, inPage} = await openApplicationPanel(
+    workbench,
+    'fillSmallStores(); document.cookie = "other=1"',
+  );
+  const creation = (column: string) => page.locator(`.creation-node .${column}-column`);
+  await select('Local storage', site.origin);
+  await edit(row('empty').locator('.key-column'), 'cart');
+  await sees('there already is an entry “cart”');
+  await page.keyboard.press('Escape');
+  await row('empty').waitFor();
+  await edit(creation('key'), 'empty', 'Tab');
+  await page.keyboard.insertText('new');
+  await page.keyboard.press('Enter');
+  await sees('there already is an entry “empty”');
+  await inPage('({...localStorage})').toEqual({cart: '{"items":3}', empty: ''});
+
+  await page.keyboard.press('Escape');
+  await select('Cookies', site.origin);
+  await edit(row('other').locator('.name-column'), 'user');
+  await sees('there already is a cookie “user”');
+  await page.keyboard.press('Escape');
+  await inPage('document.cookie.split("; ").sort()').toEqual(['other=1', 'user=ann%20lee']);
+});
+
 test('thousands of entries are filtered without asking the page, and follow it all the same', async () => {
   const {site, page, select, row} = await openApplicationPanel(workbench);
   await site.evaluate('for (let i = 0; i < 5000; i++) localStorage["product " + i] = "box " + i % 7');

@@ -177,9 +177,12 @@ test('a refused cookie is not saved; clearing deletes what matches an origin', a
   await model.deleteCookie(blocked);
   // The browser may store another cookie with its name.
   expect(peer.sent('Network.deleteCookies')).toEqual([]);
-  model.addBlockedCookie(Cookie.fromProtocolCookie(protocolCookie({domain: 'other.example'})), null);
+  const other = Cookie.fromProtocolCookie(protocolCookie({domain: 'other.example'}));
+  model.addBlockedCookie(other, null);
+  await model.deleteCookie(Cookie.fromProtocolCookie(protocolCookie({name: 'old'})));
+  expect(await model.getCookiesForDomain('https://b.example')).toEqual([other]);
   await model.clear(undefined, 'https://a.example');
-  expect(peer.sent('Network.deleteCookies')).toEqual([{name: 'n', domain: 'a.example', path: '/'}]);
+  expect(peer.sent('Network.deleteCookies').slice(1)).toEqual([{name: 'n', domain: 'a.example', path: '/'}]);
   expect(await model.getCookiesForDomain('https://b.example')).toEqual([]);
 });
 

@@ -121,8 +121,9 @@ export class CookieModel extends SDKModel<EventTypes> {
   async deleteCookies(cookies: readonly Cookie[]): Promise<void> {
     const agent = this.target().networkAgent();
     // A blocked cookie is only forgotten, because the browser may store an older one with the same key.
-    const stored = cookies.filter(cookie => this.#blockedCookies.get(cookie.key()) !== cookie);
-    this.#forgetBlockedCookies();
+    const blocked = new Set(cookies.filter(cookie => this.#blockedCookies.get(cookie.key()) === cookie));
+    const stored = cookies.filter(cookie => !blocked.has(cookie));
+    this.#forgetBlockedCookies(cookie => blocked.has(cookie));
     await Promise.all(
       stored.map(cookie =>
         agent.invoke_deleteCookies({
@@ -147,16 +148,16 @@ export class CookieModel extends SDKModel<EventTypes> {
     const cookies = origin ? (this.#cookies.get(origin) ?? []) : [...this.#cookies.values()].flat();
     const all = [...cookies, ...this.#blockedCookies.values()];
     await this.deleteCookies(securityOrigin ? all.filter(cookie => cookie.matchesSecurityOrigin(securityOrigin)) : all);
+    this.#forgetBlockedCookies(() => true);
   }
 
   #isObserved(): boolean {
     return Boolean(this.listeners?.size);
   }
 
-  /** Except those that the document of `loaderId` has brought. */
-  #forgetBlockedCookies(loaderId?: string): void {
+  #forgetBlockedCookies(isForgotten: (cookie: Cookie) => boolean): void {
     for (const [key, cookie] of this.#blockedCookies) {
-      if (loaderId === undefined || this.#loaderIds.get(cookie) !== loaderId) {
+      if (isForgotten(cookie)) {
         this.#blockedCookies.delete(key);
         this.#cookieToBlockedReasons.delete(cookie);
       }
@@ -164,7 +165,7 @@ export class CookieModel extends SDKModel<EventTypes> {
   }
 
   #onPrimaryPageChanged({data: {frame}}: EventTargetEvent<{frame: ResourceTreeFrame}>): void {
-    this.#forgetBlockedCookies(frame.loaderId);
+    this.#forgetBlockedCookies(cookie => this.#loaderIds.get(cookie) !== frame.loaderId);
     this.#refresh().catch(error => console.error(error));
   }
 

@@ -15,6 +15,7 @@ const UIStrings = {
   character: 'The name or the value contains a character that is not allowed, or a blank at its start or end.',
   invalid: 'The cookie is not valid.',
   notStored: 'The cookie was not stored.',
+  taken: 'Nothing was changed, because there already is a cookie “{PH1}” with this domain and path.',
   sameCookie: 'The cookie “{PH1}” stays as it is, because the new text means the same to the browser.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/application/cookies/storeCookie', UIStrings);
@@ -24,8 +25,8 @@ const MAX_SIZE = 4096;
 
 /**
  * Stores a cookie in place of another one, if given. Changing the name, domain, path or partition makes a new cookie;
- * the old one is deleted once the new one is known to be stored. Returns whether the browser took the cookie. If not, the
- * Console says why.
+ * the old one is deleted once the new one is known to be stored. No third cookie is replaced, since its value would be
+ * lost. Returns whether the browser took the cookie. If not, the Console says why.
  */
 export async function storeCookie(model: CookieModel, cookie: Cookie, oldCookie: Cookie | null): Promise<boolean> {
   const expires = cookie.expiresDate(new Date());
@@ -33,7 +34,13 @@ export async function storeCookie(model: CookieModel, cookie: Cookie, oldCookie:
     Console.instance().error(i18nString(UIStrings.expired));
     return false;
   }
-  const keysBefore = (await model.getAllCookies())?.map(each => each.key());
+  const cookiesBefore = await model.getAllCookies();
+  const replaced = cookiesBefore?.find(each => placeOf(each) === placeOf(cookie));
+  if (replaced && replaced.key() !== oldCookie?.key()) {
+    Console.instance().error(i18nString(UIStrings.taken, {PH1: cookie.name()}));
+    return false;
+  }
+  const keysBefore = cookiesBefore?.map(each => each.key());
   if (!(await model.saveCookie(cookie))) {
     return succeeded(i18nString(reasonOfRefusal(cookie)));
   }
@@ -54,6 +61,18 @@ export async function storeCookie(model: CookieModel, cookie: Cookie, oldCookie:
     }
   }
   return true;
+}
+
+/** Equal for two cookies of which the browser stores only one, also if the user has typed a text in another way. */
+function placeOf(cookie: Cookie): string {
+  const site = cookie.topLevelSite().toLowerCase().replace(/\/$/, '');
+  return JSON.stringify([
+    cookie.name(),
+    cookie.domain()?.toLowerCase(),
+    cookie.path(),
+    site,
+    cookie.hasCrossSiteAncestor(),
+  ]);
 }
 
 /** The browser only says that it refuses. */

@@ -1,3 +1,4 @@
+import {Console} from '#core/common/events/Console.ts';
 import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
@@ -19,6 +20,7 @@ const UIStrings = {
   numberOfEntries: 'Number of entries shown in table: {PH1}',
   noValueSelected: 'No value selected',
   selectAValueToPreview: 'Select a value to preview',
+  keyIsTaken: 'Nothing was changed, because there already is an entry “{PH1}”.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/application/storage/KeyValueStorageItemsView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -207,7 +209,7 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
   async #create({key = '', value = ''}: Partial<StorageItem>): Promise<void> {
     // The empty row also reports an edit when it is left without input.
     if (key || value) {
-      await this.#finishEdit(this.isEditAllowed('key', key) && this.setItem(key, value));
+      await this.#finishEdit(this.isEditAllowed('key', key) && this.#isFree(key) && this.setItem(key, value));
       this.#select(this.#selectedKey ?? key);
     }
   }
@@ -220,15 +222,27 @@ export abstract class KeyValueStorageItemsView extends StorageItemsView {
     } else if (columnId === 'value') {
       await this.#finishEdit(this.setItem(item.key, text));
     } else if (text !== item.key) {
+      if (!this.#isFree(text)) {
+        await this.#finishEdit(false);
+        return;
+      }
       // The row takes the new key at once, since the editing may go on in its value.
       const oldKey = item.key;
-      const items = [...this.#items.values()].filter(({key}) => key !== text);
       item.key = text;
-      this.#items = new Map(items.map(item => [item.key, item]));
+      this.#items = new Map([...this.#items.values()].map(item => [item.key, item]));
       this.#selectedKey = text;
       this.#itemsChanged();
       await this.#finishEdit(this.renameItem(oldKey, text, item.value));
     }
+  }
+
+  /** A new or renamed entry never replaces another one, whose value would be lost. */
+  #isFree(key: string): boolean {
+    const isTaken = this.#items.has(key);
+    if (isTaken) {
+      Console.instance().error(i18nString(UIStrings.keyIsTaken, {PH1: key}));
+    }
+    return !isTaken;
   }
 
   async #finishEdit(isDone: Promise<boolean> | false): Promise<void> {
