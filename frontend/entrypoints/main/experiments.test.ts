@@ -14,5 +14,9 @@ test("the page's address turns experiments on; one that doesn't exist is passed 
     true,
   ]);
   expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('no-such-thing'));
+  const all = experiments.allConfigurableExperiments();
+  expect([all.filter(({docLink}) => docLink).length, all.filter(({feedbackLink}) => feedbackLink).length]).toEqual([
+    7, 3,
+  ]);
   expect(experiments.allConfigurableExperiments().at(-1)?.title).toBe('[React Native] Enable performance frames track');
 });

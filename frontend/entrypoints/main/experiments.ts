@@ -1,3 +1,4 @@
+import {documentationAddress, websiteAddress} from '#core/common/resources/website.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {Instance as RNExperiments} from '#core/rn_experiments/RNExperimentsImpl.ts';
@@ -48,6 +49,22 @@ const UNSTABLE: ReadonlySet<string> = new Set([
   'use-source-map-scopes',
 ]);
 
+const DOCUMENTED: ReadonlySet<string> = new Set([
+  'protocol-monitor',
+  'apca',
+  'full-accessibility-tree',
+  'font-editor',
+  'contrast-issues',
+  'authored-deployed-grouping',
+  'network-panel-filter-bar-redesign',
+]);
+
+const FEEDBACK_WANTED: ReadonlySet<string> = new Set([
+  'full-accessibility-tree',
+  'authored-deployed-grouping',
+  'network-panel-filter-bar-redesign',
+]);
+
 const ENABLED_BY_DEFAULT = [
   'network-panel-filter-bar-redesign',
   'timeline-alternative-navigation',
@@ -61,7 +78,13 @@ const LIVE_HEAP_PROFILE_SCENARIO = 'live-line-level-heap-profile.js';
 /** Fills the registry and decides which experiments are on. To be called once, before anything asks for one. */
 export function registerExperiments(): void {
   for (const [name, title] of Object.entries(UIStrings)) {
-    experiments.register(name, i18n.getLazilyComputedLocalizedString(str_, title), UNSTABLE.has(name));
+    experiments.register(
+      name,
+      i18n.getLazilyComputedLocalizedString(str_, title),
+      UNSTABLE.has(name),
+      DOCUMENTED.has(name) ? documentationAddress(`experiments/${name}`) : '',
+      FEEDBACK_WANTED.has(name) ? websiteAddress(`/feedback/${name}`) : '',
+    );
   }
   RNExperiments.copyInto(experiments, '[React Native] ');
   experiments.enableExperimentsByDefault(ENABLED_BY_DEFAULT);
