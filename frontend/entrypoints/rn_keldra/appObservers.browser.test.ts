@@ -7,6 +7,7 @@ import {ReactNativeApplicationModel} from '#core/sdk/runtime/ReactNativeApplicat
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {NVRAWelcome} from '#panels/rn_welcome/NVRAWelcome.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
@@ -92,11 +93,16 @@ test('an app whose network cannot be inspected has no Network panel, unless the 
 });
 
 test('a profiling build keeps only what needs no debugger', async () => {
+  const welcome = new NVRAWelcome();
   InspectorView.instance().showDrawer({focus: false, hasTargetDrawer: false});
   announce({unstable_isProfilingBuild: true});
   await vi.waitFor(() => expect(tabs()).toEqual(['timeline']));
   await vi.waitFor(() => expect(InspectorView.instance().drawerTabbedPane.tabIds()).toEqual([]));
   expect(InspectorView.instance().drawerVisible()).toBe(false);
+  welcome.markAsRoot();
+  welcome.show(document.body);
+  expect(InspectorView.instance().drawerVisible()).toBe(false);
+  welcome.detach();
 });
 
 test('frame recording that becomes available asks for a reload, once', () => {

@@ -25,13 +25,19 @@ const UPDATE = '更新凭证';
 
 let welcomeInstance: NVRAWelcome | undefined;
 
+/** An app tells it some time after it has connected. */
+function isProfilingBuild(): boolean {
+  return TargetManager.instance()
+    .models(ReactNativeApplicationModel)
+    .some(model => model.metadataCached?.unstable_isProfilingBuild);
+}
+
 /** The first tab: shows how to connect an app, and which apps are connected. */
 export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApplicationModel> {
   /** Null while loading. */
   #state: PairingState | null = null;
   #lastRequest = 0;
   #lastAnswered = 0;
-  #isProfilingBuild = false;
   #removeStateListener?: () => void;
   /** Text in the token field that was not submitted yet. */
   #typedToken: string | null = null;
@@ -63,7 +69,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     this.#removeStateListener?.();
     // The pushed state has neither the token nor the QR code, so it is only the signal to read both again.
     this.#removeStateListener = followState(() => void this.#load());
-    if (!this.#isProfilingBuild && ViewManager.instance().hasViewsForLocation('drawer-view')) {
+    if (!isProfilingBuild() && ViewManager.instance().hasViewsForLocation('drawer-view')) {
       InspectorView.instance().showDrawer({focus: true, hasTargetDrawer: false});
     }
   }
@@ -76,7 +82,6 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
 
   modelAdded(model: ReactNativeApplicationModel): void {
     model.ensureEnabled();
-    this.#isProfilingBuild = Boolean(model.metadataCached?.unstable_isProfilingBuild);
   }
 
   modelRemoved(): void {}
