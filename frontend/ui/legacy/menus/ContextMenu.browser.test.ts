@@ -77,6 +77,15 @@ it('shows its sections in one order with separators between those that hold some
   expect(menu.getItems().map(({id, checked}) => [id, checked])).toContainEqual([3, false]);
 });
 
+it('marks preview features', async () => {
+  await open(menu => {
+    menu.defaultSection().appendItem('old', () => {});
+    menu.defaultSection().appendItem('new', () => {}, {isPreviewFeature: true});
+  });
+  const hasMark = (name: string) => itemNamed(name).querySelector('[title="Preview feature"]') !== null;
+  expect([hasMark('old'), hasMark('new')]).toEqual([false, true]);
+});
+
 describe('by keyboard', () => {
   const chosen = vi.fn();
   const fill = (menu: ContextMenu): void => {

@@ -11,6 +11,7 @@ import styles from './softContextMenu.css?inline';
 const UIStrings = {
   checked: 'checked',
   unchecked: 'unchecked',
+  previewFeature: 'Preview feature',
   /** Label, shortcut and state of a menu item, as a screen reader says them. */
   sSS: '{PH1}, {PH2}, {PH3}',
   /** Label and shortcut, or label and state. */
@@ -196,7 +197,7 @@ export class SoftContextMenu {
       details.customElement = item.element;
       return;
     }
-    element.append(item.label ?? '');
+    appendLabel(element, item);
     if (item.element) {
       element.append(item.element);
     }
@@ -221,7 +222,8 @@ export class SoftContextMenu {
       checkmark.classList.add('soft-context-menu-item-checkmark');
       element.append(checkmark);
     }
-    element.append(item.label ?? '', Icon.create('keyboard-arrow-right', 'soft-context-menu-item-submenu-arrow'));
+    appendLabel(element, item);
+    element.append(Icon.create('keyboard-arrow-right', 'soft-context-menu-item-submenu-arrow'));
     if (item.jslogContext) {
       element.setAttribute('jslog', `${VisualLogging.item(item.jslogContext)}`);
     }
@@ -404,6 +406,15 @@ export class SoftContextMenu {
       }
     });
     this.#containerObserver.observe(container);
+  }
+}
+
+function appendLabel(element: HTMLElement, {label = '', isExperimentalFeature}: MenuItemDescriptor): void {
+  element.append(label);
+  if (isExperimentalFeature) {
+    const icon = Icon.create('experiment', 'preview-icon');
+    icon.title = i18nString(UIStrings.previewFeature);
+    element.append(icon);
   }
 }
 
