@@ -377,6 +377,18 @@ describe('a search', () => {
     expect(shown.view.element.shadowRoot!.querySelector('.highlighted-search-result')).toBeNull();
   });
 
+  it('begins with the third typed character, or with Enter', async () => {
+    const shown = await showConsole();
+    shown.log('one cart');
+    await settled(shown, 1);
+    shown.view.searchableView().showSearchField();
+    await userEvent.keyboard('ca');
+    await new Promise(resolve => setTimeout(resolve, 300));
+    expect(current(shown)).toEqual([]);
+    await userEvent.keyboard('{Enter}');
+    await expect.poll(() => current(shown)).toEqual(['one cart']);
+  });
+
   it('is overtaken by the next one, and leaves no highlights behind in a long list', async () => {
     const shown = await showConsole();
     for (let index = 0; index < 10_000; index++) {

@@ -125,7 +125,6 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     );
     this.#searchableView = new SearchableView(this.search, null);
     this.#searchableView.setPlaceholder(i18nString(UIStrings.findStringInLogs));
-    this.#searchableView.setMinimalSearchQuerySize(0);
     this.#searchableView.show(this.contentElement);
 
     this.#toolbar = new ConsoleToolbar(
