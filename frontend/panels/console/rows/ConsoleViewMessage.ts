@@ -219,13 +219,13 @@ export class ConsoleViewMessage {
       if (this.message.isErrorOrWarning()) {
         element.role = 'log';
       }
-      ARIAUtils.setLabel(element, this.text);
     }
     this.updateMessageIcon();
     if (this.shouldRenderAsWarning()) {
       element.classList.add('console-warning-level');
     }
     this.consoleRowWrapper.append(this.contentElement());
+    this.#labelRow();
     if (isExplanationOffered() && this.shouldShowInsights()) {
       userMetrics.actionTaken(Action.InsightConsoleMessageShown);
       this.consoleRowWrapper.append(
@@ -281,7 +281,7 @@ export class ConsoleViewMessage {
     if (!stackTrace || !hasStackTraceToggle(this.message)) {
       return message;
     }
-    this.#stackTraceToggle = new StackTraceToggle(message, stackTrace, this.context);
+    this.#stackTraceToggle = new StackTraceToggle(message, stackTrace, this.context, () => this.#labelRow());
     if (this.message.type === 'trace' && moduleSetting('console-trace-expand').get()) {
       this.#stackTraceToggle.expand(true);
     }
@@ -632,6 +632,14 @@ export class ConsoleViewMessage {
       },
       {once: true},
     );
+  }
+
+  /** Read when the row gets the focus. */
+  #labelRow(): void {
+    if (this.#element && this.message.level) {
+      const stackTrace = this.#stackTraceToggle;
+      ARIAUtils.setLabel(this.#element, stackTrace ? `${this.text} ${stackTrace.stateText}` : this.text);
+    }
   }
 
   // ---- Keyboard

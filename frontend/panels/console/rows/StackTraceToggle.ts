@@ -9,6 +9,7 @@ import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {RowContext} from './RowContext.ts';
 
 const UIStrings = {
+  stackTrace: 'Stack trace',
   stackMessageExpanded: 'Stack table expanded',
   stackMessageCollapsed: 'Stack table collapsed',
 } as const;
@@ -26,18 +27,29 @@ export class StackTraceToggle {
   readonly #wrapper: HTMLElement;
   readonly #clickableElement: HTMLElement;
   readonly #stackTraceElement: HTMLElement;
+  readonly #onStateChange: () => void;
   #expanded = false;
   #expandedTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(message: HTMLElement, stackTrace: Protocol.Runtime.StackTrace, row: RowContext) {
+  constructor(
+    message: HTMLElement,
+    stackTrace: Protocol.Runtime.StackTrace,
+    row: RowContext,
+    onStateChange: () => void,
+  ) {
     this.#message = message;
+    this.#onStateChange = onStateChange;
     this.element.className = 'console-message-stack-trace-toggle';
     this.#wrapper = this.element.createChild('div', 'console-message-stack-trace-wrapper');
+    ARIAUtils.markAsGroup(this.#wrapper);
 
     this.#clickableElement = this.#wrapper.createChild('div');
     this.#clickableElement.tabIndex = -1;
     this.#clickableElement.setAttribute('jslog', `${VisualLogging.expand('stack-trace').track({click: true})}`);
     this.#clickableElement.append(this.#icon, message);
+    // Not the line itself: a button would hide the links in it from screen readers.
+    ARIAUtils.markAsButton(this.#icon);
+    ARIAUtils.setLabel(this.#icon, i18nString(UIStrings.stackTrace));
     this.#clickableElement.addEventListener('click', event => this.#onClick(event));
 
     this.#stackTraceElement = this.#wrapper.createChild('div', 'hidden-stack-trace');
@@ -50,12 +62,17 @@ export class StackTraceToggle {
       row.parts.addLink(link);
     }
     this.#stackTraceElement.append(element);
-    ARIAUtils.setExpanded(this.#clickableElement, false);
-    this.#describe(i18nString(UIStrings.stackMessageCollapsed));
+    ARIAUtils.setExpanded(this.#icon, false);
+    this.#describe();
   }
 
   get expanded(): boolean {
     return this.#expanded;
+  }
+
+  /** As a screen reader says it. */
+  get stateText(): string {
+    return i18nString(this.#expanded ? UIStrings.stackMessageExpanded : UIStrings.stackMessageCollapsed);
   }
 
   expand(expand: boolean): void {
@@ -66,14 +83,14 @@ export class StackTraceToggle {
     this.#expanded = expand;
     this.#icon.name = expand ? 'triangle-down' : 'triangle-right';
     this.#stackTraceElement.classList.toggle('hidden-stack-trace', !expand);
-    const state = i18nString(expand ? UIStrings.stackMessageExpanded : UIStrings.stackMessageCollapsed);
-    this.#describe(state);
-    ARIAUtils.alert(state);
-    ARIAUtils.setExpanded(this.#clickableElement, expand);
+    this.#describe();
+    this.#onStateChange();
+    ARIAUtils.alert(this.stateText);
+    ARIAUtils.setExpanded(this.#icon, expand);
   }
 
-  #describe(state: string): void {
-    ARIAUtils.setLabel(this.#wrapper, `${this.#message.textContent} ${state}`);
+  #describe(): void {
+    ARIAUtils.setLabel(this.#wrapper, `${this.#message.textContent} ${this.stateText}`);
   }
 
   #onClick(event: Event): void {

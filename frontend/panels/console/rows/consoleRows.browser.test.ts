@@ -334,10 +334,13 @@ describe('a stack', () => {
     document.getSelection()!.selectAllChildren(find(row, '.console-message-text')!);
     clickableLineOf(row).click();
     expect(isTraceShown(row)).toBe(false);
+    const button = find(row, '[role="button"][aria-label="Stack trace"]')!;
+    expect([button.ariaExpanded, row.element().ariaLabel]).toEqual(['false', 'some text Stack table collapsed']);
     document.getSelection()!.removeAllRanges();
     clickableLineOf(row).click();
     expect(isTraceShown(row)).toBe(true);
     expect(find(row, '.console-message-stack-trace-wrapper')!.ariaLabel).toMatch(/some text Stack table expanded$/);
+    expect([button.ariaExpanded, row.element().ariaLabel]).toEqual(['true', 'some text Stack table expanded']);
   });
 
   it('is there for errors, and open at once where the app asked for it', () => {

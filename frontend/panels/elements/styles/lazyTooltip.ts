@@ -15,7 +15,6 @@ export function attachLazyTooltip(
 ): void {
   const {id, jslogContext, useHotkey = false} = options;
   let tooltip: Tooltip | undefined;
-  anchor.setAttribute('aria-details', id);
 
   const prepare = async (event?: Event): Promise<void> => {
     if (tooltip?.open) {
@@ -25,12 +24,15 @@ export function attachLazyTooltip(
     if (!content || !anchor.isConnected) {
       tooltip?.remove();
       tooltip = undefined;
+      anchor.removeAttribute('aria-details');
       return;
     }
     if (tooltip) {
       tooltip.replaceChildren(content);
       return;
     }
+    // Not earlier: screen readers would look for an element that doesn't exist.
+    anchor.setAttribute('aria-details', id);
     const created = (tooltip = new Tooltip({id, anchor, jslogContext, variant: 'rich'}));
     created.useHotkey = useHotkey;
     created.append(content);

@@ -13,6 +13,7 @@ import styles from './paneList.css?inline';
 import {RowListDelegate} from './RowListDelegate.ts';
 
 const UIStrings = {
+  threads: 'Threads',
   paused: 'paused',
 } as const;
 const str_ = i18n.registerUIStrings('panels/sources/debugger/panes/ThreadsSidebarPane', UIStrings);
@@ -28,6 +29,7 @@ export class ThreadsSidebarPane extends VBox implements SDKModelObserver<Debugge
     super(true);
     this.registerRequiredCSS(styles);
     this.contentElement.setAttribute('jslog', `${VisualLogging.section('sources.threads')}`);
+    ARIAUtils.setLabel(this.#list.element, i18nString(UIStrings.threads));
     this.contentElement.append(this.#list.element);
 
     const targets = TargetManager.instance();

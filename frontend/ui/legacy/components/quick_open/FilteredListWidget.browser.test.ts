@@ -16,9 +16,9 @@ class Words extends Provider {
   override itemCount = () => this.#words.length;
   override itemKeyAt = (index: number) => this.#words[index];
   override itemScoreAt = (index: number) => -this.#words[index].length;
-  override renderItem(index: number, _query: string, title: Element): void {
+  override renderItem = (index: number, _query: string, title: Element): void => {
     title.textContent = this.#words[index];
-  }
+  };
   override selectItem(index: number): void {
     this.chosen.push(this.#words[index]);
   }
@@ -58,6 +58,19 @@ test('typing filters and ranks, arrows wrap around, Enter chooses and closes', a
   await expect.poll(() => texts('.filtered-list-widget-title')).toEqual(['cones', 'console']);
   await userEvent.keyboard('{ArrowUp}{Enter}');
   expect([provider.chosen, Dialog.hasInstance()]).toEqual([['console'], false]);
+});
+
+test('a screen reader hears the parts of a row apart', async () => {
+  const provider = new Words(['Show Memory']);
+  const {renderItem} = provider;
+  provider.renderItem = (index, query, title) => {
+    renderItem(index, query, title);
+    title.parentElement!.parentElement!.createChild('span', 'tag').textContent = 'Panel';
+  };
+  const {widget} = show(provider);
+  await expect.poll(() => widget.contentElement.querySelector('.selected')?.ariaLabel).toBe('Show Memory, Panel');
+  await userEvent.keyboard('{ArrowDown}');
+  expect(Dialog.getInstance()!.contentElement.textContent).toContain('Show Memory, Panel, item 1 of 1');
 });
 
 test('Enter right after the last key chooses from the list for the whole text', async () => {

@@ -92,6 +92,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     this.#notFound = this.#listBox.createChild('div', 'not-found-text hidden');
 
     ARIAUtils.markAsListBox(list);
+    ARIAUtils.setLabel(list, i18nString(UIStrings.quickOpen));
     ARIAUtils.setControls(this.#prompt, list);
     ARIAUtils.setAutocomplete(this.#prompt, 'list');
     this.setDefaultFocusedElement(this.#prompt);
@@ -303,6 +304,10 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
       this.#provider.renderItem(item, this.#cleanQuery(), title, subtitle);
       wrapper.setAttribute('jslog', `${VisualLogging.item(this.#provider.jslogContextAt(item)).track({click: true})}`);
     }
+    // Without the separators, title and tag would be read as one word.
+    const parts = [...box.children, ...wrapper.children].filter(part => part !== box);
+    const texts = parts.map(({textContent}) => textContent.replace('\u200B', '').trim());
+    ARIAUtils.setLabel(wrapper, texts.filter(Boolean).join(', '));
     return wrapper;
   }
 
@@ -410,7 +415,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
 
   #announceSelection(): void {
     const index = this.#list.selectedIndex();
-    const text = this.#list.elementAtIndex(index).textContent ?? '';
+    const text = this.#list.elementAtIndex(index).ariaLabel ?? '';
     ARIAUtils.alert(i18nString(UIStrings.sItemSOfS, {PH1: text, PH2: index + 1, PH3: this.#items.length}));
   }
 
