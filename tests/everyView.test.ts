@@ -1,5 +1,6 @@
 import {existsSync, readFileSync} from 'node:fs';
 import {dirname, join} from 'node:path';
+import type Axe from 'axe-core';
 import {expect, test} from 'vitest';
 import type {MainImpl} from '#entrypoints/main/MainImpl.ts';
 import {PAGES} from '../scripts/entryPages.ts';
@@ -7,8 +8,9 @@ import {connectApp} from './peers.ts';
 import type {PageOptions} from './workbench.mjs';
 import {workbenchForTests} from './workbenchForTests.ts';
 
-/** The global of the page, for the functions that run there. */
+/** Globals of the page, for the functions that run there. */
 declare const Main: {Main: typeof MainImpl};
+declare const axe: typeof Axe;
 
 const workbench = await workbenchForTests();
 
@@ -75,6 +77,17 @@ function showsSomething(id: string): boolean {
   });
 }
 
+const ACCESSIBILITY_ENGINE = readFileSync('node_modules/axe-core/axe.min.js', 'utf8');
+const ACCESSIBILITY_RULES = `aria-command-name aria-dialog-name aria-input-field-name aria-meter-name
+  aria-progressbar-name aria-toggle-field-name aria-tooltip-name aria-treeitem-name aria-valid-attr-value button-name
+  color-contrast input-button-name label link-name select-name`.split(/\s+/);
+
+/** Runs in the page: dialogs and controls without a name, references to nothing and text that is hard to read. */
+async function findBarriers(rules: string[]): Promise<string[]> {
+  const {violations} = await axe.run(document, {runOnly: rules, resultTypes: ['violations']});
+  return violations.flatMap(({id, nodes}) => nodes.map(({html}) => `${id}: ${html}`));
+}
+
 test('every page is among the cases', () => {
   expect(new Set([...CASES.map(([page]) => page), ...WITHOUT_VIEWS])).toEqual(new Set(Object.keys(PAGES)));
 });
@@ -87,17 +100,19 @@ test.each<Case>([
   ['rorezuvu_app', 'a page', ' with the interface of the app page', {experiments: ['react-native-specific-ui']}],
   ['js_app', 'a Node process', ' with the interface of the app page', {experiments: ['react-native-specific-ui']}],
 ])(
-  '%s on %s%s shows each of its views, without an error',
+  '%s on %s%s shows each of its views, without an error, to everybody',
   async (name, target, _condition, options) => {
     const {page, problems, showView} = await workbench.open(name, await TARGETS[target](), options);
     const faults = problems.splice(0).map(problem => `at the start: ${problem}`);
     const ids = await page.evaluate(() => Main.Main.registriesForTest().viewIds);
     expect(ids).toContain('console');
+    await page.evaluate(ACCESSIBILITY_ENGINE);
     // The list of threads has a place only where there are several.
     for (const id of ids.filter(id => id !== 'sources.threads' || target === 'a page')) {
       await showView(id)
         .then(() => page.waitForFunction(showsSomething, id, {timeout: 15_000}))
         .catch(error => problems.push(error.name === 'TimeoutError' ? 'it stays empty' : error.message));
+      problems.push(...(await page.evaluate(findBarriers, ACCESSIBILITY_RULES)));
       faults.push(...problems.splice(0).map(problem => `${id}: ${problem}`));
     }
     expect(faults).toEqual([]);

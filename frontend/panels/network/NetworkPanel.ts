@@ -96,6 +96,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
     this.registerRequiredCSS(styles);
 
     const main = new VBox();
+    main.contentElement.classList.add('network-panel-main');
     const progressContainer = document.createElement('div');
     progressContainer.className = 'toolbar-progress';
     this.networkLogView = new NetworkLogView(this.#filterBar, progressContainer, this.#largeRowsSetting);

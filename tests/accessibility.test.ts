@@ -1,0 +1,62 @@
+import {readFileSync} from 'node:fs';
+import type {Locator, Page} from 'playwright';
+import {expect, test} from 'vitest';
+import {workbenchForTests} from './workbenchForTests.ts';
+
+const workbench = await workbenchForTests();
+
+/** Whether the user can scroll the whole element into the window. */
+async function canBeReached(element: Locator): Promise<boolean> {
+  await element.scrollIntoViewIfNeeded();
+  return element.evaluate(node => {
+    const {left, right, top, bottom} = node.getBoundingClientRect();
+    const hit = (node.getRootNode() as ShadowRoot).elementFromPoint((left + right) / 2, (top + bottom) / 2);
+    return left >= 0 && right <= innerWidth && top >= 0 && bottom <= innerHeight && node.contains(hit);
+  });
+}
+
+const open = async (width: number, height: number) => {
+  const site = await workbench.openSite('basic');
+  return {site, ...(await workbench.open('rorezuvu_app', site, {context: {viewport: {width, height}}}))};
+};
+
+test('a window at 300 % zoom has every filter and every request', async () => {
+  const {page, site, showView} = await open(427, 267);
+  await showView('network');
+  await site.evaluate("void fetch('stock.json')");
+  const filters = page.locator('.filter-bitset-filter span');
+  const names = await filters.allTextContents();
+  expect(names).toContain('Other');
+  for (let index = 0; index < names.length; ++index) {
+    expect(await canBeReached(filters.nth(index)), names[index]).toBe(true);
+  }
+  expect(await canBeReached(page.locator('.data-grid').getByText('stock.json').first())).toBe(true);
+});
+
+test('a window of 400 px cuts off neither the settings nor the hints of the empty editor', async () => {
+  const {page, showView} = await open(400, 600);
+  await showView('sources');
+  const hints = page.locator('.shortcut-line > *');
+  await expect.poll(() => hints.count()).toBeGreaterThan(2);
+  for (const hint of await hints.all()) {
+    expect(await canBeReached(hint), await hint.innerText()).toBe(true);
+  }
+  await showView('preferences');
+  expect(await canBeReached(page.getByText('Theme:'))).toBe(true);
+});
+
+const contrastFaults = (page: Page) =>
+  page.evaluate(
+    `axe.run(document, {runOnly: ['color-contrast']}).then(({violations}) =>
+      violations.flatMap(({nodes}) => nodes.map(({html}) => html)))`,
+  );
+
+test('the selected tab is readable under the pointer, and its line stands still for who wants no motion', async () => {
+  const site = await workbench.openSite('basic');
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'console', context: {reducedMotion: 'reduce'}});
+  await page.evaluate(readFileSync('node_modules/axe-core/axe.min.js', 'utf8'));
+  await page.locator('#tab-console').hover();
+  expect(await contrastFaults(page)).toEqual([]);
+  const slider = page.locator('.tabbed-pane-tab-slider').first();
+  expect(await slider.evaluate(element => getComputedStyle(element).transitionDuration)).toBe('0s');
+});
