@@ -57,7 +57,7 @@ export function insightAudits({trace}: Evidence): AuditResult[] {
       score: state === 'informative' ? null : Number(state === 'pass'),
       weight: 0,
       displayValue: saving && state !== 'pass' ? `−${millisToString(saving)}` : undefined,
-      findings: state === 'pass' ? [] : findingsOf(insight),
+      findings: state === 'pass' ? [] : [...(trace!.insightDetails[name] ?? []), ...findingsOf(insight)],
     };
   });
 }

@@ -11,6 +11,8 @@ import {SimulationError} from '#models/trace/simulation/SimulationError.ts';
 import type {SimulationSettings} from '#models/trace/simulation/Simulator.ts';
 import {type Event, NO_NAVIGATION} from '#models/trace/types/Events.ts';
 import type {Micro, Milli} from '#models/trace/types/Timing.ts';
+import type {Finding} from '#services/page_audits/AuditReport.ts';
+import {insightDetails} from './insightDetails.ts';
 
 /** Metrics and insights of a page load or timespan. A metric is missing if the trace has no data for it. */
 export interface TraceFacts {
@@ -20,6 +22,8 @@ export interface TraceFacts {
   interactionToNextPaint?: Milli;
   cumulativeLayoutShift?: number;
   insights: InsightSet['model'];
+  /** What some of the insights complain about, by their names. */
+  insightDetails: Partial<Record<string, Finding[]>>;
 }
 
 export interface TraceReading {
@@ -110,5 +114,6 @@ export async function readTrace(reading: TraceReading): Promise<TraceFacts | nul
     interactionToNextPaint: interactions.length ? microToMilli(Math.max(...interactions)) : undefined,
     cumulativeLayoutShift: hasContent ? Math.max(...judged.map(({id}) => getCLS(insights, id).value)) : undefined,
     insights: set.model,
+    insightDetails: insightDetails(set.model),
   };
 }
