@@ -3,10 +3,13 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {DedezuduzConnectionHelper} from '#services/dedezuduz/DedezuduzConnection.ts';
+import type {Session} from '#services/dedezuduz/Session.ts';
+import type {Site} from '#testing/real/siteServer.mjs';
 import {attach, openSite} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import type {AuditMode, AuditRun} from './AuditReport.ts';
 import {navigation, snapshot} from './auditPage.ts';
+import {endIfStuck} from './evidence/World.ts';
 
 vi.setConfig({testTimeout: 90_000});
 
@@ -16,7 +19,7 @@ beforeEach(() => {
   ChildTargetManager.install();
 });
 
-async function audit(mode: AuditMode, site: Record<string, string>): Promise<AuditRun> {
+async function audit(mode: AuditMode, site: Site, path = '/'): Promise<AuditRun> {
   const real = await openSite(site);
   const phone = {width: 412, height: 823, deviceScaleFactor: 2, mobile: true};
   await real.send('Emulation.setDeviceMetricsOverride', phone);
@@ -42,7 +45,7 @@ async function audit(mode: AuditMode, site: Record<string, string>): Promise<Aud
     } as const,
     onPhase: () => {},
   };
-  return mode === 'snapshot' ? await snapshot(page, options) : await navigation(page, `${real.origin}/`, options);
+  return mode === 'snapshot' ? await snapshot(page, options) : await navigation(page, `${real.origin}${path}`, options);
 }
 
 const accusationsOf = ({lhr}: AuditRun) =>
@@ -78,6 +81,7 @@ const ORDINARY = `<!doctype html>
 <nav><a aria-current="page">Start</a> <a href="/trips.html">All trips</a></nav>
 <form><label>Children <input name="children" type="number"></label></form>
 <svg width="120" height="20"><a href="/map.html"><text y="15">Map of trips</text></a></svg>
+<p id="lakes">More trips to lakes</p><a href="/lakes.html" aria-labelledby="lakes">More</a>
 <p>Have a look at <a href="#trips">this</a> or <a role="button" href="javascript:void 0" tabindex="0">call us</a>.</p>
 <div id="trips"></div>
 </main>
@@ -94,7 +98,11 @@ const ORDINARY = `<!doctype html>
     <img alt="Beach" width="200" height="100" srcset="\${picture(200, 100)} 1x, \${picture(400, 200)} 2x">
     <img alt="Forest" width="200" height="100" sizes="200px" srcset="\${picture(400, 200)} 400w">
     <img alt="Logo" width="100" height="40" src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 20 20'/>">
+    <img id="crest" alt="Crest" width="100" height="40">
     <img hidden src="\${picture(1, 1)}">\`;
+  // An address that doesn't tell the type.
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 20"></svg>';
+  crest.src = URL.createObjectURL(new Blob([drawing], {type: 'image/svg+xml'}));
 </script>
 </body>
 </html>`;
@@ -116,7 +124,68 @@ test('accessibility covers frames, those of other sites too', async () => {
   const failed = audits.filter(({score}) => score === 0);
   // A frame needs no title and no language of its own.
   expect(failed.map(({id}) => id)).toEqual(['color-contrast']);
+  expect(audits.find(({id}) => id === 'frame-tested')).toBeUndefined();
   expect(failed[0].findings.map(({node}) => node?.label)).toEqual(['Near', 'Far']);
+});
+
+test('names of form fields and images hide nothing from the audit', async () => {
+  const names = [
+    'parentNode',
+    'getAttributeNames',
+    'nodeName',
+    'classList',
+    'childNodes',
+    'getRootNode',
+    'textContent',
+  ];
+  const run = await audit('snapshot', {
+    'index.html': `<!doctype html><html lang="en"><meta name="description" content="Tea"><title>Shop</title>
+      <meta name="viewport" content="width=device-width"><main><h1>Shop</h1>
+      <img name="body" alt="Cup" src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>" width="9" height="9">
+      <form onsubmit="return false" aria-pressed="true">${names.map(name => `<input aria-label="${name}" name="${name}">`).join('')}
+      <p style="color: #ccc; background: #fff">Pale</p></form></main>`,
+  });
+  expect(run.lhr.warnings).toEqual([]);
+  const failed = run.lhr.categories.flatMap(({audits}) => audits.filter(({score}) => score === 0));
+  const found = failed.flatMap(({id, findings}) => findings.map(({node}) => `${id} ${node?.label} ${node?.path}`));
+  expect(found).toEqual([
+    'aria-allowed-attr Pale 1,HTML,1,BODY,0,MAIN,2,FORM',
+    'color-contrast Pale 1,HTML,1,BODY,0,MAIN,2,FORM,7,P',
+  ]);
+});
+
+const findingsOf = ({lhr}: AuditRun, wanted: string) =>
+  lhr.categories.flatMap(({audits}) => audits.filter(({id}) => id === wanted).flatMap(({findings}) => findings));
+
+test('tells why an insight accuses the page', async () => {
+  const run = await audit('navigation', 'slow', '/faulty');
+  const textsOf = (id: string) => findingsOf(run, id).map(({text}) => text);
+  expect(textsOf('document-latency-insight')).toEqual(['Had redirects', 'No compression applied', undefined]);
+  expect(textsOf('dom-size-insight')).toEqual(['Total elements', 'DOM depth', 'Most children']);
+  expect(findingsOf(run, 'forced-reflow-insight')[0]).toMatchObject({
+    text: 'measureList',
+    source: {url: expect.stringMatching(/\/shop$/)},
+  });
+});
+
+test('names issues as the Issues panel does, and failed requests by their address only', async () => {
+  const run = await audit('navigation', {
+    'index.html': '<!doctype html><title>Tea</title><label for="tea">Tea</label><input name="tea"><img src="gone.png">',
+  });
+  expect(findingsOf(run, 'inspector-issues')).toEqual([
+    {text: 'A label refers to the name of a field instead of its id'},
+  ]);
+  expect(findingsOf(run, 'errors-in-console')).toEqual([
+    {text: expect.stringContaining('404'), url: expect.stringMatching(/gone\.png$/)},
+  ]);
+});
+
+test('ends a script that blocks the page for ever', async () => {
+  const page = await openSite('basic');
+  const send = (method: string, parameters?: object) => page.send(method, parameters);
+  const work = page.evaluate('for (;;);');
+  await expect(endIfStuck({id: '', send, on: () => () => {}} as unknown as Session, work, 500)).rejects.toThrow();
+  expect(await page.evaluate('1 + 1')).toBe(2);
 });
 
 test('follows a page that moves on after it has loaded', async () => {

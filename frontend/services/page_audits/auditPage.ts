@@ -1,10 +1,11 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
+import {trimMiddle} from '#core/platform/StringUtilities.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {throttling} from '#models/trace/simulation/constants.ts';
 import type {Session} from '#services/dedezuduz/Session.ts';
 import type {AuditMode, AuditPhase, AuditRun} from './AuditReport.ts';
 import {judgeCategories, runsIn} from './categories.ts';
-import {callInPage, createWorld, evaluate, frameIdsOf} from './evidence/callInPage.ts';
 import {type AccessibilityRule, checkAccessibility, mergeFrames} from './evidence/checkAccessibility.ts';
 import {describeElement} from './evidence/describeElement.ts';
 import type {Evidence} from './evidence/Evidence.ts';
@@ -12,11 +13,14 @@ import {PageLog} from './evidence/PageLog.ts';
 import {readPage} from './evidence/readPage.ts';
 import {readText} from './evidence/readText.ts';
 import {TraceRecorder} from './evidence/TraceRecorder.ts';
+import {endIfStuck, evaluate, framesOf, vectorImagesOf, World} from './evidence/World.ts';
 
 const UIStrings = {
   pageStillBusy: 'The page was still loading or computing when the time was up, so that the results may be incomplete.',
   noCategoryInMode: 'None of the chosen categories can be judged in this mode.',
   nothingPainted: 'The page painted nothing, so that its loading could not be measured.',
+  /** @example {https://example.org/} url */
+  accessibilityUnknown: 'The accessibility of {url} could not be checked.',
 } as const;
 const str_ = i18n.registerUIStrings('services/page_audits/auditPage', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -26,6 +30,7 @@ const DEFAULT_MAX_WAIT = 45_000;
 /** How long a page has requested and computed nothing when it counts as loaded. */
 const QUIET_TIME = 1000;
 const RETRY_DELAY = 100;
+const MAX_URL_LENGTH = 100;
 
 /** Only caches. Logins, drafts and other data of the site stay. */
 const STORAGE_TYPES = 'file_systems,shader_cache,service_workers,cache_storage';
@@ -162,8 +167,8 @@ class Audit {
   /** Waits until the page is idle. False if the time was up before. */
   async #settle(deadline: number): Promise<boolean> {
     const rest = async () => {
-      const {contextId} = await createWorld(this.#session);
-      await callInPage(this.#session, contextId, waitForRest, QUIET_TIME);
+      const world = await World.open(this.#session);
+      await world.call(waitForRest, QUIET_TIME);
       return this.#log.quietTime() >= QUIET_TIME;
     };
     while (performance.now() < deadline) {
@@ -226,9 +231,15 @@ class Audit {
   async #gather(): Promise<Evidence> {
     const session = this.#session;
     const wants = (id: string) => this.#options.categoryIDs.includes(id) && runsIn(id, this.#mode);
-    const {frameId, contextId} = await createWorld(session);
-    const page = await callInPage(session, contextId, readPage, describeElement);
+    const world = await World.open(session);
+    const {frameId} = world;
+    const page = await endIfStuck(
+      session,
+      world.call(readPage, describeElement, JSON.stringify(await vectorImagesOf(session))),
+    );
     const {requests, errors, issues, documents} = this.#log;
+    const titlesOf = async (issue: Protocol.Audits.InspectorIssue) =>
+      (await import('./evidence/issueTitles.ts')).issueTitles(issue);
     return {
       mode: this.#mode,
       formFactor: this.#options.flags.formFactor,
@@ -236,7 +247,7 @@ class Audit {
       document: documents.get(frameId) ?? null,
       requests: [...requests.values()],
       errors,
-      issues,
+      issues: await Promise.all(issues.map(async issue => ({...issue, titles: await titlesOf(issue)}))),
       unloadListeners: Number(await evaluate(session, 'getEventListeners(window).unload?.length ?? 0')),
       robotsTxt:
         wants('seo') && /^https?:/.test(page.url)
@@ -250,21 +261,26 @@ class Audit {
   async #checkAccessibility(mainFrame: string): Promise<AccessibilityRule[]> {
     const {default: engine} = await import('axe-core/axe.min.js?raw');
     const isChinese = RorEzuvuLocale.instance().locale === 'zh';
-    const locale = isChinese ? (await import('axe-core/locales/zh_CN.json')).default : null;
-    const check = async (session: Session, frameId: string) => {
-      const {contextId} = await createWorld(session, frameId);
-      await evaluate(session, `${engine}; 0`, contextId);
-      const parameters = [describeElement, 'axe', JSON.stringify(locale), frameId === mainFrame];
-      return await callInPage(session, contextId, checkAccessibility, ...parameters);
+    const locale = isChinese ? (await import('./evidence/accessibilityTexts.ts')).chinese : null;
+    const results: AccessibilityRule[][] = [];
+    const check = async (session: Session, {id, url}: Protocol.Page.Frame) => {
+      try {
+        const world = await World.open(session, id);
+        await world.run(`${engine}; 0`);
+        const parameters = [describeElement, 'axe', JSON.stringify(locale), id === mainFrame];
+        const rules = await endIfStuck(session, world.call(checkAccessibility, ...parameters));
+        results.push(id === mainFrame ? rules : rules.map(rule => ({...rule, nodes: rule.nodes.map(withoutPath)})));
+      } catch {
+        // Frames may go at any time.
+        if ((await framesOf(session).catch(() => [])).some(frame => frame.id === id)) {
+          this.#warnings.push(i18nString(UIStrings.accessibilityUnknown, {url: trimMiddle(url, MAX_URL_LENGTH)}));
+        }
+      }
     };
 
-    const results = [await check(this.#session, mainFrame)];
     for (const session of this.#page.sessions()) {
-      const frameIds = await frameIdsOf(session).catch(() => []);
-      for (const frameId of frameIds.filter(id => id !== mainFrame)) {
-        // A frame may go or load anew at any time.
-        const rules = await check(session, frameId).catch(() => []);
-        results.push(rules.map(rule => ({...rule, nodes: rule.nodes.map(withoutPath)})));
+      for (const frame of await framesOf(session).catch(() => [])) {
+        await check(session, frame);
       }
     }
     return mergeFrames(results);

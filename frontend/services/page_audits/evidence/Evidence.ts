@@ -23,7 +23,7 @@ export interface Evidence {
   requests: RequestRecord[];
   /** Errors in the page's log. */
   errors: Finding[];
-  issues: Protocol.Audits.InspectorIssue[];
+  issues: Array<Protocol.Audits.InspectorIssue & {titles: string[]}>;
   unloadListeners: number;
   /** Null when the site has none. */
   robotsTxt: string | null;

@@ -6,7 +6,9 @@ import type {RequestRecord} from './Evidence.ts';
 const lowerCased = (headers: Protocol.Network.Headers): Record<string, string> =>
   Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), String(value)]));
 
-const placeOf = (url = '', line = 0, column = 0): Pick<Finding, 'source'> => (url ? {source: {url, line, column}} : {});
+/** Failed requests have an address but no line. */
+const placeOf = (url = '', line?: number, column = 0): Pick<Finding, 'source' | 'url'> =>
+  !url ? {} : line === undefined ? {url} : {source: {url, line, column}};
 
 /** Requests that may stay open as long as the page, or whose end is reported in a frame's session. */
 const NOT_AWAITED: ReadonlySet<string> = new Set(['Document', 'EventSource', 'Media', 'Ping', 'WebSocket']);

@@ -41,7 +41,10 @@ export async function checkAccessibility(
   const {violations, incomplete, passes} = await engine.run(document, {
     iframes: false,
     elementRef: true,
-    rules: isMainFrame ? {} : Object.fromEntries(OF_WHOLE_PAGES.map(id => [id, {enabled: false}])),
+    rules: Object.fromEntries(
+      // Each frame is tested by a call of its own.
+      ['frame-tested', ...(isMainFrame ? [] : OF_WHOLE_PAGES)].map(id => [id, {enabled: false}]),
+    ),
     resultTypes: ['violations', 'incomplete'],
   });
   const failed = new Set(violations.map(({id}) => id));

@@ -55,8 +55,8 @@ export interface PageRecord {
   };
 }
 
-/** Runs inside the page, so it knows nothing of this module but `describeElement`, which it is given. */
-export function readPage(describe: (element: Element) => NodeFinding): PageRecord {
+/** Runs inside the page, so it knows nothing of this module. It is given `describeElement` and the vector images. */
+export function readPage(describe: (element: Element) => NodeFinding, vectorImages: readonly string[]): PageRecord {
   const SMALL_TEXT = 12;
   const MAX_ROWS = 50;
 
@@ -83,7 +83,6 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
       mostChildren = element.childElementCount;
       widest = element;
     }
-    // Don't use `children`: a form field with that name would shadow it.
     for (const first of [element.firstElementChild, element.shadowRoot?.firstElementChild]) {
       for (let child = first; child; child = child.nextElementSibling) {
         visit(child, level + 1);
@@ -122,6 +121,14 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
     return 1;
   };
 
+  /** The name that ARIA attributes give. */
+  const labelOf = (element: Element): string => {
+    const ids = element.getAttribute('aria-labelledby')?.match(/\S+/g) ?? [];
+    const labels = ids.map(id => document.getElementById(id)).filter(label => label !== null);
+    const texts = labels.map(label => label.getAttribute('aria-label') || label.textContent?.trim());
+    return texts.join(' ').trim() || element.getAttribute('aria-label') || '';
+  };
+
   const readImage = (image: HTMLImageElement): ImageRecord => {
     const style = getComputedStyle(image);
     const sumOf = (...names: string[]) =>
@@ -150,7 +157,7 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
         ? {width: innerSize('width', 'left', 'right'), height: innerSize('height', 'top', 'bottom')}
         : {width: 0, height: 0},
       keepsProportions: style.objectFit !== 'fill',
-      isVector: /\.svg(?:[?#]|$)|^data:image\/svg/i.test(image.currentSrc),
+      isVector: vectorImages.includes(image.currentSrc.split('#')[0]),
     };
   };
 
@@ -172,7 +179,7 @@ export function readPage(describe: (element: Element) => NodeFinding): PageRecor
     // In an SVG, "a" is an element of another class.
     links: (all('a:not(svg a)') as HTMLAnchorElement[]).slice(0, 5000).map(link => {
       const picture = link.querySelector('img[alt], [aria-label]');
-      const own = link.getAttribute('aria-label') || link.textContent?.trim();
+      const own = labelOf(link) || link.textContent?.trim();
       return {
         node: describe(link),
         href: link.getAttribute('href'),

@@ -12,6 +12,6 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 const JUDGED_ELSEWHERE = new Set(['DeprecationIssue', 'QuirksModeIssue', 'CookieIssue']);
 
 export const reportedIssues = defineCheck('inspector-issues', UIStrings, i18nString, ({issues}) => {
-  const codes = issues.map(({code}) => code).filter(code => !JUDGED_ELSEWHERE.has(code));
-  return [...new Set(codes)].map(code => ({text: code}));
+  const titles = issues.filter(({code}) => !JUDGED_ELSEWHERE.has(code)).flatMap(issue => issue.titles);
+  return [...new Set(titles)].map(text => ({text}));
 });
