@@ -58,9 +58,11 @@ export class NewAuthenticatorForm {
     this.#choose({});
   }
 
+  /** Scrolls to the message, which is the last line of the form. */
   set isRefused(isRefused: boolean) {
     this.#isRefused = isRefused;
     this.#render();
+    this.element.querySelector('.refused')?.scrollIntoView({block: 'nearest'});
   }
 
   #choose(choices: Partial<Choices>): void {

@@ -54,7 +54,12 @@ test('a refused authenticator is reported, leaves no section, and what was store
   peer.on('WebAuthn.addVirtualAuthenticator', () => {
     throw new ProtocolFailure('no');
   });
+  const pane = (page.getByText('New authenticator').element().getRootNode() as ShadowRoot).host as HTMLElement;
+  pane.style.cssText = 'flex: none; height: 250px';
   await add();
-  await page.getByText('The browser did not create the authenticator.').click();
+  const message = page.getByText('The browser did not create the authenticator.');
+  await expect.element(message).toBeInTheDocument();
+  // It is the last line of a pane that scrolls.
+  expect(message.element().getBoundingClientRect().bottom).toBeLessThanOrEqual(pane.getBoundingClientRect().bottom);
   expect([saved().length, sections()]).toEqual([1, 1]);
 });

@@ -107,8 +107,9 @@ export class WebauthnPaneImpl extends VBox implements SDKModelObserver<WebAuthnM
         userMetrics.actionTaken(Action.VirtualAuthenticatorEnvironmentEnabled);
       }
       await this.#model?.setVirtualAuthEnvEnabled(enable);
+      let isRefused = false;
       if (enable) {
-        await this.#restoreAuthenticators();
+        isRefused = !(await this.#restoreAuthenticators());
       } else {
         for (const section of this.#sections.values()) {
           section.remove();
@@ -118,14 +119,15 @@ export class WebauthnPaneImpl extends VBox implements SDKModelObserver<WebAuthnM
       }
       this.#isEnabled = enable;
       this.#update();
+      this.#form.isRefused = isRefused;
     });
   }
 
-  /** An authenticator that the browser refuses now stays stored. */
-  async #restoreAuthenticators(): Promise<void> {
+  /** Tells whether the browser has accepted all of them. One that it refuses now stays stored. */
+  async #restoreAuthenticators(): Promise<boolean> {
     const saved = this.#saved.get().map(entry => ({...entry}));
     let activeId: string | undefined;
-    this.#form.isRefused = false;
+    let areAccepted = true;
     for (const entry of this.#model ? saved : []) {
       const id = await this.#model?.addAuthenticator(entry);
       if (id) {
@@ -133,13 +135,14 @@ export class WebauthnPaneImpl extends VBox implements SDKModelObserver<WebAuthnM
         entry.authenticatorId = id;
         activeId = entry.active ? id : activeId;
       } else {
-        this.#form.isRefused = true;
+        areAccepted = false;
       }
     }
     this.#saved.set(saved);
     if (activeId) {
       await this.#activate(activeId);
     }
+    return areAccepted;
   }
 
   #update(): void {
