@@ -1,7 +1,7 @@
 import {millisToString} from '#core/i18n/TimeUtilities.ts';
 import {microToMilli} from '#models/trace/helpers/Timing.ts';
-import * as DOMSize from '#models/trace/insights/DOMSize.ts';
-import * as ForcedReflow from '#models/trace/insights/ForcedReflow.ts';
+import {UIStrings as SizeStrings, i18nString as sizeString} from '#models/trace/insights/DOMSize.ts';
+import {UIStrings as ReflowStrings, i18nString as reflowString} from '#models/trace/insights/ForcedReflow.ts';
 import type {InsightSet} from '#models/trace/insights/InsightSets.ts';
 import type {Checklist, InsightName, ModelOf} from '#models/trace/insights/Types.ts';
 import type {Finding} from '#services/page_audits/AuditReport.ts';
@@ -19,18 +19,17 @@ const DETAILS: {[Name in InsightName]?: (insight: ModelOf<Name>) => Finding[]} =
     viewportEvent ? [{text: `<meta name="viewport" content="${viewportEvent.args.data.content}">`}] : [],
   DOMSize({maxDOMStats}) {
     const {totalElements, maxDepth, maxChildren} = maxDOMStats?.args.data ?? {};
-    const {UIStrings, i18nString} = DOMSize;
     return [
-      {text: i18nString(UIStrings.totalElements), value: totalElements},
-      {text: i18nString(UIStrings.maxDOMDepth), value: maxDepth?.depth},
-      {text: i18nString(UIStrings.maxChildren), value: maxChildren?.numChildren},
+      {text: sizeString(SizeStrings.totalElements), value: totalElements},
+      {text: sizeString(SizeStrings.maxDOMDepth), value: maxDepth?.depth},
+      {text: sizeString(SizeStrings.maxChildren), value: maxChildren?.numChildren},
     ].flatMap(({text, value}) => (value === undefined ? [] : {text, value: String(value)}));
   },
   ForcedReflow: ({aggregatedBottomUpData}) =>
     aggregatedBottomUpData
       .toSorted((a, b) => b.totalTime - a.totalTime)
       .map(({bottomUpData: frame, totalTime}) => ({
-        text: frame ? frame.functionName : ForcedReflow.i18nString(ForcedReflow.UIStrings.unattributed),
+        text: frame ? frame.functionName : reflowString(ReflowStrings.unattributed),
         source: frame?.url ? {url: frame.url, line: frame.lineNumber, column: frame.columnNumber} : undefined,
         value: millisToString(microToMilli(totalTime)),
       })),
