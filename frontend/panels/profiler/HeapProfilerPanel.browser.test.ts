@@ -77,6 +77,30 @@ test('an object is looked for in snapshots of its own VM only', async () => {
   expect(report).toHaveBeenCalledOnce();
 });
 
+test('snapshots outlive their VM, and are compared only with those of the same one', async () => {
+  const main = createVM('main');
+  const worker = createVM('worker', main.target());
+  show();
+  const takeSnapshot = async (model: HeapProfilerModel, number: number) => {
+    Context.instance().setFlavor(HeapProfilerModel, model);
+    panel.toggleRecord();
+    await expect.poll(() => titles()[number - 1]?.textContent).toContain('B');
+  };
+  const filters = () =>
+    [...panel.element.querySelectorAll('option')].flatMap(({text}) => /^Objects allocated .*/.exec(text) ?? []);
+  await takeSnapshot(main, 1);
+  await takeSnapshot(worker, 2);
+  await expect.poll(filters).toEqual(['Objects allocated before Snapshot 2']);
+
+  // So does a browser whose page goes to another site.
+  main.resetProfiles();
+  await takeSnapshot(main, 3);
+  await expect.poll(filters).toEqual(['Objects allocated before Snapshot 3']);
+  expect(titles().map(({textContent}) => /Snapshot \d/.exec(textContent!)?.[0])).toEqual(
+    [1, 2, 3].map(number => `Snapshot ${number}`),
+  );
+});
+
 test('a long new name of a snapshot is shown from its start', async () => {
   show();
   await panel.loadFromFile(new File([snapshotText({root: {edges: ['leak']}, leak: {size: 1}})], 'one.heapsnapshot'));

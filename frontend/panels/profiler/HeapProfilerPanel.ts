@@ -3,7 +3,6 @@ import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
-import {IsolateManager} from '#core/sdk/profiling/IsolateManager.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {ActionDelegate} from '#ui/legacy/actions/ActionRegistration.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -25,12 +24,6 @@ const str_ = i18n.registerUIStrings('panels/profiler/HeapProfilerPanel', UIStrin
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 let instance: HeapProfilerPanel | undefined;
-
-/** Targets can share a VM, as the frames of one site do. Ids of objects are only valid within one. */
-function areOfSameVM(a: HeapProfilerModel, b: HeapProfilerModel): boolean {
-  const [first, second] = [a, b].map(model => IsolateManager.instance().isolateByModel(model.runtimeModel()));
-  return a === b || (first !== null && first === second);
-}
 
 /** The Memory panel. */
 export class HeapProfilerPanel extends ProfilesPanel implements Provider<RemoteObject>, ActionDelegate {
@@ -91,10 +84,9 @@ export class HeapProfilerPanel extends ProfilesPanel implements Provider<RemoteO
   override showObject(snapshotObjectId: string, perspectiveName: string, model?: HeapProfilerModel | null): void {
     // The engine gives 0 for an object that no snapshot has seen.
     const id = Number.parseInt(snapshotObjectId, 10) || Infinity;
-    const profile = this.#heapSnapshotProfileType.getProfiles().find(candidate => {
-      const own = candidate.heapProfilerModel();
-      return own && model && areOfSameVM(own, model) && candidate.maxJSObjectId >= id;
-    });
+    const profile = this.#heapSnapshotProfileType
+      .getProfiles()
+      .find(candidate => model && candidate.isOfVM(model) && candidate.maxJSObjectId >= id);
     if (!profile) {
       Console.instance().error(i18nString(UIStrings.notInSnapshots));
       return;

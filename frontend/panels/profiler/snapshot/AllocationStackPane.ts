@@ -1,5 +1,4 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import type {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import type {AllocationStackFrame} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {invokeFirstAction, linkInfo} from '#ui/legacy/components/utils/linkActions.ts';
@@ -8,6 +7,7 @@ import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {Widget} from '#ui/legacy/widget/Widget.ts';
 import {linkifyAllocationFrame} from './AllocationTraceDataGrid.ts';
 import type {SnapshotProxy} from './proxies.ts';
+import type {GridOwner} from './SnapshotDataGrid.ts';
 
 const UIStrings = {
   stackWasNotRecordedForThisObject:
@@ -18,14 +18,14 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** The stack that allocated the selected object. */
 export class AllocationStackPane extends Widget {
-  readonly #model: HeapProfilerModel | null;
+  readonly #owner: GridOwner;
   readonly #linkifier = new Linkifier();
   /** An answer is dropped when this has changed while it was on its way. */
   #generation = 0;
 
-  constructor(model: HeapProfilerModel | null) {
+  constructor(owner: GridOwner) {
     super();
-    this.#model = model;
+    this.#owner = owner;
     this.element.classList.add('heap-allocation-stack-pane');
     this.setMinimumSize(50, 25);
   }
@@ -65,7 +65,7 @@ export class AllocationStackPane extends Widget {
     row.className = 'stack-frame';
     row.tabIndex = isFirst ? 0 : -1;
     row.createChild('div').textContent = beautifyFunctionName(frame.functionName);
-    const link = linkifyAllocationFrame(this.#linkifier, this.#model, frame);
+    const link = linkifyAllocationFrame(this.#linkifier, this.#owner.heapProfilerModel, frame);
     if (link) {
       row.append(link);
       row.addEventListener('contextmenu', event => {

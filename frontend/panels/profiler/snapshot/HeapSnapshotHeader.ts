@@ -3,6 +3,7 @@ import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import {IsolateManager} from '#core/sdk/profiling/IsolateManager.ts';
 import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
 import {TempFile} from '#models/bindings/TempFile.ts';
 import {HeapSnapshotProgressEvent} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
@@ -26,6 +27,11 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** The target sends thousands of small chunks, and each write to a temp file costs more than the one before. */
 const TEMP_FILE_BATCH_LENGTH = 4_000_000;
 
+/** Targets can share a VM, as the frames of one site do. */
+function vmOf(model: HeapProfilerModel): object {
+  return IsolateManager.instance().isolateByModel(model.runtimeModel()) ?? model;
+}
+
 function percentOf(done: number, total: number): string {
   return (total ? (100 * done) / total : 0).toFixed(0);
 }
@@ -37,7 +43,8 @@ export class HeapSnapshotHeader extends ProfileHeader {
   /** Gives null when the snapshot has failed or was removed instead. */
   readonly loadPromise: Promise<SnapshotProxy | null>;
   readonly #loaded = withResolvers<SnapshotProxy | null>();
-  readonly #model: HeapProfilerModel | null;
+  #model: HeapProfilerModel | null;
+  #formerVM: object | null = null;
   #worker: HeapSnapshotWorkerProxy | null = null;
   #loader: SnapshotLoaderProxy | null = null;
   #copy: TempFile | null = null;
@@ -57,8 +64,30 @@ export class HeapSnapshotHeader extends ProfileHeader {
     return super.profileType() as HeapSnapshotProfileType;
   }
 
+  /** None for a snapshot whose objects can't be asked for, because it is from a file or its VM is gone. */
   heapProfilerModel(): HeapProfilerModel | null {
     return this.#model;
+  }
+
+  /** The snapshot stays, but its ids mean nothing to the model any more. It is still related to others of `formerVM`. */
+  leaveVM(formerVM: object): void {
+    this.#model = null;
+    this.#formerVM = formerVM;
+  }
+
+  /** Ids of objects are only valid within one. Null for a file, which doesn't tell. */
+  #vm(): object | null {
+    return this.#model ? vmOf(this.#model) : this.#formerVM;
+  }
+
+  isOfVM(model: HeapProfilerModel): boolean {
+    return this.#vm() === vmOf(model);
+  }
+
+  /** Whether an id can stand for the same object in both. */
+  isComparableTo(other: HeapSnapshotHeader): boolean {
+    const [own, others] = [this.#vm(), other.#vm()];
+    return !own || !others || own === others;
   }
 
   override createSidebarTreeElement(delegate: DataDisplayDelegate): ProfileSidebarTreeElement {

@@ -122,11 +122,12 @@ export class HeapSnapshotProfileType extends ProfileType<HeapSnapshotHeader> {
     return succeeded;
   }
 
-  /** The target has forgotten the ids of its objects, so its earlier snapshots can't be related to it any more. */
+  /** The page has moved to another VM, as it does with a navigation to another site. Earlier snapshots are kept. */
   protected resetProfiles(model: HeapProfilerModel): void {
+    const formerVM = {};
     for (const profile of this.getProfiles()) {
       if (profile.heapProfilerModel() === model) {
-        this.removeProfile(profile);
+        profile.leaveVM(formerVM);
       }
     }
   }

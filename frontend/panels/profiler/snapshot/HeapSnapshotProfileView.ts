@@ -113,7 +113,12 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
     const type = profile.profileType();
     const timelineType = type.id === 'HEAP-RECORD' ? (type as TrackingHeapSnapshotProfileType) : null;
     const hasAllocationStacks = Boolean(timelineType?.recordAllocationStacksSetting().get());
-    const owner = {heapProfilerModel: profile.heapProfilerModel(), dataDisplayDelegate: this};
+    const owner = {
+      get heapProfilerModel() {
+        return profile.heapProfilerModel();
+      },
+      dataDisplayDelegate: this,
+    };
     this.#summaryGrid = new ClassSummaryDataGrid(owner, this.#classNameFilter);
     this.#comparisonGrid = new ComparisonDataGrid(owner, this.#classNameFilter);
     this.#containmentGrid = new ContainmentTreeDataGrid(owner);
@@ -248,11 +253,12 @@ export class HeapSnapshotProfileView extends SimpleView implements DataDisplayDe
 
   // The toolbar
 
+  /** Those that the snapshot can be compared with, and itself. */
   #profiles(): HeapSnapshotHeader[] {
     return this.#profile
       .profileType()
       .getProfiles()
-      .filter(({failure}) => failure === null);
+      .filter(profile => profile.failure === null && profile.isComparableTo(this.#profile));
   }
 
   /** After profiles of the type were added, removed or renamed. */

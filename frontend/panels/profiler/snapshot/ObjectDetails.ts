@@ -25,7 +25,7 @@ export class ObjectDetails {
   constructor(owner: GridOwner, hasAllocationStacks: boolean) {
     this.retainersGrid = new RetainersDataGrid(owner);
     this.retainersGrid.asWidget().element.classList.add('retaining-paths-view');
-    this.#allocationStackPane = hasAllocationStacks ? new AllocationStackPane(owner.heapProfilerModel) : null;
+    this.#allocationStackPane = hasAllocationStacks ? new AllocationStackPane(owner) : null;
   }
 
   /** For the sidebar of the split, which its title bar resizes. */

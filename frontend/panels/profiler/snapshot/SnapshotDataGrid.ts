@@ -22,8 +22,8 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** What the grids and their rows need of the view. */
 export interface GridOwner {
-  /** None for a snapshot from a file. */
-  heapProfilerModel: HeapProfilerModel | null;
+  /** See `HeapSnapshotHeader`. It can go while the view is shown. */
+  readonly heapProfilerModel: HeapProfilerModel | null;
   dataDisplayDelegate: DataDisplayDelegate;
 }
 
@@ -50,13 +50,13 @@ const TOOLTIPS = {
 
 /** The base of a snapshot's grids. Only the rows in view are in the page, however long a list is. */
 export abstract class SnapshotDataGrid extends ViewportDataGrid<SnapshotRow> {
-  readonly heapProfilerModel: HeapProfilerModel | null;
   readonly dataDisplayDelegate: DataDisplayDelegate;
+  readonly #owner: GridOwner;
   snapshot: SnapshotProxy | null = null;
 
   constructor(owner: GridOwner, displayName: string, columns: ColumnDescriptor[]) {
     super({displayName, columns});
-    this.heapProfilerModel = owner.heapProfilerModel;
+    this.#owner = owner;
     this.dataDisplayDelegate = owner.dataDisplayDelegate;
     for (const [columnId, tooltip] of Object.entries(TOOLTIPS)) {
       if (this.columns[columnId]) {
@@ -70,6 +70,10 @@ export abstract class SnapshotDataGrid extends ViewportDataGrid<SnapshotRow> {
         row.populateContextMenu(menu);
       }
     });
+  }
+
+  get heapProfilerModel(): HeapProfilerModel | null {
+    return this.#owner.heapProfilerModel;
   }
 
   /** Completes when the first rows are there. */

@@ -182,13 +182,14 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
 
   /** The target goes on tracking, so its recording continues as a new profile. */
   protected override resetProfiles(model: HeapProfilerModel): void {
-    const wasRecording = this.#recording?.model === model;
-    if (wasRecording) {
-      this.#stopTracking()?.end();
+    const unfinished = this.#recording?.model === model ? this.#stopTracking() : null;
+    if (unfinished) {
+      unfinished.end();
       this.setProfileBeingRecorded(null);
+      this.removeProfile(unfinished.profile);
     }
     super.resetProfiles(model);
-    if (wasRecording) {
+    if (unfinished) {
       this.#addNewProfile(model);
     }
   }
