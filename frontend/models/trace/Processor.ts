@@ -71,7 +71,7 @@ function copyData(data: unknown): unknown {
 }
 
 /** Whether a member of the file has what every handler relies on. Metadata need no time, and an end no name. */
-function isIntact(event: TraceEvent | null): boolean {
+export function isIntact(event: TraceEvent | null): boolean {
   return (
     typeof event === 'object' &&
     event !== null &&

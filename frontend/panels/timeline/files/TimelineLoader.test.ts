@@ -10,6 +10,7 @@ test.each([
   [{}, 0],
   [[null], 0],
   [[THREAD_NAME], 0],
+  [[{...EVENT, ts: '1'}], 0],
   [{traceEvents: []}, 0],
   [{nodes: []}, 0],
   [{nodes: NODES, startTime: 1, endTime: 2}, 0],

@@ -8,6 +8,7 @@ import {NoThrottlingConditions} from '#core/sdk/network/NetworkConditions.ts';
 import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
 import type {TraceFilter} from '#models/trace/extras/TraceFilter.ts';
 import {SamplesIntegrator} from '#models/trace/helpers/SamplesIntegrator.ts';
+import {isIntact} from '#models/trace/Processor.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {MetaData, TraceFile} from '#models/trace/types/File.ts';
 import {TraceJSONReader} from './TraceJSONReader.ts';
@@ -57,15 +58,15 @@ function normalized(metadata: unknown): MetaData {
 }
 
 /** Something that took place. Metadata alone, such as the names of threads, can't be shown. */
-function isTimed(event: Partial<Event> | null): boolean {
-  return Boolean(event?.ph) && event?.ph !== 'M' && event?.ts !== undefined;
+function canBeShown(event: Event | null): boolean {
+  return isIntact(event) && Boolean(event?.ph) && event?.ph !== 'M';
 }
 
 /** A document is a list of events, an object with one, or a CPU profile. */
 function traceOfDocument(value: unknown): TraceFile {
   const document = (Array.isArray(value) ? {traceEvents: value} : (value ?? {})) as Record<string, unknown>;
   const {traceEvents, nodes, samples} = document;
-  if (Array.isArray(traceEvents) && traceEvents.some(isTimed)) {
+  if (Array.isArray(traceEvents) && traceEvents.some(canBeShown)) {
     return {traceEvents, metadata: normalized(document.metadata)};
   }
   if (!Array.isArray(nodes) || !nodes.length || !Array.isArray(samples) || !samples.length) {
