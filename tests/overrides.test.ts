@@ -62,6 +62,31 @@ test("a response's body is overridden from the Network panel, also after a reloa
   expect(problems).toEqual([]);
 });
 
+test('a saved edit that the next load would drop is told as such, until it is saved as an override', async () => {
+  const site = await workbench.openSite({'index.html': '<script src="shop.js"></script>', 'shop.js': 'total = 3;\n'});
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  await showView('sources');
+  const user = debuggerUser(page);
+  await user.open('shop.js');
+  await user.line('total').click();
+  await page.keyboard.insertText('var ');
+  await page.keyboard.press('Control+S');
+  const warning = page.getByText('a reload will bring back the old text');
+  await warning.waitFor();
+  await user.line('total').click({button: 'right'});
+  await page.getByRole('menuitem', {name: 'Override content'}).click();
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await warning.waitFor({state: 'detached'});
+  await site.send('Page.reload');
+  await user.line('total').click();
+  await page.keyboard.insertText('  ');
+  await page.keyboard.press('Control+S');
+  await page.getByRole('tab', {name: 'shop.js', exact: true}).waitFor();
+  expect(await warning.count()).toBe(0);
+  expect(await page.locator('.cm-line:visible').allTextContents()).toEqual([expect.stringContaining('var '), '']);
+  expect(problems).toEqual([]);
+});
+
 test('a breakpoint stays on its code while the file is edited, saved as an override, and loaded again', async () => {
   const site = await workbench.openSite({
     'index.html': '<script src="shop.js"></script>',

@@ -49,6 +49,7 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
   /** The text of the running script. Undefined until it is read; null if it can't be read. */
   #scriptSource?: string | null;
   #state: 'in-sync' | 'diverging' | 'diverged' | 'merging' = 'in-sync';
+  #lastLiveEdit = Promise.resolve();
 
   constructor(owner: ResourceScriptFileOwner, uiSourceCode: UISourceCode, script: Script) {
     super();
@@ -57,7 +58,9 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
     this.script = script;
     this.#listeners = [
       uiSourceCode.addEventListener('WorkingCopyChanged', this.#update, this),
-      uiSourceCode.addEventListener('WorkingCopyCommitted', this.#liveEdit, this),
+      uiSourceCode.addEventListener('WorkingCopyCommitted', () => {
+        this.#lastLiveEdit = this.#liveEdit();
+      }),
     ];
   }
 
@@ -76,6 +79,12 @@ export class ResourceScriptFile extends ObjectWrapper<EventTypes> {
   /** Null if it isn't known. */
   runningText(): string | null {
     return this.#scriptSource ?? null;
+  }
+
+  /** Completes when the target has taken over the text that was saved last, or has refused it. */
+  async takesSavedText(): Promise<boolean> {
+    await this.#lastLiveEdit;
+    return !this.hasDivergedFromVM();
   }
 
   /** Reads the running script's text, once, and compares it with the file. */

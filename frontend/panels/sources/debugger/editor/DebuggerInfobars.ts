@@ -9,7 +9,9 @@ import {type PageResource, PageResourceLoader, ResourceKey} from '#core/sdk/page
 import {SourceMapManager} from '#core/sdk/source_maps/SourceMapManager.ts';
 import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import {NetworkPersistenceManager} from '#models/persistence/NetworkPersistenceManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
+import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {addInfobar, removeInfobar} from '#ui/legacy/components/source_frame/infobars.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
@@ -27,6 +29,8 @@ const UIStrings = {
   breakpointsWaitForReload: 'The edited text doesn’t run yet. Reload the page to change its breakpoints.',
   editedTextNeverRuns:
     'The edited text doesn’t run, so its breakpoints can’t be changed. A reload would bring back the old text, unless you save this one for overrides.',
+  savedTextIsLost:
+    'The running page can’t take over the edited script, and a reload will bring back the old text. To keep your edit, choose “Override content” in the context menu.',
   theDebuggerWillSkipStepping: 'Steps pass over this script, and its exceptions do not pause the debugger.',
   /** @example {https://example.com/app.wasm} PH1 */
   debugInfoNotFound: 'No debug information was found for {PH1}.',
@@ -76,6 +80,12 @@ export class DebuggerInfobars {
           this.#show('edited', null);
         }
       }),
+      // The workspace announces it after the file, so the scripts are already being edited.
+      WorkspaceImpl.instance().addEventListener('WorkingCopyCommittedByUser', ({data: {uiSourceCode}}) => {
+        if (uiSourceCode === this.#editor.file) {
+          this.#warnOfLostText().catch(error => console.error(error));
+        }
+      }),
     ];
     IgnoreListManager.instance().addChangeListener(this.#checkIgnoreList);
     this.#checkSourceMap();
@@ -105,6 +115,25 @@ export class DebuggerInfobars {
     });
     this.#bars.set(kind, bar);
     this.#editor.dispatch(addInfobar.of(bar));
+  }
+
+  /** A saved script looks kept, but without an override the next load drops its text. */
+  async #warnOfLostText(): Promise<void> {
+    const {file} = this.#editor;
+    const taken = await Promise.all(this.#scriptFiles.all.map(script => script.takesSavedText()));
+    const overrides = NetworkPersistenceManager.instance();
+    const isKept = overrides.active() && overrides.isUISourceCodeOverridable(file);
+    if (
+      taken.includes(false) &&
+      !isKept &&
+      !file.isDirty() &&
+      PersistenceImpl.instance().hasUnsavedCommittedChanges(file)
+    ) {
+      this.#show(
+        'edited',
+        new Infobar('warning', i18nString(UIStrings.savedTextIsLost), [], undefined, 'edit-not-kept'),
+      );
+    }
   }
 
   /** Says why breakpoints can't be changed in an edited file. */
