@@ -94,7 +94,7 @@ test('the host of the inspected page is left out, also after it has changed', ()
   expect(shown()).toEqual(['shop.test in ', 'b.png in /a']);
 });
 
-test("the requests of a Node process have today's date", async () => {
+test("the requests of a Node process have today's date and their announced size", async () => {
   registerModels();
   const program = `const server = require('http').createServer((request, response) => response.end('tea'));
     server.listen(0, '127.0.0.1', () => { globalThis.ask = () => require('http').get({port: server.address().port}).end(); });`;
@@ -105,7 +105,7 @@ test("the requests of a Node process have today's date", async () => {
   await node.evaluate('void ask()');
   const request = await vi.waitUntil(() => requests[0]);
   expect(Math.abs(request.pseudoWallTime(request.issueTime()) - Date.now() / 1000)).toBeLessThan(60);
-  expect(request.connectionId).toBe('0');
+  expect([request.connectionId, request.transferSize]).toEqual(['0', 'tea'.length]);
 });
 
 test('the resource type is updated with the response', () => {

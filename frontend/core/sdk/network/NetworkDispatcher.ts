@@ -446,7 +446,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
       return;
     }
     this.#extraInfoBuilders.get(requestId)?.finished();
-    this.#finish(request, timeOf(event.timestamp), numberOf(event.encodedDataLength, -1));
+    this.#finish(request, timeOf(event.timestamp), numberOf(event.encodedDataLength ?? announcedLength(request), -1));
     this.#manager.dispatchEventToListeners('LoadingFinished', request);
   }
 
@@ -775,6 +775,12 @@ function setMissingIssueTime(socket: NetworkRequest, time: number): void {
   if (socket.issueTime() === -1) {
     socket.setIssueTime(time, Date.now() / 1000);
   }
+}
+
+/** Node reports no lengths, but the response may have announced its own. -1 if it hasn't, or if some data was reported. */
+function announcedLength(request: NetworkRequest): number {
+  const hasBody = request.requestMethod !== 'HEAD' && request.statusCode !== 304;
+  return hasBody && !request.transferSize ? numberOf(request.responseHeaderValue('Content-Length'), -1) : -1;
 }
 
 /** Reuses a text that is already in memory, because there are many requests. */
