@@ -73,6 +73,23 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
     await vi.waitFor(() => expect(processesWith(program.home)).toEqual([]), WAIT);
   });
 
+  test('a second start takes over if the program ends just after it has brought its window forward', async () => {
+    const first = await start();
+    const [window] = await vi.waitFor(async () => {
+      const windows = await openWindows();
+      expect(windows).toHaveLength(1);
+      return windows;
+    }, WAIT);
+    await display.act('windowminimize', '--sync', window);
+    const starting = startProgram({XDG_CONFIG_HOME: first.home, NVRA_ROREZUVU_PORT: String(first.port)});
+    await vi.waitFor(async () => expect(await openWindows()).toEqual([window]), WAIT);
+    first.child.kill();
+    const second = await starting;
+    onTestFinished(() => void second.stop());
+    expect(first.child.exitCode).toBe(0);
+    expect((await fetch(`http://${first.address}/health`)).ok).toBe(true);
+  });
+
   test('a browser that crashes takes no data with it: another window shows them', async () => {
     const program = await start();
     onTestFinished(() => void program.stop());

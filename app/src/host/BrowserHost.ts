@@ -107,7 +107,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     this.packaged = !existsSync(join(programDir, 'src'));
   }
 
-  lock(onSecondInstance: () => boolean): Promise<boolean> {
+  lock(onSecondInstance: () => Promise<boolean>): Promise<boolean> {
     return lockFolder(this.userDataDir, onSecondInstance);
   }
 

@@ -15,7 +15,7 @@ export interface ShellHost {
    * Resolves to whether this is the user's only running program. If so, it is told of every later start, and answers
    * whether it stays. If it is ending, the later start waits and then takes its place.
    */
-  lock(onSecondInstance: () => boolean): Promise<boolean>;
+  lock(onSecondInstance: () => Promise<boolean>): Promise<boolean>;
   /** Sets the folder for the storage and caches of pages, instead of one in the user's data. Call it before `ready`. */
   setSessionDir(dir: string): void;
   ready(): Promise<void>;

@@ -3,15 +3,15 @@ import {mkdirSync, rmSync} from 'node:fs';
 import {connect, createServer} from 'node:net';
 import {isAbsolute, join} from 'node:path';
 
-/** What the owner of a lock tells another process while it ends. */
-const ENDING = 'ending';
+/** What the owner of a lock tells another process if it stays. */
+const STAYS = 'stays';
 
 /**
  * Tries to lock the folder and resolves to whether that worked. The owner of the lock is told of every later try, and
  * answers whether it stays. If it doesn't, the other process waits for its end and then gets the lock. The lock ends
  * with the process, also after a crash.
  */
-export async function lockFolder(folder: string, onSecondInstance: () => boolean): Promise<boolean> {
+export async function lockFolder(folder: string, onSecondInstance: () => Promise<boolean>): Promise<boolean> {
   const address = lockAddress(folder);
   for (;;) {
     if (await listen(address, onSecondInstance)) {
@@ -41,15 +41,13 @@ function lockAddress(folder: string): string {
   }
 }
 
-function listen(address: string, onSecondInstance: () => boolean): Promise<boolean> {
+function listen(address: string, onSecondInstance: () => Promise<boolean>): Promise<boolean> {
   return new Promise((resolve, reject) => {
-    const server = createServer(socket => {
-      socket.on('error', () => {});
-      if (onSecondInstance()) {
-        socket.end();
-      } else {
-        socket.unref().write(ENDING); // Stays open until this process has ended.
-      }
+    const server = createServer(async socket => {
+      socket.on('error', () => {}).unref();
+      if (await onSecondInstance()) {
+        socket.end(STAYS);
+      } // Otherwise it stays open until this process has ended.
     });
     server.unref();
     server.once('error', (error: NodeJS.ErrnoException) => {
@@ -63,7 +61,7 @@ function listen(address: string, onSecondInstance: () => boolean): Promise<boole
   });
 }
 
-/** Asks the owner of the lock whether it stays. If it is ending, this resolves when it has ended. */
+/** Asks the owner of the lock whether it stays. If it doesn't, this resolves when it has ended. */
 function knock(address: string): Promise<'stays' | 'ended' | 'gone'> {
   return new Promise(resolve => {
     let answer = '';
@@ -73,6 +71,6 @@ function knock(address: string): Promise<'stays' | 'ended' | 'gone'> {
     });
     socket.on('end', () => socket.destroy());
     socket.on('error', (error: NodeJS.ErrnoException) => resolve(error.syscall === 'connect' ? 'gone' : 'ended'));
-    socket.on('close', () => resolve(answer === ENDING ? 'ended' : 'stays'));
+    socket.on('close', () => resolve(answer === STAYS ? 'stays' : 'ended'));
   });
 }
