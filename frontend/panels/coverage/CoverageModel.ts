@@ -239,7 +239,7 @@ export class CoverageModel extends SDKModel<EventTypes> {
     const changed: CoverageInfo[][] = [];
     for (const {scriptId, functions} of coverage) {
       const script = this.#debuggerModel?.scriptForId(scriptId);
-      if (!script) {
+      if (!script || script.isOfInspector) {
         continue;
       }
       // A function that never ran is reported without blocks at either granularity.
