@@ -99,9 +99,9 @@ export class ElementsActionDelegate {
       case 'elements.undo':
       case 'elements.redo':
         // After the edits that the Styles pane is still writing.
-        void panel.stylesWidget
-          .runUserOperation(() => DOMModelUndoStack.instance()[actionId === 'elements.undo' ? 'undo' : 'redo']())
-          .then(() => panel.stylesWidget.forceUpdate());
+        void panel.stylesWidget.rebuildAfter(() =>
+          DOMModelUndoStack.instance()[actionId === 'elements.undo' ? 'undo' : 'redo'](),
+        );
         return true;
       case 'elements.show-styles':
         panel.selectAndShowSidebarTab('styles');

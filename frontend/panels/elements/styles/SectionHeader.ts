@@ -116,6 +116,9 @@ export class SectionHeader {
 
   startEditingSelector(): void {
     const section = this.#section;
+    if (!section.isBlank() && section.parentPane.postponeEdit(section, ({header}) => header.startEditingSelector())) {
+      return;
+    }
     const element = this.selectorElement;
     const oldText = collapseWhitespace(element.textContent).trim();
     element.scrollIntoView({block: 'nearest'});

@@ -471,6 +471,9 @@ export class StylePropertiesSection {
   }
 
   async #insertRuleBelow(): Promise<void> {
+    if (this.parentPane.postponeEdit(this, section => void section.#insertRuleBelow())) {
+      return;
+    }
     const {styleSheetId} = this.styleInternal;
     await this.parentPane.runUserOperation(async () => {
       const text = styleSheetId && (await this.styleInternal.cssModel().getStyleSheetText(styleSheetId));

@@ -471,10 +471,28 @@ export class StylePropertyTreeElement extends TreeElement {
     if (!this.editable() || !this.treeOutline || this.listItemElement.classList.contains('child-editing')) {
       return;
     }
+    if (this.#postpone(row => row.#startEditing(isName))) {
+      return;
+    }
     for (const tooltip of this.listItemElement.querySelectorAll('rorezuvu-tooltip')) {
       tooltip.remove();
     }
     new DeclarationEditor(this, isName);
+  }
+
+  /** Returns whether an edit has to wait for a rebuild. It then begins in the row that shows the same declaration. */
+  #postpone(begin: (row: StylePropertyTreeElement) => void): boolean {
+    const {name} = this.property;
+    const index = this.#section.rows().indexOf(this);
+    return this.parentPane().postponeEdit(this.#section, section => {
+      const rows = section.rows();
+      const row = this.newProperty
+        ? section.addNewBlankProperty(index)
+        : [rows[index], ...rows].find(each => each?.property.name === name);
+      if (row) {
+        begin(row);
+      }
+    });
   }
 
   /** A major change is one undo step; a minor one is a preview that the next major one includes. */
@@ -496,7 +514,7 @@ export class StylePropertyTreeElement extends TreeElement {
   }
 
   async toggleDisabled(disabled: boolean): Promise<void> {
-    if (this.editable()) {
+    if (this.editable() && !this.#postpone(row => void row.toggleDisabled(disabled))) {
       await this.#section.changeStyle(() => this.property.setDisabled(disabled));
     }
   }

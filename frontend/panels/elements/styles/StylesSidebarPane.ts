@@ -39,6 +39,7 @@ import type {ToolbarToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
 import {copyAnimatedValues} from './animatedStyles.ts';
 import {escapeUrlAsCssComment} from './cssText.ts';
+import {holdKeys} from './holdKeys.ts';
 import {IdleCallbackManager} from './IdleCallbackManager.ts';
 import {planSections, REGISTERED_PROPERTY_SECTION_NAME} from './planSections.ts';
 import type {SectionBlock} from './SectionBlock.ts';
@@ -122,6 +123,9 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   #isEditingStyle = false;
   #operations: Promise<unknown> = Promise.resolve();
   #operationCount = 0;
+  /** How many undos and redos aren't shown yet. */
+  #pendingRebuilds = 0;
+  #postponedEdit: (() => void) | null = null;
   /** Increased by each selection and edit. A cascade that was requested before is then outdated. */
   #version = 0;
   #needsForceUpdate = false;
@@ -247,6 +251,44 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     await this.#operations;
     this.#operationCount--;
     this.#rebuildIfIdle();
+  }
+
+  /**
+   * Runs an undo or a redo, which may change any rule, and rebuilds. What the user types or begins to edit meanwhile
+   * waits for the new sections.
+   */
+  async rebuildAfter(operation: () => Promise<unknown>): Promise<void> {
+    this.#pendingRebuilds++;
+    const replayKeys = holdKeys(this.#container);
+    await this.runUserOperation(operation);
+    const rebuilt = this.once('StylesUpdateCompleted');
+    this.forceUpdate();
+    await rebuilt;
+    this.#pendingRebuilds--;
+    if (!this.#pendingRebuilds) {
+      this.#postponedEdit?.();
+      this.#postponedEdit = null;
+    }
+    replayKeys();
+  }
+
+  /** Returns whether an edit has to wait for a rebuild. It then begins in the section that takes the place of this one. */
+  postponeEdit(section: StylePropertiesSection, begin: (section: StylePropertiesSection) => void): boolean {
+    if (!this.#pendingRebuilds) {
+      return false;
+    }
+    const sections = this.allSections();
+    const index = sections.indexOf(section);
+    const header = section.headerText();
+    this.#postponedEdit = () => {
+      const current = this.allSections();
+      const successor =
+        current.length === sections.length ? current[index] : current.find(each => each.headerText() === header);
+      if (successor) {
+        begin(successor);
+      }
+    };
+    return true;
   }
 
   #isBusy(): boolean {
@@ -642,7 +684,7 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
   async createNewRuleInStyleSheet(header: CSSStyleSheetHeader): Promise<void> {
     const lines = ((await header.cssModel().getStyleSheetText(header.id)) ?? '').split('\n');
     const [first] = this.#sections();
-    if (first) {
+    if (first && !this.postponeEdit(first, () => void this.createNewRuleInStyleSheet(header))) {
       this.addBlankSection(first, header.id, TextRange.createFromLocation(lines.length - 1, lines.at(-1)!.length));
     }
   }

@@ -2,6 +2,7 @@ import {expect, onTestFinished, test, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
+import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
 import {deepQuery, openStylePanes} from '#testing/stylePanes.ts';
 import {CSSPropertyPrompt} from './CSSPropertyPrompt.ts';
 
@@ -96,6 +97,42 @@ test('Escape leaves nothing to undo behind', async () => {
   await undo();
   await expectSheet(rule('top: 1px;'));
   await left().toBe('3px');
+});
+
+test('an edit that begins before an undo is shown waits for it, with what is typed', async () => {
+  const [before, after] = [rule('order: 1;', 'top: 1px;'), rule('order: 1000;', 'top: 1px;')];
+  const {pane, row, section, expectSheet} = await openStylePanes(before);
+  const begin: Array<[() => Promise<unknown>, string, string]> = [
+    [() => userEvent.click(row('top').valueElement), '5px{Enter}', rule('order: 1;', 'top: 5px;')],
+    [async () => section('.a').element.focus(), 'left: 2px{Enter}', `.a {\n  left: 2px;\n${before.slice(5)}`],
+    [
+      () => userEvent.click(row('top').listItemElement.querySelector('input')!),
+      '',
+      before.replace('top: 1px;', '/* top: 1px; */'),
+    ],
+    [() => userEvent.click(section('.a').header.selectorElement), 'p{Enter}', before.replace('.a', 'p')],
+  ];
+  for (const [start, keys, result] of begin) {
+    await userEvent.click(row('order').valueElement);
+    await userEvent.keyboard('1000{Enter}{Escape}');
+    await expectSheet(after);
+    const answer = Promise.withResolvers<void>();
+    const isShown = pane.rebuildAfter(async () => {
+      await DOMModelUndoStack.instance().undo();
+      await answer.promise;
+    });
+    await start();
+    if (keys) {
+      await userEvent.keyboard(keys);
+    }
+    answer.resolve();
+    await isShown;
+    await expectSheet(result);
+    await userEvent.keyboard('{Escape}');
+    await pane.rebuildAfter(() => DOMModelUndoStack.instance().undo());
+    await expectSheet(before);
+    await pane.updateComplete;
+  }
 });
 
 test('Enter writes what was typed when its completions are late', async () => {
