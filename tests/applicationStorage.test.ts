@@ -230,6 +230,7 @@ test('caches and buckets appear as the page makes them, and can be deleted', asy
   await site.evaluate('Promise.all([fillBucket(), fillDatabase(1)])');
   await item(`pantry - ${site.origin}`).waitFor({state: 'attached'});
   await item(`pantry - drafts - ${site.origin}`).waitFor({state: 'attached'});
+  await item(`pages - drafts - ${site.origin}/`).waitFor({state: 'attached'});
   const bucket = ['Storage buckets', `drafts - ${site.origin}`];
   await select(...bucket, 'IndexedDB', 'pantry', 'odd-keys');
   await row('binary').locator('.number-column').click();

@@ -20,9 +20,10 @@ const str_ = i18n.registerUIStrings('panels/application/cache/CacheStorageListTr
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 export class CacheTreeElement extends ViewTreeElement {
-  constructor(panel: SidebarHost, model: ServiceWorkerCacheModel, cache: ServiceWorkerCache, showStorageKey: boolean) {
+  constructor(panel: SidebarHost, model: ServiceWorkerCacheModel, cache: ServiceWorkerCache, showPlace: boolean) {
+    const place = showPlace ? [cache.storageBucket.name, cache.storageKey] : [];
     super(panel, {
-      title: showStorageKey ? `${cache.cacheName} - ${cache.storageKey}` : cache.cacheName,
+      title: [cache.cacheName, ...place].filter(Boolean).join(' - '),
       icon: 'table',
       jslogContext: 'cache-storage-instance',
       itemURL: `cache://${cache.cacheId}`,
