@@ -85,6 +85,20 @@ test('once somebody has chosen, a worker is not taken by itself', async () => {
   expect(current()).toBeUndefined();
 });
 
+test('a worker that stands in for a frame that is gone gives way to the page', async () => {
+  const {target} = createTarget({peer, name: 'Main'});
+  const worker = createTarget({parentTarget: target, type: Type.ServiceWorker}).target;
+  await peer.settled();
+  announce(1, 'worker', {sessionId: `session-${worker.id()}`});
+  announce(1, 'main', {frameId: 'top'});
+  announce(2, 'child', {frameId: 'child'});
+  choose(target, 'child');
+  peer.emit('Runtime.executionContextsCleared');
+  expect(current()).toBe('worker');
+  announce(3, 'main', {frameId: 'top'});
+  expect(current()).toBe('main');
+});
+
 test('current target and context follow each other, and what is gone is replaced', async () => {
   const {target} = createTarget({peer, name: 'Main'});
   const worker = createTarget({parentTarget: target, type: Type.Worker}).target;

@@ -88,9 +88,17 @@ export class ExecutionContextSelector implements SDKModelObserver<RuntimeModel> 
     if (executionContext.target().targetInfo()?.subtype) {
       return false;
     }
-    return this.#lastSelectedId
-      ? this.#lastSelectedId === persistentId(executionContext)
-      : isMainFrameDefault(executionContext);
+    return this.#isChosen(executionContext) || (isMainFrameDefault(executionContext) && !this.#hasChosen());
+  }
+
+  #isChosen(executionContext: ExecutionContext): boolean {
+    return Boolean(this.#lastSelectedId) && this.#lastSelectedId === persistentId(executionContext);
+  }
+
+  /** Not while another context stands in for the chosen one, which may never come back. */
+  #hasChosen(): boolean {
+    const current = this.#context.flavor(ExecutionContext);
+    return current !== null && this.#isChosen(current);
   }
 
   #switchIfNecessary(executionContext: ExecutionContext): boolean {
