@@ -1,4 +1,5 @@
 import {findUniquePath, PartGroups, type PathBuilder} from './findUniquePath.ts';
+import {ownProperty} from './tree.ts';
 
 /** A selector that is unique among the siblings, or one by id or test attribute. */
 export function cssPart(node: Node, attributes: readonly string[]): string {
@@ -11,20 +12,21 @@ export function cssPart(node: Node, attributes: readonly string[]): string {
       return `[${name}='${CSS.escape(value)}']`;
     }
   }
-  if (node.id) {
-    const selector = `#${CSS.escape(node.id)}`;
+  const id = ownProperty(node, 'id');
+  if (id) {
+    const selector = `#${CSS.escape(id)}`;
     if ((node.getRootNode() as ParentNode).querySelectorAll(selector).length === 1) {
       return selector;
     }
   }
   // SVG has names with capitals, which selectors must keep.
   const tag = node.localName;
-  const parent = node.parentNode;
+  const parent = ownProperty(node, 'parentNode');
   if (['body', 'head', 'html'].includes(tag) || !parent) {
     return tag;
   }
 
-  const siblings = [...parent.children];
+  const siblings = [...ownProperty(parent, 'children')];
   const others = siblings.filter(sibling => sibling !== node);
   const sameTag = (sibling: Element) => sibling.localName === tag;
   if (!others.some(sameTag)) {
@@ -55,7 +57,7 @@ class CSSPathBuilder implements PathBuilder<string> {
   }
 
   inc(node: Node): Node {
-    return node.parentNode ?? node.getRootNode();
+    return ownProperty(node, 'parentNode') ?? node.getRootNode();
   }
 
   valueOf(node: Node): string {

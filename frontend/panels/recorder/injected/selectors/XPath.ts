@@ -1,3 +1,5 @@
+import {ownProperty} from './tree.ts';
+
 const HTML = 'http://www.w3.org/1999/xhtml';
 
 interface XPathStep {
@@ -30,13 +32,16 @@ function stepOf(element: Element, attributes: readonly string[]): XPathStep {
   // A bare name finds only HTML elements.
   const {localName, namespaceURI} = element;
   const name = namespaceURI === HTML ? localName : `*[local-name()=${literal(localName)}]`;
-  const similar = [...(element.parentNode?.children ?? [])].filter(sibling => sibling.localName === localName);
+  const parent = ownProperty(element, 'parentNode');
+  const similar = [...(parent ? ownProperty(parent, 'children') : [])].filter(
+    sibling => sibling.localName === localName,
+  );
   return {value: similar.length > 1 ? `${name}[${similar.indexOf(element) + 1}]` : name, optimized: false};
 }
 
 function pathTo(element: Element, attributes: readonly string[]): string {
   const steps: XPathStep[] = [];
-  for (let node: Element | null = element; node; node = node.parentElement) {
+  for (let node: Element | null = element; node; node = ownProperty(node, 'parentElement')) {
     const step = stepOf(node, attributes);
     steps.unshift(step);
     if (step.optimized) {

@@ -112,6 +112,22 @@ test('elements get lasting selectors of each kind, and each of them finds the el
   expect(await selectorsOf(find('p', 1), options)).toEqual([["[data-own='mine']"], ['text/Two']]);
 });
 
+test('fields whose names hide properties of their form get selectors, too', async () => {
+  const page = await openSite({
+    'index.html': `<!doctype html><title>Trip</title><form>
+      <input name="children"><input name="parentElement"><input name="parentNode"><input name="id"></form>`,
+  });
+  const {frameTree} = await page.send('Page.getFrameTree');
+  const world = {frameId: frameTree.frame.id, worldName: 'test'};
+  const {executionContextId: contextId} = await page.send('Page.createIsolatedWorld', world);
+  const expression = `${recordingClient};
+    RorEzuvuRecorder.startRecording({getAccessibleName, getAccessibleRole}, {selectorTypesToRecord: ['css', 'xpath']});
+    RorEzuvuRecorder.recordingClientForTesting.getSelectors(document.querySelectorAll('input')[1])`;
+  const options = {contextId, returnByValue: true, includeCommandLineAPI: true, timeout: 5000};
+  const {result} = await page.send('Runtime.evaluate', {expression, ...options});
+  expect(result.value).toEqual([['input:nth-of-type(2)'], ['xpath//html/body/form/input[2]']]);
+});
+
 test('the larger a page is, the less the browser is asked for accessible names, so that a click stays fast', async () => {
   const rows = `Array.from({length: size / 4}, (_, i) => \`<p><b>Item \${i}</b><button>Buy</button><a href="#">More \${i}</a></p>\`)`;
   const page = await openSite({'index.html': '<title>Shop</title>'});

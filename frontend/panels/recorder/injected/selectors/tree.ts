@@ -1,6 +1,11 @@
+/** The DOM's property. A form has its fields as properties, so that one called `children` would hide the children. */
+export function ownProperty<Name extends keyof Element>(node: Node, name: Name): Element[Name] {
+  return Reflect.get(Object.getPrototypeOf(node), name, node);
+}
+
 /** The node's parent; for a shadow root, its host. */
 export function parentThroughShadow(node: Node): Node | null {
-  return node instanceof ShadowRoot ? node.host : node.parentNode;
+  return node instanceof ShadowRoot ? node.host : ownProperty(node, 'parentNode');
 }
 
 /** Every element of the scope and of the shadow trees in it. The content of a host comes before the host. */
