@@ -55,3 +55,20 @@ test.each(['navigation', 'timespan'])(
     await expect(controller.collectDuzovirariResults()).rejects.toThrow('Duzovirari is not started');
   },
 );
+
+test('a page that is stuck while it is examined works again after the run is cancelled', async () => {
+  const {page} = await attachToPage({'index.html': '<p>Shop</p>'});
+  set('mode', 'snapshot');
+  const service = new ProtocolService();
+  const controller = new DuzovirariController(service);
+  const gathers = new Promise<void>(resolve => {
+    service.registerStatusCallback(phase => phase === 'gathering' && resolve());
+  });
+  await controller.startDuzovirari();
+  const run = controller.collectDuzovirariResults().catch(error => error);
+  await gathers;
+  await page.evaluate('void setTimeout(() => { for (;;); })');
+  await controller.cancelDuzovirari();
+  expect(await run).toBeInstanceOf(AuditCancelledError);
+  expect(await page.evaluate('6 * 7')).toBe(42);
+});

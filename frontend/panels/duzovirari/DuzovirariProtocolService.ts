@@ -3,6 +3,7 @@ import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 import type {ProtocolMessage} from '#core/protocol_client/ProtocolMessage.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {ChildTargetManager, type ParallelSession} from '#core/sdk/target/ChildTargetManager.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {AuditPhase} from '#services/page_audits/AuditReport.ts';
 import type {AuditFlags} from '#services/page_audits/auditPage.ts';
@@ -22,6 +23,21 @@ function required<T>(value: T | null | undefined, message: string): T {
   return value;
 }
 
+/** In milliseconds. */
+const PATIENCE = 2000;
+
+/** The audit's own scripts run in the page while it gathers. One that doesn't end would block the page for ever. */
+async function endStuckScript(target: Target): Promise<void> {
+  if (target.type() === Type.FRAME) {
+    const agent = target.runtimeAgent();
+    const response = agent.invoke_evaluate({expression: '0'}).then(() => true);
+    const timeIsUp = new Promise<false>(resolve => setTimeout(() => resolve(false), PATIENCE));
+    if (!(await Promise.race([response, timeIsUp]))) {
+      await agent.invoke_terminateExecution();
+    }
+  }
+}
+
 /**
  * Connects the audit worker to the inspected page through its own session, while the inspector's targets are suspended.
  * `detach` restores everything that `attach` changed, also after errors.
@@ -34,6 +50,7 @@ export class ProtocolService {
   #attaching: Promise<void> = Promise.resolve();
   #dialogListener: EventDescriptor[] = [];
   #onStatus: (phase: AuditPhase) => void = () => {};
+  #phase: AuditPhase | null = null;
 
   attach(): Promise<void> {
     this.#attaching = this.#attach();
@@ -78,7 +95,10 @@ export class ProtocolService {
 
   #workerClient(): AuditWorkerClient {
     this.#worker ??= new AuditWorkerClient({
-      statusChanged: phase => this.#onStatus(phase),
+      statusChanged: phase => {
+        this.#phase = phase;
+        this.#onStatus(phase);
+      },
       sendToTarget: message => this.#connection?.sendRawMessage(message),
     });
     return this.#worker;
@@ -126,8 +146,13 @@ export class ProtocolService {
     this.#rootTargetId = '';
     removeEventListeners(this.#dialogListener);
     this.#dialogListener = [];
+    const isGathering = this.#phase === 'gathering';
+    this.#phase = null;
     try {
       worker?.end();
+      if (isGathering) {
+        await Promise.all(TargetManager.instance().targets().map(endStuckScript));
+      }
       await connection?.disconnect();
     } finally {
       await TargetManager.instance().resumeAllTargets();
