@@ -197,6 +197,10 @@ it('in a narrow window, a retainer shows its property rather than its own name',
     return scrollWidth > clientWidth;
   };
   expect(['.value', '.property-name'].map(isCut)).toEqual([true, false]);
+
+  view.element.style.width = '300px';
+  view.doResize();
+  expect(row.querySelector<HTMLElement>('td')!.offsetWidth).toBeGreaterThan(100);
 });
 
 it('loads chunks that no progress announced, and writes no file from a copy that cannot be read', async () => {
