@@ -96,6 +96,7 @@ export class SourceMapsResolver extends EventTarget {
   /** Completes with the first pass. More follow as source maps arrive, until `uninstall`. */
   async install(): Promise<void> {
     this.#isInstalled = true;
+    this.#restoreNames();
     for (const {nodes, debuggerModels} of this.#profilesOfLiveTargets()) {
       for (const debuggerModel of debuggerModels) {
         const mayGetSourceMap = ({scriptId}: ProfileNode) => {
@@ -125,6 +126,18 @@ export class SourceMapsResolver extends EventTarget {
     this.#watched.clear();
     clearTimeout(this.#pendingPass);
     this.#pendingPass = undefined;
+  }
+
+  /** A recording that is shown again keeps its names, even if its scripts and their places are gone. */
+  #restoreNames(): void {
+    const threads = [...this.#parsedTrace.Samples.profilesInProcess.values()].flatMap(profiles => [
+      ...profiles.values(),
+    ]);
+    for (const {callFrame, functionName: name} of threads.flatMap(({parsedProfile}) => parsedProfile.nodes)) {
+      if (name !== callFrame.functionName) {
+        SourceMapsResolver.storeResolvedCodeDataForCallFrame(callFrame, {name, rorezuvuLocation: null, script: null});
+      }
+    }
   }
 
   *#profilesOfLiveTargets(): Generator<{nodes: ProfileNode[]; debuggerModels: DebuggerModel[]}> {

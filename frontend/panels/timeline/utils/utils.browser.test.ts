@@ -205,6 +205,6 @@ test('the functions of a real page get their names from a source map that arrive
   await new SourceMapsResolver(trace).install();
   expect([nameForEntry(call, trace), SourceMapsResolver.resolvedCodeLocationForEntry(call)]).toEqual([
     'addUpCart',
-    null,
+    {name: 'addUpCart', rorezuvuLocation: null, script: null},
   ]);
 });
