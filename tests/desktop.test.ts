@@ -185,7 +185,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   test('only the window may frame the pages', async () => {
     const frame = await Page.find(host, display, 'rn_keldra.html');
     const policy = await frame.evaluate(`fetch(location).then(({headers}) => headers.get('content-security-policy'))`);
-    expect(policy).toBe('frame-ancestors http://window.workbench.localhost');
+    expect(policy).toBe('frame-ancestors http://tavrin.workbench.localhost');
   });
 
   test('the welcome view pairs whichever tab was chosen last; a new token disconnects the apps that have the old one', async () => {

@@ -1,6 +1,6 @@
 import {spawnSync} from 'node:child_process';
 import {once} from 'node:events';
-import {existsSync, mkdtempSync, readdirSync, readFileSync, rmSync} from 'node:fs';
+import {existsSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync} from 'node:fs';
 import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
 import {tmpdir} from 'node:os';
@@ -71,23 +71,6 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
     expect(await program.ended).toBe(0);
     // The browser's helpers outlive it for a moment.
     await vi.waitFor(() => expect(processesWith(program.home)).toEqual([]), WAIT);
-  });
-
-  test('a second start takes over if the program ends just after it has brought its window forward', async () => {
-    const first = await start();
-    const [window] = await vi.waitFor(async () => {
-      const windows = await openWindows();
-      expect(windows).toHaveLength(1);
-      return windows;
-    }, WAIT);
-    await display.act('windowminimize', '--sync', window);
-    const starting = startProgram({XDG_CONFIG_HOME: first.home, NVRA_ROREZUVU_PORT: String(first.port)});
-    await vi.waitFor(async () => expect(await openWindows()).toEqual([window]), WAIT);
-    first.child.kill();
-    const second = await starting;
-    onTestFinished(() => void second.stop());
-    expect(first.child.exitCode).toBe(0);
-    expect((await fetch(`http://${first.address}/health`)).ok).toBe(true);
   });
 
   test('a browser that crashes takes no data with it: another window shows them', async () => {
@@ -199,6 +182,29 @@ test('a program that is started while the last one still ends takes its place', 
   expect((await fetch(`http://${first.address}/health`)).ok).toBe(true);
   asleep.socket.terminate();
 });
+
+test.skipIf(process.platform !== 'linux')(
+  'a second start takes over when the program ends just after it has heard of it',
+  async () => {
+    const first = await startProgram();
+    const folder = `/proc/${first.child.pid}/fd`;
+    const locks = () => {
+      const open = new Set(
+        readdirSync(folder).map(name => /^socket:\[(\d+)\]/.exec(readlinkSync(join(folder, name)))?.[1]),
+      );
+      const lines = readFileSync('/proc/net/unix', 'utf8').split('\n');
+      return lines.filter(line => line.includes('@tavrin-workbench') && open.has(line.split(/\s+/)[6])).length;
+    };
+    expect(locks()).toBe(1);
+    const starting = startProgram({XDG_CONFIG_HOME: first.home, NVRA_ROREZUVU_PORT: String(first.port)});
+    await vi.waitFor(() => expect(locks()).toBe(2), {timeout: 20_000, interval: 5});
+    first.child.kill();
+    const second = await starting;
+    onTestFinished(() => void second.stop());
+    expect(first.child.exitCode).toBe(0);
+    expect((await fetch(`http://${first.address}/health`)).ok).toBe(true);
+  },
+);
 
 test('a port that cannot be had ends the start with a message and status 1', async () => {
   const program = await startProgram({NVRA_ROREZUVU_HOST: '203.0.113.1'});

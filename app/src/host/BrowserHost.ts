@@ -32,7 +32,8 @@ type Json = any;
 
 /** How long open connections and child processes get to end by themselves when the program quits. */
 const END_TIMEOUT_MS = 5000;
-const WINDOW_ORIGIN = 'http://window.workbench.localhost';
+/** Windows open at its root: until the first page has a title, the system shows this address instead. */
+const WINDOW_ORIGIN = 'http://tavrin.workbench.localhost';
 /** The folders that pages may load files from, below the program's folder. */
 const PAGE_FOLDERS = ['/frontend-dist/', '/dist/pages/'];
 const WINDOW_PAGE = 'dist/pages/host/window/window.html';
@@ -122,6 +123,10 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     ]);
     const answer = async (request: IncomingMessage, response: ServerResponse) => {
       const path = pathOf(request);
+      if (path === '/') {
+        response.writeHead(302, {Location: `/${WINDOW_PAGE}${request.url!.slice(path.length)}`}).end();
+        return;
+      }
       // Names of built files change with their content, so they can be cached for ever.
       response.setHeader('Cache-Control', path.includes('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
       response.setHeader('Content-Security-Policy', `frame-ancestors ${WINDOW_ORIGIN}`);
@@ -168,7 +173,7 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
     }
     if (!this.browser.hasEnded) {
       // This process hands the address over to the running browser and exits.
-      const address = `${WINDOW_ORIGIN}/${WINDOW_PAGE}?window=${number}`;
+      const address = `${WINDOW_ORIGIN}/?window=${number}`;
       spawn(executable, [...args, `--app=${address}`], {stdio: 'ignore'}).once('error', () => opened.resolve(null));
     }
     return opened.promise;
