@@ -57,6 +57,9 @@ test('the window shows the first app that connects, the welcome view when that l
   host.choose('运行时', 'Old');
   expect(window.view).toBe('old network');
   host.choose('Tavrin开发助手', '欢迎页');
+  const {length} = window.pushed;
+  shell.server.announceState();
+  await vi.waitFor(() => expect(window.pushed.length).toBeGreaterThan(length));
   expect(window.view).toBe('welcome rn-welcome');
   other.hello({appName: 'Old'});
   await vi.waitFor(() => expect(window.view).toBe('old network'));

@@ -45,6 +45,8 @@ export class Shell {
   demoRuntime: DemoRuntime | undefined;
   /** The apps that were connected at the last change. */
   #connectedIds: string[] = [];
+  /** While the developer wants to see the welcome view: since when. Only apps that connect later replace it. */
+  #welcomeChosenAt = 0;
 
   readonly #host: ShellHost;
   readonly #env: NodeJS.ProcessEnv;
@@ -105,7 +107,14 @@ export class Shell {
     }
   }
 
+  /** For the developer, who may want to pair another app while some are connected. */
   async openWelcome(): Promise<void> {
+    const opening = this.#showWelcome();
+    this.#welcomeChosenAt = Date.now();
+    await opening;
+  }
+
+  async #showWelcome(): Promise<void> {
     if (!this.window?.alive) {
       return;
     }
@@ -254,6 +263,7 @@ export class Shell {
   /** The menu marks the app that is shown. */
   #setActive(runtimeId: string | undefined): void {
     this.activeRuntimeId = runtimeId;
+    this.#welcomeChosenAt = 0;
     this.updateMenu();
   }
 
@@ -281,13 +291,14 @@ export class Shell {
     const earlier = this.#connectedIds;
     this.#connectedIds = ids;
     if (this.activeRuntimeId === undefined) {
-      if (ids.length > 0) {
-        this.attempt(this.openRuntime(ids[0]));
+      const next = connected.find(({connectedAt}) => connectedAt >= this.#welcomeChosenAt);
+      if (next) {
+        this.attempt(this.openRuntime(next.runtimeId));
       }
     } else if (!ids.includes(this.activeRuntimeId)) {
       // A restarted app may come back under another id before its end is announced.
       const newcomer = ids.find(id => !earlier.includes(id));
-      this.attempt(newcomer === undefined ? this.openWelcome() : this.openRuntime(newcomer));
+      this.attempt(newcomer === undefined ? this.#showWelcome() : this.openRuntime(newcomer));
     }
   }
 
