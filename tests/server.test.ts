@@ -723,11 +723,24 @@ describe('reporters', () => {
     }
   });
 
+  test('with very short hellos are no more than a thousand', async () => {
+    const server = await startServer();
+    for (let i = 0; i < 70; i++) {
+      const app = await new Reporter(server).open();
+      for (let j = 0; j < 20; j++) {
+        const runtimeId = `${i} ${j}`;
+        app.send({protocolVersion: 1, type: 'runtime.hello', runtimeId, payload: {runtimeId, appName: 'A'}});
+      }
+      await app.next(20);
+    }
+    expect(server.runtimes.size).toBeLessThan(1100);
+  });
+
   test('with very long hellos keep out no others', async () => {
     const server = await startServer();
     const hoarders: Reporter[] = [];
     for (let i = 0; i < 10; i++) {
-      hoarders.push(await connectApp(server, `${i}`, {icon: 'x'.repeat(52_000)}));
+      hoarders.push(await connectApp(server, `${i}`, {icon: 'x'.repeat(51_000)}));
     }
     const [app] = [await connectApp(server), await connectApp(server, 'another', {icon: 'x'.repeat(10_000)})];
     expect(await hoarders[0].closed).toEqual([1013, 'Too many apps']);

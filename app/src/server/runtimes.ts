@@ -33,8 +33,10 @@ export interface RuntimeRecord {
   requestIds: RequestIds;
 }
 
-/** The hellos of a thousand apps. Every announcement of the state contains them. */
-const MAX_HELLO_BYTES = 1 << 19;
+/** The descriptions of a thousand apps. Every announcement of the state contains them. */
+const MAX_STATE_BYTES = 1 << 19;
+/** What the server adds to a hello, such as the rating of the plug-in. */
+const ADDED_BYTES = 400;
 
 /**
  * Removes other apps if the state would become too large with another hello of this size: first disconnected ones that
@@ -43,7 +45,7 @@ const MAX_HELLO_BYTES = 1 << 19;
  */
 export function makeRoom(runtimes: Map<string, RuntimeRecord>, runtimeId: string, size: number): boolean {
   const others = [...runtimes.values()].filter(({runtime}) => runtime.runtimeId !== runtimeId);
-  let excess = others.reduce((sum, other) => sum + other.size, size) - MAX_HELLO_BYTES;
+  let excess = others.reduce((sum, other) => sum + other.size + ADDED_BYTES, size + ADDED_BYTES) - MAX_STATE_BYTES;
   if (excess <= 0) {
     return true;
   }
@@ -54,7 +56,7 @@ export function makeRoom(runtimes: Map<string, RuntimeRecord>, runtimeId: string
   for (const other of [...gone, ...longer]) {
     if (excess > 0) {
       removed.push(other);
-      excess -= other.size;
+      excess -= other.size + ADDED_BYTES;
     }
   }
   if (excess > 0) {
