@@ -228,6 +228,25 @@ test('a rule is inserted below another where the browser takes it, whatever is a
   }
 });
 
+test('a new rule whose selector the page refuses stays open until it is corrected or cancelled', async () => {
+  const css = rule('top: 0;');
+  const {section, pane, expectSheet, expectEditing} = await openStylePanes(css);
+  for (const [correction, result] of [
+    ['{Backspace}er{Enter}', `${css}\n\np:hover {}`],
+    ['{Escape}', `${css}\n\np:hover {}`],
+  ]) {
+    await userEvent.hover(section('.a').element);
+    await userEvent.click(section('.a').element.querySelector('.new-rule-toolbar')!);
+    await expectEditing('p#t');
+    await userEvent.keyboard('p:hovv{Enter}');
+    await expect.poll(() => section('p#t')?.element.querySelector('.exclamation-mark')).toBeTruthy();
+    await expectEditing('p:hovv');
+    await userEvent.keyboard(correction);
+    await expectSheet(result);
+    await expect.poll(() => pane.allSections().some(each => each.isBlank())).toBe(false);
+  }
+});
+
 test('what is typed while the page is still answering goes into the next field', async () => {
   const {pane, row, expectSheet} = await openStylePanes(rule('top: 0;'));
   const answer = Promise.withResolvers<void>();
