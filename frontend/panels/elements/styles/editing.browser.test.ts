@@ -110,7 +110,8 @@ test('an edit that begins before an undo is shown waits for it, with what is typ
       '',
       before.replace('top: 1px;', '/* top: 1px; */'),
     ],
-    [() => userEvent.click(section('.a').header.selectorElement), 'p{Enter}', before.replace('.a', 'p')],
+    // Without the mouse, which would open the selector's tooltip over the rows.
+    [async () => section('.a').header.selectorElement.click(), 'p{Enter}', before.replace('.a', 'p')],
   ];
   for (const [start, keys, result] of begin) {
     await userEvent.click(row('order').valueElement);
