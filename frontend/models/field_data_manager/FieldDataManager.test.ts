@@ -49,3 +49,12 @@ test('an older refresh does not replace a newer one', async () => {
   await older;
   expect(manager.getSelectedFieldResponse()?.record.key?.url).toBe('https://a.example/new');
 });
+
+test('a damaged origin mapping costs only itself', async () => {
+  const mapping = {developmentOrigin: 'http://localhost', productionOrigin: 'https://a.example'};
+  const {manager} = setUp(() => Response.json({error: {status: 'NOT_FOUND'}}, {status: 404}));
+  const config = manager.getConfigSetting();
+  config.set({...config.get(), originMappings: [null as never, mapping]});
+  expect(manager.originMappings()).toEqual([mapping]);
+  expect((await manager.getConfiguredFieldData('http://localhost/shop')).warnings).toHaveLength(1);
+});

@@ -1,4 +1,5 @@
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
+import {hasShape} from '#core/common/settings/EntryShape.ts';
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
@@ -117,12 +118,19 @@ export class FieldDataManager extends ObjectWrapper<EventTypes> {
     return this.#navigatedURL || targets.inspectedURL();
   }
 
+  /** The stored ones, without damaged entries. */
+  originMappings(): OriginMapping[] {
+    const {originMappings} = this.#config.get();
+    const shape = {developmentOrigin: 'string', productionOrigin: 'string'} as const;
+    return Array.isArray(originMappings) ? originMappings.filter(mapping => hasShape(mapping, shape)) : [];
+  }
+
   /** The data for a page, taking the user's override and origin mappings into account. */
   async getConfiguredFieldData(pageURL: string): Promise<PageResult> {
-    const {override = '', overrideEnabled, originMappings = []} = this.#config.get();
+    const {override = '', overrideEnabled} = this.#config.get();
     const page = URL.parse(pageURL);
     const mapped = URL.parse(
-      originMappings.find(mapping => mapping.developmentOrigin === page?.origin)?.productionOrigin ?? '',
+      this.originMappings().find(mapping => mapping.developmentOrigin === page?.origin)?.productionOrigin ?? '',
     );
     const url = overrideEnabled ? override : page && mapped ? mapped.origin + page.pathname : pageURL;
     const result = await this.getFieldDataForPage(url);

@@ -43,7 +43,7 @@ export class OriginMap extends WidgetElement<VBox> implements ListWidgetDelegate
   }
 
   #fill(): void {
-    this.#mappings = structuredClone(this.#setting.get().originMappings ?? []);
+    this.#mappings = structuredClone(FieldDataManager.instance().originMappings());
     this.#list.clear();
     this.#list.appendItem(
       {
