@@ -60,3 +60,45 @@ test('the selected tab is readable under the pointer, and its line stands still 
   const slider = page.locator('.tabbed-pane-tab-slider').first();
   expect(await slider.evaluate(element => getComputedStyle(element).transitionDuration)).toBe('0s');
 });
+
+test('closing a tool of the drawer, or the drawer, keeps the focus in the window', async () => {
+  const {page, showView} = await workbench.open('rorezuvu_app', await workbench.openSite('basic'), {panel: 'elements'});
+  const focused = () =>
+    page.evaluate(() => {
+      let element = document.activeElement;
+      while (element?.shadowRoot?.activeElement) {
+        element = element.shadowRoot.activeElement;
+      }
+      return element?.tagName === 'BODY' ? 'nothing' : element?.textContent;
+    });
+  const tree = page.getByRole('tree').first();
+  await tree.getByRole('treeitem').first().click();
+  const before = await focused();
+  await page.keyboard.press('ControlOrMeta+Shift+F');
+  const searchField = page.getByRole('searchbox').or(page.locator('.search-toolbar-input'));
+  await expect.poll(() => searchField.first().evaluate(field => field.matches(':focus'))).toBe(true);
+  await page.getByRole('button', {name: 'Close drawer'}).click();
+  await expect.poll(focused).toBe(before);
+
+  for (const id of ['animations', 'rendering', 'coverage', 'sensors', 'issues-pane']) {
+    await showView(id);
+    await page.locator(`#tab-${id} .close-button`).click();
+    await expect.poll(() => page.locator(`#tab-${id}`).count()).toBe(0);
+    expect(await focused(), id).not.toBe('nothing');
+  }
+});
+
+test('in forced colours, a highlighted menu entry has one background', async () => {
+  const site = await workbench.openSite('basic');
+  const {page} = await workbench.open('rorezuvu_app', site, {context: {forcedColors: 'active'}});
+  await page
+    .getByRole('button', {name: /^Customize/})
+    .first()
+    .click();
+  const entry = page.locator('.soft-context-menu-item', {has: page.locator('.soft-context-menu-shortcut:not(:empty)')});
+  await entry.first().hover();
+  const backgrounds = await entry
+    .first()
+    .evaluate(item => [item, ...item.children].map(part => getComputedStyle(part).backgroundColor));
+  expect(new Set(backgrounds.slice(1))).toEqual(new Set(['rgba(0, 0, 0, 0)']));
+});

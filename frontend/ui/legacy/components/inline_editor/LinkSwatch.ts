@@ -4,7 +4,7 @@ import styles from './linkSwatch.css?inline';
 export interface LinkSwatchData {
   text: string;
   /** A plain title, or the id of a rich tooltip. */
-  tooltip?: {title?: string; tooltipId?: string};
+  tooltip?: {title?: string};
   isDefined: boolean;
   onLinkActivate(name: string): void;
   jslogContext?: string;
@@ -38,9 +38,6 @@ export class LinkSwatch extends HTMLElement {
     button.textContent = text;
     if (tooltip?.title) {
       button.title = tooltip.title;
-    }
-    if (tooltip?.tooltipId) {
-      button.setAttribute('aria-details', tooltip.tooltipId);
     }
     if (jslogContext) {
       button.setAttribute('jslog', `${VisualLogging.link(jslogContext).track({click: true})}`);
