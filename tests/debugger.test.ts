@@ -235,13 +235,25 @@ test('a snippet runs by its keys and stops at its breakpoint, which formatting l
   await page.keyboard.press('F8');
   await user.runs();
 
+  // The scripts of earlier runs are still there, with other code in the breakpoint's new line.
+  for (const line of ['4', '5']) {
+    await user.line('var a = 1').click();
+    await page.keyboard.press('Home');
+    await page.keyboard.insertText('var z;\n');
+    await page.keyboard.press('Control+Enter');
+    await user.standsAt(/var c = 3/);
+    await user.sees(page.locator('.breakpoint-item.hit')).toEqual([`var c = 3; ${line}`]);
+    await page.keyboard.press('F8');
+    await user.runs();
+  }
+
   await page.getByRole('treeitem', {name: 'Script snippet #1'}).click({button: 'right'});
   await user.choose('Rename');
   await page.locator('.navigator-tree .tree-element-title:focus').waitFor();
   await page.keyboard.insertText('sums');
   await page.keyboard.press('Enter');
   await user.sees(page.locator('.group-header-title')).toEqual(['sums']);
-  await user.sees(page.locator('.breakpoint-item')).toEqual(['var c = 3; 3']);
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['var c = 3; 5']);
   await page.getByRole('treeitem', {name: 'sums'}).click({button: 'right'});
   const download = page.waitForEvent('download');
   await user.choose('Save as');

@@ -26,6 +26,8 @@ export class Breakpoint implements SDKModelObserver<DebuggerModel> {
 
   readonly breakpointManager: BreakpointManager;
   readonly origin: BreakpointOrigin;
+  /** Whether its position is that in an edited text, while scripts with the old text may still be running. */
+  isForNextText = false;
   /** All files with the breakpoint's URL. */
   readonly uiSourceCodes = new Set<UISourceCode>();
   readonly #boundLocations = new Set<UILocation>();

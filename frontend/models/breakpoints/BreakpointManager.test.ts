@@ -35,7 +35,8 @@ class Backend extends ProtocolPeer {
       ({breakpointId}: {breakpointId: string}) => void this.breakpoints.delete(breakpointId),
     );
     this.on('Debugger.setBreakpointByUrl', async (request: Protocol.Debugger.SetBreakpointByUrlRequest) => {
-      const {url = '', lineNumber, condition} = request;
+      const {urlRegex = '', lineNumber, condition} = request;
+      const url = request.url ?? urlRegex.replace(/^\^|\\|\$$/g, '');
       const breakpointId = `${url.split('/').pop()}:${lineNumber}`;
       const isRefused = this.refuses || this.breakpoints.has(breakpointId);
       if (!isRefused) {

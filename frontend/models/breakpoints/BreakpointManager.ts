@@ -274,6 +274,7 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
     for (const record of moves.values()) {
       const id = storageId(record);
       const breakpoint = this.#breakpointById.get(id) ?? new Breakpoint(this, null, record, 'RESTORED');
+      breakpoint.isForNextText = true;
       this.#breakpointById.set(id, breakpoint);
       moved.push(breakpoint);
     }

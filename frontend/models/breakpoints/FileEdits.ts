@@ -1,3 +1,4 @@
+import type {Text} from '@codemirror/state';
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import type {TextEdit, TextPosition} from '#models/text_utils/TextEdit.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
@@ -16,6 +17,8 @@ interface FileEdit {
  */
 export class FileEdits extends ObjectWrapper<{Changed: UISourceCode}> {
   readonly #edits = new WeakMap<UISourceCode, FileEdit>();
+  /** The text to which a file's breakpoints have moved. Scripts with an older text may still be there. */
+  readonly #taken = new WeakMap<UISourceCode, Text>();
 
   constructor(workspace: WorkspaceImpl) {
     super();
@@ -65,8 +68,8 @@ export class FileEdits extends ObjectWrapper<{Changed: UISourceCode}> {
   async compare(file: UISourceCode, runningText: string): Promise<void> {
     // Texts are compared only if they differ, which is rare.
     const {TextEdit, toText} = await import('#models/text_utils/TextEdit.ts');
-    const [running, saved] = [toText(runningText), toText(file.content())];
-    if (!this.isEdited(file)) {
+    const [running, saved] = [this.#taken.get(file) ?? toText(runningText), toText(file.content())];
+    if (!this.isEdited(file) && (file.isDirty() || !running.eq(saved))) {
       this.#set(file, {
         saved: running.eq(saved) ? undefined : TextEdit.between(running, saved),
         unsaved: file.isDirty() ? TextEdit.between(saved, toText(file.workingCopy())) : undefined,
@@ -78,6 +81,7 @@ export class FileEdits extends ObjectWrapper<{Changed: UISourceCode}> {
   takeSaved(file: UISourceCode): TextEdit | undefined {
     const {saved, unsaved} = this.#edits.get(file) ?? {};
     if (saved) {
+      this.#taken.set(file, saved.after);
       this.#set(file, {unsaved});
     }
     return saved;

@@ -204,8 +204,9 @@ export class ModelBreakpoint {
     columnNumber,
     condition,
   }: ResolvedPosition): Promise<SetBreakpointResult> {
+    const {isForNextText: isExact} = this.#breakpoint;
     return url
-      ? this.#model.setBreakpointByURL(url, lineNumber, columnNumber, condition)
+      ? this.#model.setBreakpointByURL(url, lineNumber, columnNumber, condition, {isExact})
       : this.#model.setBreakpointInAnonymousScript(scriptHash, lineNumber, columnNumber, condition);
   }
 

@@ -536,17 +536,23 @@ export class DebuggerModel extends SDKModel<EventTypes> {
 
   // ---- Breakpoints
 
+  /**
+   * In the next script with this URL, the runtime looks nearby for the code that has the breakpoint now. An exact one
+   * stays at its position instead.
+   */
   async setBreakpointByURL(
     url: string,
     lineNumber: number,
     columnNumber?: number,
     condition?: string,
+    {isExact = false} = {},
   ): Promise<SetBreakpointResult> {
     // Node identifies a file by its path or by its URL, depending on how the module was loaded.
     const isNodeFile = this.target().type() === Type.NODE && ParsedURL.schemeIs(url, 'file:');
+    const exactURL = isExact ? {urlRegex: `^${escapeForRegExp(url)}$`} : {url};
     return this.#setBreakpoint({
       lineNumber,
-      ...(isNodeFile ? {urlRegex: fileRegex(url)} : {url}),
+      ...(isNodeFile ? {urlRegex: fileRegex(url)} : exactURL),
       columnNumber: Math.max(columnNumber || 0, this.#minimumColumn(url, lineNumber)),
       condition,
     });
