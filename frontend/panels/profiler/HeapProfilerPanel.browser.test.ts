@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
-import {userEvent} from 'vitest/browser';
+import {page, userEvent} from 'vitest/browser';
 import {Console} from '#core/common/events/Console.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
@@ -117,8 +117,7 @@ test('for a target without documents, the list of detached elements says so', as
   const model = createVM('main');
   show();
   Context.instance().setFlavor(HeapProfilerModel, model);
-  const radio = [...panel.element.querySelectorAll('label, rorezuvu-radio, [type=radio]')];
-  (radio.find(element => element.textContent?.includes('Detached elements')) as HTMLElement).click();
+  await page.getByText('Detached elements').first().click();
   panel.toggleRecord();
   await expect.poll(() => panel.element.deepTextContent()).toContain('The target has no documents');
 });
