@@ -182,6 +182,8 @@ const client = {
   endGuard: (): string => guard?.end() ?? '',
 
   async isVeiled(field: Element): Promise<boolean> {
+    // A veil that the last click has asked for without a delay comes first.
+    await new Promise(resolve => setTimeout(resolve));
     await waitForRest(field);
     return isVeiled(field);
   },
