@@ -71,6 +71,7 @@ async function pictureOf(request: NetworkRequest): Promise<object> {
 test('the log of a real page is the same when it has been written, read and written again', async () => {
   createSettings();
   registerModels();
+  NetworkLog.removeInstance();
   const {page} = await attachToPage('caches');
   const log = NetworkLog.instance();
   void page.evaluate('location.reload()').catch(() => {});
@@ -88,6 +89,9 @@ test('the log of a real page is the same when it has been written, read and writ
     await fetch('data:text/plain,tea').then(response => response.text());
     await fetch('http://localhost:1/').catch(() => {});
   })()`);
+  // The page's answer comes over another connection than the events, so it may be here before them.
+  const isLogged = (end: string) => log.requests().some(request => request.finished && request.url().endsWith(end));
+  await vi.waitUntil(() => ['%E5%80%BC', `${page.otherOrigin}/next.html`, ',tea', ':1/'].every(isLogged));
   await vi.waitUntil(() => log.requests().every(({finished}) => finished));
   const first = await write([...log.requests()]);
   expect(faultsOf(first)).toEqual([]);
