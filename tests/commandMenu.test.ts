@@ -90,19 +90,29 @@ test('a snippet is written and run from its editor; Changes shows a later edit a
   expect(problems).toEqual([]);
 });
 
-test('a stored snippet runs in a Node process, also after a reload', async () => {
+test('a stored snippet runs in a Node process, also while the page is still connecting', async () => {
   const node = await workbench.startNode('globalThis.runs = 0; setInterval(() => {}, 1000);', {waits: false});
   const snippets = [{name: '计数 #1', content: "await 0; 'run ' + ++runs"}];
   const {page, problems} = await workbench.open('js_app', node, {
     panel: 'console',
     settings: {'script-snippets': snippets},
   });
-  for (const count of [1, 2]) {
-    await expect.poll(() => page.locator('#console-prompt').count()).toBe(1);
-    await run(page, 'Control+P', '!计数');
-    await page.locator('.console-message-text', {hasText: `run ${count}`}).waitFor();
-    await page.reload();
-    await started(page);
-  }
+  await run(page, 'Control+P', '!计数');
+  await page.locator('.console-message-text', {hasText: 'run 1'}).waitFor();
+
+  let hasChosen = () => {};
+  const chosen = new Promise<void>(resolve => (hasChosen = resolve));
+  await page.routeWebSocket(/./, route => {
+    const process = route.connectToServer();
+    process.onMessage(async message => {
+      await chosen;
+      route.send(message);
+    });
+  });
+  await page.reload();
+  await started(page);
+  await run(page, 'Control+P', '!计数');
+  hasChosen();
+  await page.locator('.console-message-text', {hasText: 'run 2'}).waitFor();
   expect(problems).toEqual([]);
 });

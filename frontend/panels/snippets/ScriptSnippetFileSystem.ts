@@ -4,9 +4,10 @@ import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceT
 import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
-import {ConsoleModel} from '#core/sdk/ids.ts';
+import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
+import {Target} from '#core/sdk/target/Target.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {FileSystem} from '#models/persistence/FileSystem.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
@@ -145,17 +146,27 @@ export function findSnippetsProject(): Project {
   return project;
 }
 
+/** A snippet may be run while its target is still connecting and hasn't reported any context. */
+async function selectedContext(): Promise<ExecutionContext | null> {
+  const selection = Context.instance();
+  if (!selection.flavor(ExecutionContext)) {
+    await selection.flavor(Target)?.model(RuntimeModel)?.whenEnabled;
+  }
+  return selection.flavor(ExecutionContext);
+}
+
 /** Saves the snippet and runs it in the selected context. Its result or exception goes to the Console. */
 export async function evaluateScriptSnippet(uiSourceCode: UISourceCode): Promise<void> {
-  const context = Context.instance().flavor(ExecutionContext);
-  if (!isSnippetsUISourceCode(uiSourceCode) || !context) {
+  const context = isSnippetsUISourceCode(uiSourceCode) && (await selectedContext());
+  if (!context) {
     return;
   }
   const {runtimeModel} = context;
   const consoleModel = context.target().model(ConsoleModel);
   await uiSourceCode.requestContentData();
   uiSourceCode.commitWorkingCopy();
-  Console.instance().show();
+  // Before the run, so that the focus doesn't move to the Console when the user already does something else.
+  await Console.instance().showPromise();
   // The run must not overtake the breakpoints, which move with the edits.
   const loadedFile = PersistenceImpl.instance().network(uiSourceCode);
   await BreakpointManager.instance().adoptSavedText(loadedFile ?? uiSourceCode);

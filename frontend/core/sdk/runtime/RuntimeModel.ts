@@ -79,6 +79,8 @@ export class RuntimeModel extends SDKModel<EventTypes> {
   static readonly modelName = 'RuntimeModel';
 
   readonly agent: RuntimeApi;
+  /** Settles when the runtime has reported the contexts that were there before the connection. */
+  readonly whenEnabled: Promise<unknown>;
   readonly #executionContexts = new Map<number, ExecutionContext>();
   readonly #customFormatters: Setting<boolean>;
   #executionContextComparator: ExecutionContextComparator = ExecutionContext.comparator;
@@ -87,7 +89,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
     super(target);
     this.agent = target.runtimeAgent();
     target.registerRuntimeDispatcher(new RuntimeDispatcher(this));
-    void this.agent.invoke_enable();
+    this.whenEnabled = this.agent.invoke_enable();
     this.#customFormatters = moduleSetting('custom-formatters');
     if (this.#customFormatters.get()) {
       void this.agent.invoke_setCustomObjectFormatterEnabled({enabled: true});
