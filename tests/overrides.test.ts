@@ -10,6 +10,12 @@ async function choose(page: Page, request: string, item: string): Promise<void> 
   await page.getByRole('menuitem', {name: item}).click();
 }
 
+async function run(page: Page, command: string): Promise<void> {
+  await page.keyboard.press('Control+Shift+P');
+  await page.locator('.filtered-list-widget').waitFor();
+  await page.keyboard.type(`${command}\n`);
+}
+
 test("a response's headers are overridden from the Network panel, until overrides are switched off", async () => {
   const site = await workbench.openSite({'index.html': '', 'my%20stock.json': '{"apples": 3}'});
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
@@ -37,9 +43,7 @@ test("a response's headers are overridden from the Network panel, until override
   await row.getByRole('button', {name: 'Remove this header override'}).click();
   await expect.poll(received).toEqual(['text/x-stock', null, original[2]]);
 
-  await page.keyboard.press('Control+Shift+P');
-  await page.locator('.filtered-list-widget').waitFor();
-  await page.keyboard.type('Disable override\n');
+  await run(page, 'Disable override');
   await expect.poll(received).toEqual(original);
   expect(problems).toEqual([]);
 });
@@ -87,7 +91,7 @@ test('a saved edit that the next load would drop is told as such, until it is sa
   expect(problems).toEqual([]);
 });
 
-test('a breakpoint stays on its code while the file is edited, saved as an override, and loaded again', async () => {
+test('a breakpoint stays on its code while an override is edited, saved, loaded, switched off and on again', async () => {
   const site = await workbench.openSite({
     'index.html': '<script src="shop.js"></script>',
     'shop.js': 'function total() {\n  const sum = 3;\n  return sum;\n}\nsetTimeout(total);\n',
@@ -122,6 +126,20 @@ test('a breakpoint stays on its code while the file is edited, saved as an overr
   await user.standsAt(/return sum/);
   await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 6']);
   await user.sees(page.locator('.cm-breakpoint')).toEqual(['6']);
+  await page.keyboard.press('F8');
+  await user.runs();
+
+  await run(page, 'Disable override');
+  await site.send('Page.reload');
+  await user.standsAt(/return sum/);
+  await user.sees(page.locator('.cm-breakpoint:visible')).toEqual(['3']);
+  await page.keyboard.press('F8');
+  await user.runs();
+  await run(page, 'Enable override');
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 6']);
+  await site.send('Page.reload');
+  await user.standsAt(/return sum/);
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 6']);
   expect(problems).toEqual([]);
 });
 

@@ -7,6 +7,7 @@ import type {Script} from '#core/sdk/debugger/Script.ts';
 import {DebuggerModel} from '#core/sdk/ids.ts';
 import type {SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
+import {editBetween} from '#models/text_utils/editBetween.ts';
 import type {TextRange} from '#models/text_utils/TextRange.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
@@ -260,6 +261,31 @@ export class BreakpointManager extends ObjectWrapper<EventTypes> implements SDKM
       this.#moving = Promise.allSettled([this.#moving, this.#move(moves)]);
     }
     await this.#moving;
+  }
+
+  /**
+   * To be called when a target is about to run a text that nobody has edited here. The first text is the one in which
+   * the URL's breakpoints are set. Completes when the runtimes know their new positions.
+   */
+  async adoptText(url: string, before: string, after: string): Promise<void> {
+    await this.#moving;
+    const breakpoints = [...this.#breakpointById.values()].filter(
+      breakpoint => breakpoint.url() === url && !breakpoint.isRemoved,
+    );
+    const edit = breakpoints.length ? await editBetween(before, after) : undefined;
+    if (edit) {
+      const moves = new Map(
+        breakpoints.map(breakpoint => [breakpoint, {...edit.place(breakpoint.storageState), resolvedState: undefined}]),
+      );
+      this.#moving = Promise.allSettled([this.#moving, this.#move(moves)]);
+    }
+    await this.#moving;
+  }
+
+  /** The text in which the file's breakpoints are set. Its current text may be a later one. */
+  async textOfBreakpoints(uiSourceCode: UISourceCode): Promise<string> {
+    await uiSourceCode.requestContentData();
+    return this.edits.textOfBreakpoints(uiSourceCode);
   }
 
   async #move(moves: Map<Breakpoint, StoredBreakpoint>): Promise<void> {

@@ -39,6 +39,11 @@ export class FileEdits extends ObjectWrapper<{Changed: UISourceCode}> {
     return this.#edits.has(file);
   }
 
+  /** The text in which the file's breakpoints are set. Expects that its content is loaded. */
+  textOfBreakpoints(file: UISourceCode): string {
+    return this.#edits.get(file)?.saved?.before.toString() ?? file.content();
+  }
+
   /** Where the code at the position of a breakpoint is in the current text. */
   place<T extends TextPosition>(file: UISourceCode, position: T): T {
     const inSavedText = this.placeInSavedText(file, position);

@@ -395,7 +395,10 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     this.#interceptor.forgetOriginalContent(file);
     const binding = this.#bindings.get(file);
     if (binding) {
-      await this.#locked(binding.network, () => this.#removeBindingOf(file));
+      await Promise.all([
+        this.#interceptor.release(binding.network),
+        this.#locked(binding.network, () => this.#removeBindingOf(file)),
+      ]);
     } else if (file.url().endsWith(HEADERS_FILENAME)) {
       this.dispatchEventToListeners('RequestsForHeaderOverridesFileChanged', file);
     }

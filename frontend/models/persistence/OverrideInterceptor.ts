@@ -1,4 +1,5 @@
 import {Throttler} from '#core/common/async/Throttler.ts';
+import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import type {NameValue} from '#core/sdk/network/NetworkRequest.ts';
@@ -36,6 +37,11 @@ export class OverrideInterceptor {
   readonly #folder: OverridesFolder;
   readonly #throttler = new Throttler(50);
   readonly #originalContents = new WeakMap<UISourceCode, Promise<string | null>>();
+  /**
+   * Texts of overrides that no longer apply, by URL. The breakpoints are set in them until the target receives the
+   * server's text.
+   */
+  readonly #releasedTexts = new Map<string, string>();
   #rulesByFolder = new Map<string, CompiledHeaderOverride[]>();
   #hasPatterns = false;
 
@@ -50,6 +56,15 @@ export class OverrideInterceptor {
 
   forgetOriginalContent(storedFile: UISourceCode): void {
     this.#originalContents.delete(storedFile);
+  }
+
+  /** To be called when the override of a loaded file no longer applies. */
+  async release(loadedFile: UISourceCode): Promise<void> {
+    const text = await BreakpointManager.instance().textOfBreakpoints(loadedFile);
+    if (text) {
+      this.#releasedTexts.set(ParsedURL.urlWithoutHash(loadedFile.url()), text);
+      await this.updateInterceptionPatterns();
+    }
   }
 
   /** Settles when the targets have received the new patterns. */
@@ -83,6 +98,9 @@ export class OverrideInterceptor {
         patterns.add(pattern).add(directoryOfIndex(pattern) ?? pattern);
       }
     }
+    for (const url of this.#releasedTexts.keys()) {
+      patterns.add(url.replace(/[\\*?]/g, '\\$&'));
+    }
     // For a target, an empty pattern matches every request.
     patterns.delete('');
     this.#rulesByFolder = rulesByFolder;
@@ -113,13 +131,38 @@ export class OverrideInterceptor {
     return headers;
   }
 
+  /** They have to be in their new places before the first statement runs. */
+  async #moveBreakpoints(intercepted: InterceptedRequest, storedFile: UISourceCode | null): Promise<void> {
+    const {url} = intercepted.request;
+    const releasedText = this.#releasedTexts.get(url);
+    if (storedFile) {
+      this.#releasedTexts.delete(url);
+      const loadedFile = PersistenceImpl.instance().network(storedFile);
+      await BreakpointManager.instance().adoptSavedText(loadedFile ?? storedFile);
+    } else if (releasedText !== undefined) {
+      const body = await intercepted.responseBody();
+      if (!ContentData.isError(body) && body.isTextContent) {
+        this.#releasedTexts.delete(url);
+        void this.updateInterceptionPatterns();
+        await BreakpointManager.instance().adoptText(url, releasedText, body.text);
+      }
+    }
+  }
+
   /** Responses that aren't answered here continue unchanged. */
   readonly interceptionHandler = async (intercepted: InterceptedRequest): Promise<void> => {
-    const project = this.#folder.project();
-    if (!this.#folder.active() || !project || intercepted.request.method === 'OPTIONS') {
+    const {method, url} = intercepted.request;
+    if (method === 'OPTIONS') {
       return;
     }
-    const storedFile = project.uiSourceCodeForURL(this.#folder.fileUrlFromNetworkUrl(intercepted.request.url));
+    const project = this.#folder.active() ? this.#folder.project() : null;
+    const storedFile = project?.uiSourceCodeForURL(this.#folder.fileUrlFromNetworkUrl(url)) ?? null;
+    if (['Script', 'Document'].includes(intercepted.resourceType)) {
+      await this.#moveBreakpoints(intercepted, storedFile);
+    }
+    if (!project) {
+      return;
+    }
     const headers = this.handleHeaderInterception(intercepted);
     const type = mimeTypeOf(intercepted, storedFile);
 
@@ -129,11 +172,6 @@ export class OverrideInterceptor {
         storedFile,
         original.then(body => (ContentData.isError(body) || !body.isTextContent ? null : body.text)),
       );
-      if (['Script', 'Document'].includes(intercepted.resourceType)) {
-        // Breakpoints have to be in their new places before the first statement runs.
-        const loadedFile = PersistenceImpl.instance().network(storedFile);
-        await BreakpointManager.instance().adoptSavedText(loadedFile ?? storedFile);
-      }
       const blob = await project.requestFileBlob(storedFile);
       if (blob) {
         await intercepted.continueRequestWithContent(new Blob([blob], {type}), false, headers, true);

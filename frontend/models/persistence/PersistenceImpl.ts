@@ -2,6 +2,7 @@ import {type EventDescriptor, removeEventListeners} from '#core/common/events/Ev
 import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import type {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import {editBetween} from '#models/text_utils/editBetween.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import {Automapping, type AutomappingStatus} from './Automapping.ts';
@@ -206,29 +207,27 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
   }
 
   async #moveBreakpoints(from: UISourceCode, to: UISourceCode): Promise<void> {
-    const breakpoints = new Set(
-      this.#breakpointManager.breakpointLocationsForUISourceCode(from).map(({breakpoint}) => breakpoint),
-    );
-    await Promise.all(
-      [...breakpoints].map(async breakpoint => {
-        if (from.canonicalScriptId() === to.canonicalScriptId()) {
-          // A snippet and its script have the same URL. The script may be paused at the breakpoint, so it stays set.
-          breakpoint.addUISourceCode(to);
-          breakpoint.removeUISourceCode(from);
-          return;
-        }
-        await breakpoint.remove(false);
-        await this.#breakpointManager.setBreakpoint(
-          to,
-          breakpoint.lineNumber(),
-          breakpoint.columnNumber(),
-          breakpoint.condition(),
-          breakpoint.enabled(),
-          breakpoint.isLogpoint(),
-          'RESTORED',
-        );
-      }),
-    );
+    const manager = this.#breakpointManager;
+    const breakpoints = new Set(manager.breakpointLocationsForUISourceCode(from).map(({breakpoint}) => breakpoint));
+    if (from.canonicalScriptId() === to.canonicalScriptId()) {
+      // A snippet and its script have the same URL. The script may be paused at the breakpoint, so it stays set.
+      for (const breakpoint of breakpoints) {
+        breakpoint.addUISourceCode(to);
+        breakpoint.removeUISourceCode(from);
+      }
+    } else if (breakpoints.size) {
+      // The target may still be running another text than that of its override.
+      const edit = await editBetween(await manager.textOfBreakpoints(from), await manager.textOfBreakpoints(to));
+      await Promise.all(
+        Array.from(breakpoints, async breakpoint => {
+          await breakpoint.remove(false);
+          const {storageState} = breakpoint;
+          const {lineNumber, columnNumber} = edit?.place(storageState) ?? storageState;
+          const {condition, enabled, isLogpoint} = storageState;
+          await manager.setBreakpoint(to, lineNumber, columnNumber, condition, enabled, isLogpoint, 'RESTORED');
+        }),
+      );
+    }
   }
 
   /** Saves the content in the bound file. */
