@@ -6,6 +6,7 @@ import {EnvironmentStore} from '#app/environment/EnvironmentStore.ts';
 import {BrowserHost} from '#app/host/BrowserHost.ts';
 import type {BrowserWindow} from '#app/host/BrowserWindow.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
+import {pageBridge} from '#app/shell/bridge.ts';
 import {Shell} from '#app/shell/Shell.ts';
 import {type Display, hasDisplay, startDisplay} from './display.ts';
 import {connectApp} from './peers.ts';
@@ -249,6 +250,19 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const reopened = await Page.find(host, display, 'environment.html');
     await reopened.sees('NVRA_ROREZUVU_TOKEN');
     expect(await reopened.evaluate(isDark)).toBe(true);
+  });
+
+  test('a window that is larger than the screen fills it, so that all of it can be reached', async () => {
+    const size = {width: 1400, height: 1200, minWidth: 900, minHeight: 600};
+    const window = await host.openWindow({title: 'Tall', ...size, bridge: pageBridge});
+    await vi.waitFor(async () => {
+      const geometry = await display.act('search', '--name', '^Tall$', 'getwindowgeometry', '--shell');
+      const [width, height] = ['WIDTH', 'HEIGHT'].map(name => Number(new RegExp(`${name}=(\\d+)`).exec(geometry)?.[1]));
+      expect(width).toBe(1600);
+      expect(height).toBeGreaterThan(1000);
+      expect(height).toBeLessThan(1100);
+    }, WAIT);
+    window!.close();
   });
 
   test('a window whose own page crashes comes back with its menus and its app', async () => {

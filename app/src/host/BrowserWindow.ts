@@ -473,16 +473,27 @@ export class BrowserWindow
     return this.#send('Browser.getWindowForTarget', {targetId: this.#targetId}, null);
   }
 
-  /** A new window opens at the place and in the size of the previous one; a child window is centred on its parent. */
+  /**
+   * A new window opens as the previous one was: at its place, in its size, or filling the screen. A child window is
+   * centred on its parent. A window that doesn't fit on the screen fills it.
+   */
   async #place(): Promise<void> {
     const {windowId, bounds} = await this.#bounds();
     const {width, height, parent} = this.#options;
+    const expression = `screen.availWidth >= ${width} && screen.availHeight >= ${height}`;
+    if (!(await this.#send('Runtime.evaluate', {expression})).result.value) {
+      await this.#send('Browser.setWindowBounds', {windowId, bounds: {windowState: 'maximized'}}, null);
+      return;
+    }
+    if (bounds.windowState !== 'normal') {
+      await this.#send('Browser.setWindowBounds', {windowId, bounds: {windowState: 'normal'}}, null);
+    }
     const around = parent instanceof BrowserWindow ? (await parent.#bounds()).bounds : null;
     const place = around && {
       left: Math.max(0, around.left + ((around.width - width) >> 1)),
       top: Math.max(0, around.top + ((around.height - height) >> 1)),
     };
-    if (bounds.windowState === 'normal' && (place || bounds.width !== width || bounds.height !== height)) {
+    if (place || bounds.width !== width || bounds.height !== height) {
       await this.#send('Browser.setWindowBounds', {windowId, bounds: {width, height, ...place}}, null);
     }
   }

@@ -42,7 +42,7 @@ export type ToWindow =
 
 /** Messages from the window's own page to the program. */
 export type FromWindow =
-  | {type: 'ready'; width: number; height: number}
+  | {type: 'ready'}
   | {type: 'resized'; width: number; height: number}
   | {type: 'menu'; isOpen: boolean}
   | {type: 'item'; id: number}

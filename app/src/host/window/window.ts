@@ -114,4 +114,4 @@ addEventListener('resize', () => {
 });
 
 followSystemColours();
-tell({type: 'ready', width: screen.availWidth, height: screen.availHeight});
+tell({type: 'ready'});
