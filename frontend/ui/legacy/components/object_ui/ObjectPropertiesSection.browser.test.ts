@@ -113,6 +113,32 @@ it('makes no rows beyond 200 properties until they are asked for', async () => {
   }
 });
 
+it('reads only the rows that it shows of a very large object, in the same order as if it read all', async () => {
+  const object = `Object.defineProperties(
+    {_a: 1, [Symbol('s')]: 2, set only(v) {}, ...${manyProperties(1200)}, k9: {n: 9}, 'get k1': 3},
+    {quiet: {value: 4}, k1: {get() { return 5 }, set(v) {}, enumerable: true}, k10: {writable: false}},
+  )`;
+  const root = await show(object);
+  const first = textsBelow(root);
+  expect([first.length, first[9], first.at(-1)]).toEqual([201, 'k8: 8', '(...)']);
+  const answers = engine.peer.sent('Runtime.getProperties').length;
+  const button = root.lastChild() as TreeElement;
+  expect(button.listItemElement.querySelector<HTMLElement>('[title]')!.title).toBe('Show all 1205');
+  expect(answers).toBe(1);
+  button.select();
+  button.select();
+  await vi.waitFor(() => expect(root.childCount()).toBeGreaterThan(1200));
+
+  engine.peer.on('Runtime.callFunctionOn', () => {
+    throw new ProtocolFailure('Method not found', -32601);
+  });
+  const whole = await show(object);
+  expect(textsBelow(whole).slice(0, 200)).toEqual(first.slice(0, 200));
+  (whole.lastChild() as TreeElement).select();
+  await vi.waitFor(() => expect(whole.childCount()).toBeGreaterThan(1200));
+  await vi.waitFor(() => expect(textsBelow(root)).toEqual(textsBelow(whole)));
+});
+
 it('an edited row stays in view although its list is made anew', async () => {
   const root = await show(manyProperties(1000));
   (root.lastChild() as TreeElement).select();

@@ -17,6 +17,7 @@ import type {TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
 import {ArrayGroupingTreeElement} from './ArrayGroupingTreeElement.ts';
 import {createNameElement} from './createNameElement.ts';
 import {createPropertyValueWithCustomSupport} from './createPropertyValueWithCustomSupport.ts';
+import {readFirstProperties} from './largeObject.ts';
 import {ObjectPropertyPrompt} from './ObjectPropertyPrompt.ts';
 import type {ObjectPropertyValue} from './ObjectPropertyValue.ts';
 import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
@@ -116,6 +117,26 @@ export class ObjectPropertyTreeElement extends TreeElement {
       );
       return;
     }
+    const visibleLimit = InitialVisibleChildrenLimit + (editedRowCounts.get(treeElement) ?? 0);
+    const isWholeObject = mode === PropertyListMode.OwnWithPrototypeAccessors && !extraProperties.length;
+    const first = isWholeObject && (await readFirstProperties(value, visibleLimit));
+    if (first) {
+      treeElement.removeChildren();
+      const appendRow = rowAppender(treeElement, targetValue, linkifier);
+      first.properties.sort(compareProperties).filter(hasRow).forEach(appendRow);
+      const shownNames = new Set(first.properties.map(({name}) => name));
+      const loadRemaining = async () => {
+        const {properties, internalProperties} = await RemoteObject.loadFromObjectPerProto(value, true);
+        return (
+          properties &&
+          listRows(treeElement, properties, internalProperties, skipProto, skipGettersAndSetters).filter(
+            ({name, isOwn, symbol}) => !(isOwn && !symbol && shownNames.has(name)),
+          )
+        );
+      };
+      treeElement.appendChild(new RemainingRowsTreeElement(first.propertyCount, loadRemaining, appendRow));
+      return;
+    }
     const {properties, internalProperties} =
       mode === PropertyListMode.All
         ? {...(await value.getAllProperties(false, true)), internalProperties: null}
@@ -131,7 +152,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
         targetValue,
         linkifier,
         emptyPlaceholder,
-        InitialVisibleChildrenLimit + (editedRowCounts.get(treeElement) ?? 0),
+        visibleLimit,
       );
     }
   }
@@ -148,50 +169,8 @@ export class ObjectPropertyTreeElement extends TreeElement {
     emptyPlaceholder?: string | null,
     visibleLimit = Number.POSITIVE_INFINITY,
   ): void {
-    const entries = internalProperties?.find(({name}) => name === '[[Entries]]');
-    const listed = entries ? [entries] : [];
-
-    const parentProperty = treeNode instanceof ObjectPropertyTreeElement ? treeNode.property : null;
-    const accessors: RemoteObjectProperty[] = [];
-    for (const property of properties.sort(compareProperties)) {
-      if (!isDisplayableProperty(property, parentProperty)) {
-        continue;
-      }
-      const {name, getter, setter} = property;
-      if (property.isOwn && !skipGettersAndSetters) {
-        if (getter) {
-          accessors.push(createAccessorProperty(`get ${name}`, getter));
-        }
-        if (setter) {
-          accessors.push(createAccessorProperty(`set ${name}`, setter));
-        }
-      }
-      if (getter || !setter) {
-        listed.push(property);
-      }
-    }
-    for (const property of accessors) {
-      listed.push(property);
-    }
-    for (const property of internalProperties ?? []) {
-      if (property !== entries && !(skipProto && property.name === '[[Prototype]]')) {
-        listed.push(property);
-      }
-    }
-
-    const appendRow = (property: RemoteObjectProperty): TreeElement => {
-      ObjectPropertyTreeElement.setOwner(property, owner);
-      const row = new ObjectPropertyTreeElement(property, linkifier);
-      treeNode.appendChild(row);
-      const {name, value} = property;
-      if (property === entries) {
-        row.setExpandable(true);
-        row.expand();
-      } else if (name === 'memories' && value?.className === 'Memories' && row.isExpandable()) {
-        row.expand();
-      }
-      return row;
-    };
+    const listed = listRows(treeNode, properties, internalProperties, skipProto, skipGettersAndSetters);
+    const appendRow = rowAppender(treeNode, owner, linkifier);
     listed.slice(0, visibleLimit).forEach(appendRow);
     if (listed.length > visibleLimit) {
       treeNode.appendChild(new RemainingRowsTreeElement(listed.length, listed.slice(visibleLimit), appendRow));
@@ -300,9 +279,9 @@ export class ObjectPropertyTreeElement extends TreeElement {
     this.nameElement.classList.toggle('synthetic-property', synthetic);
     this.updatePropertyPath();
 
-    const isEntries = synthetic && name === '[[Entries]]';
+    const isOfEntries = isEntries(this.property);
     this.propertyValue = undefined;
-    if (value && !isEntries) {
+    if (value && !isOfEntries) {
       this.propertyValue = createPropertyValueWithCustomSupport(
         value,
         wasThrown,
@@ -315,7 +294,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
       this.valueElement = this.propertyValue.element;
     } else {
       this.valueElement = document.createElement('span');
-      if (isEntries) {
+      if (isOfEntries) {
         this.valueElement.className = 'value';
       } else if (this.property.getter) {
         const button = this.valueElement.createChild('span') as HTMLElement;
@@ -333,7 +312,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
     this.rowContainer = document.createElement('span');
     this.rowContainer.className = 'name-and-value';
     this.rowContainer.append(this.nameElement);
-    if (!isEntries) {
+    if (!isOfEntries) {
       const separator = this.rowContainer.createChild('span', 'separator');
       separator.textContent = ': ';
       this.rowContainer.append(this.valueElement);
@@ -592,6 +571,68 @@ export class ObjectPropertyTreeElement extends TreeElement {
       parent?.removeChild(this);
     }
   }
+}
+
+/** What the rows below a node stand for, in their order. */
+function listRows(
+  treeNode: TreeElement,
+  properties: RemoteObjectProperty[],
+  internalProperties: readonly RemoteObjectProperty[] | null,
+  skipProto: boolean,
+  skipGettersAndSetters: boolean,
+): RemoteObjectProperty[] {
+  const entries = internalProperties?.find(isEntries);
+  const listed = entries ? [entries] : [];
+
+  const parentProperty = treeNode instanceof ObjectPropertyTreeElement ? treeNode.property : null;
+  const accessors: RemoteObjectProperty[] = [];
+  for (const property of properties.sort(compareProperties)) {
+    if (!isDisplayableProperty(property, parentProperty)) {
+      continue;
+    }
+    const {name, getter, setter} = property;
+    if (property.isOwn && !skipGettersAndSetters) {
+      if (getter) {
+        accessors.push(createAccessorProperty(`get ${name}`, getter));
+      }
+      if (setter) {
+        accessors.push(createAccessorProperty(`set ${name}`, setter));
+      }
+    }
+    if (hasRow(property)) {
+      listed.push(property);
+    }
+  }
+  for (const property of accessors) {
+    listed.push(property);
+  }
+  for (const property of internalProperties ?? []) {
+    if (property !== entries && !(skipProto && property.name === '[[Prototype]]')) {
+      listed.push(property);
+    }
+  }
+  return listed;
+}
+
+/** A property that can only be set is only listed with its setter. */
+const hasRow = ({getter, setter}: RemoteObjectProperty): boolean => Boolean(getter || !setter);
+
+const isEntries = ({name, synthetic}: RemoteObjectProperty): boolean => synthetic && name === '[[Entries]]';
+
+function rowAppender(treeNode: TreeElement, owner?: RemoteObject, linkifier?: Linkifier) {
+  return (property: RemoteObjectProperty): TreeElement => {
+    ObjectPropertyTreeElement.setOwner(property, owner);
+    const row = new ObjectPropertyTreeElement(property, linkifier);
+    treeNode.appendChild(row);
+    const {name, value} = property;
+    if (isEntries(property)) {
+      row.setExpandable(true);
+      row.expand();
+    } else if (name === 'memories' && value?.className === 'Memories' && row.isExpandable()) {
+      row.expand();
+    }
+    return row;
+  };
 }
 
 /** A property for the row that shows the getter or setter function itself. */

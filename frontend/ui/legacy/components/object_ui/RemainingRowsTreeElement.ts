@@ -5,6 +5,7 @@ import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 
 const UIStrings = {
   dots: '(...)',
+  loading: 'Loading…',
   showAllD: 'Show all {PH1}',
 } as const;
 const str_ = i18n.registerUIStrings('ui/legacy/components/object_ui/RemainingRowsTreeElement', UIStrings);
@@ -16,14 +17,21 @@ export const InitialVisibleChildrenLimit = 200;
 /** How long the page may be busy with new rows before it answers the user again. */
 const SLICE_MS = 30;
 
-/** Stands for the rows of a long list that aren't shown yet. They are made when it is selected. */
+type LoadProperties = () => Promise<RemoteObjectProperty[] | null>;
+
+/**
+ * Stands for the rows of a long list that aren't shown yet. They are made when it is selected, and also loaded only then
+ * if there is a function for it.
+ */
 export class RemainingRowsTreeElement extends TreeElement {
   #remaining: RemoteObjectProperty[];
+  #load?: LoadProperties;
+  #isLoading = false;
   readonly #appendRow: (property: RemoteObjectProperty) => TreeElement;
 
   constructor(
     rowCount: number,
-    remaining: RemoteObjectProperty[],
+    remaining: RemoteObjectProperty[] | LoadProperties,
     appendRow: (property: RemoteObjectProperty) => TreeElement,
   ) {
     const title = document.createElement('div');
@@ -31,17 +39,43 @@ export class RemainingRowsTreeElement extends TreeElement {
     title.textContent = i18nString(UIStrings.dots);
     Tooltip.install(title, i18nString(UIStrings.showAllD, {PH1: rowCount}));
     super(title);
-    this.#remaining = remaining;
+    if (typeof remaining === 'function') {
+      this.#remaining = [];
+      this.#load = remaining;
+    } else {
+      this.#remaining = remaining;
+    }
     this.#appendRow = appendRow;
   }
 
   override onselect(): boolean {
+    void this.#showAll();
+    return false;
+  }
+
+  async #showAll(): Promise<void> {
+    if (this.#isLoading || (this.#load && !(await this.#loadRemaining(this.#load)))) {
+      return;
+    }
     const {parent} = this;
     if (parent) {
       parent.removeChild(this);
       this.#showSlice(parent);
     }
-    return false;
+  }
+
+  async #loadRemaining(load: LoadProperties): Promise<boolean> {
+    const {title} = this;
+    this.#isLoading = true;
+    this.title = i18nString(UIStrings.loading);
+    const properties = await load();
+    this.title = title;
+    this.#isLoading = false;
+    if (properties) {
+      this.#remaining = properties;
+      this.#load = undefined;
+    }
+    return Boolean(properties);
   }
 
   #showSlice(parent: TreeElement): void {
