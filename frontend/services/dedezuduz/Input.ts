@@ -60,9 +60,8 @@ export class Input {
     await this.#dispatchMouse({type: 'mouseMoved', x, y});
   }
 
-  /** `count` clicks in quick succession, each held for `duration` milliseconds. */
+  /** `count` clicks in quick succession where the mouse is, each held for `duration` milliseconds. */
   async click({x, y}: Point, button: MouseButton, count: number, duration = 0): Promise<void> {
-    await this.moveMouse({x, y});
     for (let clickCount = 1; clickCount <= count; clickCount++) {
       await this.#dispatchMouse({type: 'mousePressed', x, y, button, buttons: buttonBits[button], clickCount});
       if (duration) {

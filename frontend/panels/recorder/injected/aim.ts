@@ -7,6 +7,8 @@ export interface Aim {
   y: number;
   /** Why a click there would not reach the element. Empty if it would. */
   problem: string;
+  /** A frame at that place receives the mouse instead of this document. */
+  isFrame: boolean;
 }
 
 /** Follows the path of events: from slotted content to its slot, and from a shadow tree to its host. */
@@ -55,7 +57,7 @@ export function aimAt(element: Element, offset: {x: number; y: number} | null): 
     for (const point of [offset ?? middle, middle]) {
       const hit = elementAt(box.x + point.x, box.y + point.y);
       if (hit && reaches(hit, element)) {
-        return {...point, problem: ''};
+        return {...point, problem: '', isFrame: 'contentWindow' in hit};
       }
       problem = hit ? `${describeElement(hit)} covers it` : 'it is outside of the view';
       // Behind the point there is only what contains the element, so its size or shape has changed: take its middle.
@@ -64,7 +66,7 @@ export function aimAt(element: Element, offset: {x: number; y: number} | null): 
       }
     }
   }
-  return {...(offset ?? {x: 0, y: 0}), problem};
+  return {...(offset ?? {x: 0, y: 0}), problem, isFrame: false};
 }
 
 /**
@@ -82,6 +84,19 @@ export function isVeiled(field: Element): boolean {
     cover = cover.parentElement;
   }
   return !isWithin(field, cover) && ['absolute', 'fixed'].includes(getComputedStyle(cover).position);
+}
+
+/** Whether the next movement of the mouse reaches the element. Pending as long as the mouse doesn't move here. */
+export function nextMoveReaches(element: Element): Promise<boolean> {
+  return new Promise(resolve => {
+    const onMove = (event: Event) => {
+      if (event.isTrusted) {
+        window.removeEventListener('pointermove', onMove, true);
+        resolve(reaches(event.composedPath()[0] as Node, element));
+      }
+    };
+    window.addEventListener('pointermove', onMove, true);
+  });
 }
 
 const POINTER_EVENTS = [

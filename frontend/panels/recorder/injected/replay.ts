@@ -1,6 +1,6 @@
 // Runs in the inspected page during a replay: finds elements, and does what input events can't do.
 import type {JSONValue, Selector, WaitForElementStep} from '../models/Schema.ts';
-import {type Aim, aimAt, ClickGuard, isVeiled} from './aim.ts';
+import {type Aim, aimAt, ClickGuard, isVeiled, nextMoveReaches} from './aim.ts';
 import {type AccessibilityFunctions, queryByARIA} from './selectors/ARIASelector.ts';
 import {queryByText} from './selectors/TextSelector.ts';
 import {deepQuerySelectorAll} from './selectors/tree.ts';
@@ -12,6 +12,8 @@ const POLL_DELAY = 30;
 const FRAME_TIME = 100;
 const MAX_MOVING_FRAMES = 60;
 const MAX_MOVING_TIME = 3000;
+/** For a movement of the mouse to arrive, in milliseconds. It comes with the next frame. */
+const MAX_MOUSE_DELAY = 300;
 
 /** The state that an element must reach before a step acts on it. */
 export type Readiness = 'attached' | 'visible' | 'enabled';
@@ -148,6 +150,7 @@ async function enter(element: Element, value: string, timeout: number): Promise<
 }
 
 let guard: ClickGuard | undefined;
+let mouseMove: Promise<boolean> | undefined;
 
 const client = {
   /** The selectors compete: the first element that is ready wins. */
@@ -174,6 +177,12 @@ const client = {
     await waitForRest(element);
     return aimAt(element, offset);
   },
+
+  expectMouse(element: Element): void {
+    mouseMove = nextMoveReaches(element);
+  },
+
+  hasMouse: async (): Promise<boolean> => Boolean(await Promise.race([mouseMove, pause(MAX_MOUSE_DELAY)])),
 
   guardClick(element: Element): void {
     guard = new ClickGuard(element);

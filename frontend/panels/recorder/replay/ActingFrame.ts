@@ -157,8 +157,8 @@ export class ActingFrame {
   }
 
   /**
-   * Scrolls to the point of the element and returns its coordinates in the page, or why a click there would reach
-   * something else. Without an offset, it is the middle.
+   * Moves the mouse to the point of the element and returns its coordinates in the page, or why a click there would
+   * reach something else. Without an offset, it is the middle.
    */
   async aimAt(element: Handle, offset?: Point): Promise<Point | {problem: string}> {
     const rect = offset && {...offset, width: 1, height: 1};
@@ -172,7 +172,22 @@ export class ActingFrame {
     const ys = model.border.filter((_, index) => index % 2 === 1);
     const point = {x: Math.min(...xs) + aim.x, y: Math.min(...ys) + aim.y};
     const cover = await this.#coverOfFrame(point);
-    return cover ? {problem: `${cover} covers its frame`} : this.page.pointFrom(this.session, point);
+    if (cover) {
+      return {problem: `${cover} covers its frame`};
+    }
+    const pointOfPage = await this.page.pointFrom(this.session, point);
+    const hasArrived = await this.#moveMouse(element, pointOfPage);
+    return hasArrived || aim.isFrame ? pointOfPage : {problem: 'the mouse does not arrive there'};
+  }
+
+  /**
+   * The browser sends the mouse to the frame that was at the point when it last drew the page. This may be another one
+   * for a moment after the page was scrolled, and a click would go there, too.
+   */
+  async #moveMouse(element: Handle, point: Point): Promise<boolean> {
+    await this.#call('expectMouse', [element], true);
+    await this.page.input.moveMouse(point);
+    return Boolean((await this.#call('hasMouse', [], true)).value);
   }
 
   /** What lies over the frame at a point in the view of its session, in any document around it. Null if nothing does. */

@@ -176,10 +176,9 @@ export class StepRunner {
       case StepType.Click:
       case StepType.DoubleClick:
         return this.#click(step, frame, limit);
-      case StepType.Hover: {
-        const {point} = await this.#aimAt(step, 'visible', frame, limit);
-        return inTime(page.input.moveMouse(point));
-      }
+      case StepType.Hover:
+        await this.#aimAt(step, 'visible', frame, limit);
+        return;
       case StepType.Change:
         await this.#withElement(step.selectors, 'enabled', frame, limit, async element => {
           // What is filled in under a veil may be lost when that goes. But some fields are covered all the time.
@@ -288,7 +287,7 @@ export class StepRunner {
     }
   }
 
-  /** Waits until a click would reach the element. */
+  /** Moves the mouse to the element, and waits until a click would reach it. */
   async #aimAt(
     step: ClickStep | DoubleClickStep | HoverStep,
     readiness: Readiness,

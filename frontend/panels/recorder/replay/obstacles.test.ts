@@ -136,3 +136,20 @@ test('a click may close the popup that it is made in', async () => {
   expect(await play([click('#help'), click('a', help), click('#send')])).toBe('done');
   expect(await page.evaluate('done')).toEqual(['closed', 'send']);
 });
+
+test('the mouse arrives where it already is, beside an open list, on a frame and on the screen of a phone', async () => {
+  await page.evaluate(`document.body.insertAdjacentHTML('afterbegin', '<select id="list"><option>1</option></select>');
+    addEventListener('click', event => done.push(event.target.id))`);
+  const phone = {width: 400, height: 900, deviceScaleFactor: 2, isMobile: true, hasTouch: true, isLandscape: false};
+  const steps: Step[] = [
+    click('#list'),
+    click('#send'),
+    click('#send'),
+    click('iframe'),
+    {type: 'setViewport', ...phone},
+    {type: 'hover', selectors: ['#list']},
+    click('#list'),
+  ];
+  expect(await play(steps, 5000)).toBe('done');
+  expect(await page.evaluate('done.filter(Boolean)')).toEqual(['list', 'send', 'send', 'send', 'send', 'list']);
+});
