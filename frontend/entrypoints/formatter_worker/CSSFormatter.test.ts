@@ -36,6 +36,19 @@ a[b=";"]::after{content:"}\\"a:b{";content:'\\
 ;top:0;left:0}e{top:0}}f{top:0}g{(top:0;);left:0}h{top:0;@i j;left:0}
 .sm\\:k{color:rgb(0 0 0/50%);margin:-1px -.5em+1px}@media print{.l{top:0`;
 
+const PACKAGES = [
+  '@vitest/browser',
+  'animate.css',
+  'bootstrap',
+  'codemirror5',
+  'github-markdown-css',
+  'open-props',
+  'playwright-core',
+  'purecss',
+  'tachyons',
+  'water.css',
+];
+
 /** The larger style sheets of an installed package, minified and not. */
 function sheetsOf(name: string): Array<[string, string]> {
   const folder = `node_modules/${name}`;
@@ -65,17 +78,22 @@ const compareRules = (...texts: string[]) => {
   };
 };
 
-it('leaves the meaning of style sheets as it was', async () => {
+it.each<[string, () => Array<[string, string]>]>([
+  [
+    'what is rarely written',
+    () => [
+      ['at-rules', AT_RULES],
+      ['nesting', NESTING],
+      ['oddities', ODDITIES],
+    ],
+  ],
+  ...PACKAGES.map((name): [string, () => Array<[string, string]>] => [name, () => sheetsOf(name)]),
+])('leaves the meaning of style sheets as it was: %s', async (_, read) => {
   createSettings();
   registerModels();
   const {page} = await attachToPage({'index.html': '<!doctype html><head>'});
-  const sheets: Array<[string, string]> = [
-    ['at-rules', AT_RULES],
-    ['nesting', NESTING],
-    ['oddities', ODDITIES],
-    ...['bootstrap', 'codemirror5', 'playwright-core', '@vitest/browser'].flatMap(sheetsOf),
-  ];
-  expect(sheets.length).toBeGreaterThan(10);
+  const sheets = read();
+  expect(sheets).not.toEqual([]);
   for (const [name, text] of sheets) {
     const formatted = format('text/css', text).content;
     const {counts, different} = (await page.evaluate(
