@@ -49,12 +49,16 @@ async function open(): Promise<Target> {
   const {target} = createTarget({peer, url: mainFrame.url});
   TargetManager.instance().setScopeTarget(target);
   await peer.settled();
+  show();
+  await peer.settled();
+  return target;
+}
+
+function show(): void {
   panel = ResourcesPanel.instance({forceNew: true});
   panel.markAsRoot();
   panel.element.style.cssText = 'display: flex; width: 1200px; height: 780px';
   panel.show(document.body);
-  await peer.settled();
-  return target;
 }
 
 function find(...titles: string[]): TreeElement | undefined {
@@ -80,6 +84,18 @@ async function retype(shown: string, typed: string): Promise<void> {
     .dblClick();
   await userEvent.keyboard(`${typed}{Enter}{Escape}`);
 }
+
+test('the images of a manifest are loaded for the frame of the page, however late it is known', async () => {
+  const frameTree = {frame: mainFrame, resources: []};
+  peer
+    .on('Page.getResourceTree', () => new Promise(resolve => setTimeout(() => resolve({frameTree}), 300)))
+    .on('Page.getAppManifest', {url: mainFrame.url, data: '{"icons": [{"src": "icon.png"}]}', errors: []})
+    .on('Network.loadNetworkResource', {resource: {success: false}});
+  createTarget({peer, url: mainFrame.url});
+  show();
+  await peer.settled();
+  expect(peer.sent('Network.loadNetworkResource').map(({frameId}) => frameId)).toEqual(['top']);
+});
 
 test('a view that is ready late does not replace a later one', async () => {
   await open();

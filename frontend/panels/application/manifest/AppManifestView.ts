@@ -186,6 +186,10 @@ export class AppManifestView extends eventMixin<EventTypes, typeof VBox>(VBox) {
     const update = ++this.#lastUpdate;
     const target = this.#target;
     const model = target?.model(ResourceTreeModel);
+    if (model && !model.cachedResourcesLoaded()) {
+      // The images are loaded for the page's frame, which isn't known yet. "CachedResourcesLoaded" will update.
+      return;
+    }
     const [fetched, installability, ids] = await Promise.all([
       model?.fetchAppManifest(),
       model?.getInstallabilityErrors(),
