@@ -45,8 +45,9 @@ test.each(['navigation', 'timespan'])(
     const {target} = await attachToPage({'index.html': '<p>Shop</p>'});
     set('mode', mode);
     const controller = new DuzovirariController(new ProtocolService());
+    const attaches = TargetManager.instance().once('SuspendStateChanged');
     const start = controller.startDuzovirari().catch(error => error);
-    await vi.waitUntil(() => controller.getCurrentRun());
+    await attaches;
     await controller.cancelDuzovirari();
     expect(await start).toBeInstanceOf(AuditCancelledError);
     expect(TargetManager.instance().allTargetsSuspended()).toBe(false);
