@@ -1,5 +1,5 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {CSSModel, RuntimeModel} from '#core/sdk/ids.ts';
+import {CSSModel} from '#core/sdk/ids.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {AnimationEffect} from './AnimationEffect.ts';
 import type {AnimationModel} from './AnimationModel.ts';
@@ -191,9 +191,8 @@ export class Animation {
   }
 
   /** The page's `Animation` object. */
-  async remoteObjectPromise(): Promise<RemoteObject | null> {
-    const {remoteObject} = await this.#model.agent.invoke_resolveAnimation({animationId: this.id()});
-    return (remoteObject && this.#model.target().model(RuntimeModel)?.createRemoteObject(remoteObject)) ?? null;
+  remoteObjectPromise(): Promise<RemoteObject | null> {
+    return this.#model.resolveAnimation(this.id());
   }
 }
 

@@ -56,15 +56,17 @@ test('groups animations that start together, and plays, seeks and records the gr
   await vi.waitUntil(() => group.screenshots().length > 1);
 });
 
-test('an animation that has ended can be played again after the page has collected its garbage', async () => {
-  const {page, groupOf} = await attach();
-  await page.evaluate('box.style.cssText = "transition-duration: 1.5s; width: 200px"');
+test('animations that have ended can be played again after the page has collected its garbage', async () => {
+  const {page, model, groupOf} = await attach();
+  await page.evaluate('box.style.cssText = "transition: all 1s; width: 200px; opacity: 0.5"');
   const transition = await groupOf('width');
   await expect.poll(() => page.evaluate('box.offsetWidth')).toBe(200);
-  // The page answers in order, so it has heard by then what the model keeps.
-  await transition.currentTimePromise();
+  // Animations are resolved one after another, so the model keeps all of them by then.
+  await model.resolveAnimation(transition.id());
   await page.send('HeapProfiler.collectGarbage');
   transition.togglePause(true);
+  const times = transition.animationIds().map(async id => (await model.agent.invoke_getCurrentTime({id})).getError());
+  expect(await Promise.all(times)).toEqual([undefined, undefined]);
   await vi.waitFor(async () => {
     transition.seekTo(150);
     expect(await transition.currentTimePromise()).toBe(150);

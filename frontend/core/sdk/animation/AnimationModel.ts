@@ -1,7 +1,9 @@
 import {debounce} from '#core/common/async/Debouncer.ts';
+import {Mutex} from '#core/common/async/Mutex.ts';
 import type {AnimationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {CSSModel, ResourceTreeModel, ScreenCaptureModel} from '#core/sdk/ids.ts';
+import {CSSModel, ResourceTreeModel, RuntimeModel, ScreenCaptureModel} from '#core/sdk/ids.ts';
+import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {Animation} from './Animation.ts';
@@ -35,6 +37,7 @@ export class AnimationModel extends SDKModel<EventTypes> {
   readonly animationGroups = new Map<string, AnimationGroup>();
   readonly #animations = new Map<string, Animation>();
   readonly #pending = new Set<string>();
+  readonly #resolving = new Mutex();
   readonly #screenshotCapture: ScreenshotCapture | null;
   readonly #flushPendingAnimations = debounce(() => this.#groupPending(), COLLECTING_MS);
   playbackRate = 1;
@@ -204,6 +207,27 @@ export class AnimationModel extends SDKModel<EventTypes> {
       this.#pending.delete(id);
     }
     await this.agent.invoke_releaseAnimations({animations});
+  }
+
+  /**
+   * The page's `Animation` object, which stays alive until it is released. The browser releases what it has resolved as
+   * soon as it resolves the next animation, so each one gets a further reference first.
+   */
+  resolveAnimation(animationId: string): Promise<RemoteObject | null> {
+    return this.#resolving.run(async () => {
+      const {remoteObject} = await this.agent.invoke_resolveAnimation({animationId});
+      const runtimeModel = this.target().model(RuntimeModel);
+      if (!remoteObject || !runtimeModel) {
+        return null;
+      }
+      const reference = await runtimeModel.agent.invoke_callFunctionOn({
+        objectId: remoteObject.objectId,
+        functionDeclaration: 'function() { return this; }',
+        objectGroup: 'held-animations',
+        silent: true,
+      });
+      return reference.getError() ? null : runtimeModel.createRemoteObject(reference.result);
+    });
   }
 
   /** The group that contains the node's animation of that name. */
