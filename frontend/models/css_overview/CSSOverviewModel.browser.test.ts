@@ -15,8 +15,8 @@ test('collects the styles of a real page', async () => {
     </style><p class=faint><b id=x>text</b>more</p><svg><rect fill="#00ff0080" width=1 height=1 /></svg>`,
   });
   const model = CSSOverviewModel.forTarget(target)!;
-  await target.domAgent().invoke_enable({});
-  await target.cssAgent().invoke_enable();
+  // At once, as when the user captures right after the page has been opened.
+  expect([...(await model.getMediaQueries()).keys()]).toEqual(['(min-width: 1px)']);
   const stats = await model.getNodeStyleStats();
   expect([...stats.fillColors.keys()]).toContain('#00ff0080');
   expect(stats.borderColors.size).toBe(0);
@@ -29,7 +29,6 @@ test('collects the styles of a real page', async () => {
     'top: 3px',
     'width: 5px',
   ]);
-  expect([...(await model.getMediaQueries()).keys()]).toEqual(['(min-width: 1px)']);
   expect(await model.getGlobalStylesheetStats()).toEqual({
     styleRules: 2,
     inlineStyles: 1,

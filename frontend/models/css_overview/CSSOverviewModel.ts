@@ -1,6 +1,7 @@
 import * as Color from '#core/common/color/Color.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {experiments} from '#core/root/Runtime.ts';
+import {CSSModel} from '#core/sdk/ids.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {Capability, type Target} from '#core/sdk/target/Target.ts';
 import {nodeStyleStats, SNAPSHOT_STYLES} from './nodeStyleStats.ts';
@@ -115,6 +116,8 @@ export class CSSOverviewModel extends SDKModel {
   }
 
   async getMediaQueries(): Promise<MediaQueries> {
+    // Before, the page knows no style sheet and answers with an empty list.
+    await this.target().model(CSSModel)?.whenEnabled();
     const {medias = []} = await this.target().cssAgent().invoke_getMediaQueries();
     return Map.groupBy(
       medias.filter(({source}) => source !== 'linkedSheet'),
