@@ -139,7 +139,8 @@ export function samples(
   const timeDeltas = list.map(([ts], index) => ts - list[Math.max(0, index - 1)][0]);
   const common = {ph: 'P', id: '0x1', ...rest};
   return [
-    instant('Profile', list[0][0], {data: {}}, common),
+    // As real engines do, it tells of the start a little later.
+    instant('Profile', list[0][0] + 7, {data: {startTime: list[0][0]}}, common),
     instant(
       'ProfileChunk',
       list.at(-1)![0],

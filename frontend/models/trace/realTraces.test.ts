@@ -93,8 +93,12 @@ test('the trace of a real page holds what the page did, at the times that the pa
   const longTask = pageEntries.findLast(
     entry => entry.entryType === 'longtask' && entry.startTime <= pageTime(calls[0].ts),
   )!;
-  expect(longTask.startTime).toBeGreaterThan(pageTime(task.ts) - 1);
-  expect(longTask.startTime + longTask.duration).toBeLessThan(pageTime(endOf(task)) + 1);
+  // The page's clock stands around the task, so the system may take the processor away in between. Only the neighbouring
+  // tasks set a limit.
+  const tasks = main.entries.filter(({name}) => name === task.name);
+  const index = tasks.indexOf(task);
+  expect(longTask.startTime).toBeGreaterThan(pageTime(endOf(tasks[index - 1])) - 1);
+  expect(longTask.startTime + longTask.duration).toBeLessThan(pageTime(tasks[index + 1].ts) + 1);
   const stack = StackTraceForEvent.get(calls[0], trace)!;
   expect(stack.callFrames.map(frame => frame.functionName)).toEqual(['longNamedFunction', 'runWork']);
   expect(stack.parent?.description).toBe('setTimeout');

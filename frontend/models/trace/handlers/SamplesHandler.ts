@@ -88,10 +88,11 @@ function onChunk({pid, id, args: {data}}: ProfileChunk): void {
 }
 
 export const {eventNames, handleEvent} = byName({
-  Profile({pid, tid, id, ts}) {
+  Profile({pid, tid, id, ts, args}) {
     const profile = profileOf(pid, id);
     profile.tid = tid;
-    profile.raw.startTime = ts;
+    // The samples count from the start that the engine tells. The event comes later, by much on a busy machine.
+    profile.raw.startTime = args?.data?.startTime ?? ts;
   },
   ProfileChunk: onChunk,
   CpuProfile({pid, tid, args: {data}}) {

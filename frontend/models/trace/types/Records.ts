@@ -280,7 +280,7 @@ export interface RecordedProfileNode {
   children?: number[];
 }
 
-export type Profile = Named<'Profile'> & {id: ProfileID};
+export type Profile = Named<'Profile'> & {id: ProfileID; args: {data?: {startTime?: Micro}}};
 export type ProfileChunk = WithData<
   'ProfileChunk',
   {
