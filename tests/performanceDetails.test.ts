@@ -24,7 +24,8 @@ test('the slow function leads Bottom-up and links to its source, and each kind o
   const site = await workbench.openSite('busy');
   const settings = {...OPTIONS.settings, 'timeline-show-memory': true};
   const {page, problems} = await workbench.open('rorezuvu_app', site, {...OPTIONS, settings});
-  await record(page, () => site.evaluate('doEverything()'));
+  // The panel leaves out a quiet end, so the idle callback, which comes last, has to work.
+  await record(page, () => site.evaluate('doEverything().then(() => spinFor(200))'));
   await page.locator('.category-row', {hasText: 'Scripting'}).waitFor();
   await page.locator('.timeline-memory-toolbar .range', {hasText: 'B'}).first().waitFor();
 
