@@ -60,6 +60,21 @@ test('typing filters and ranks, arrows wrap around, Enter chooses and closes', a
   expect([provider.chosen, Dialog.hasInstance()]).toEqual([['console'], false]);
 });
 
+test('the row that was moved to stays selected when further items come, until the text changes', async () => {
+  const words = ['a1', 'a22', 'a333'];
+  const provider = new Words(words);
+  const {texts} = show(provider);
+  await userEvent.keyboard('a');
+  await expect.poll(() => texts('.filtered-list-widget-title')).toEqual(words);
+  await userEvent.keyboard('{ArrowDown}');
+  words.unshift('a');
+  provider.refresh();
+  await expect.poll(() => texts('.filtered-list-widget-title')).toEqual(words);
+  expect(texts('.selected .filtered-list-widget-title')).toEqual(['a22']);
+  await userEvent.keyboard('3');
+  await expect.poll(() => texts('.selected .filtered-list-widget-title')).toEqual(['a333']);
+});
+
 test('a screen reader hears the parts of a row apart', async () => {
   const provider = new Words(['Show Memory']);
   const {renderItem} = provider;

@@ -42,6 +42,8 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
   #provider: Provider | null;
   #dialog?: Dialog;
   #query = '';
+  /** The row that the user has moved to for this query. It stays selected while further items arrive. */
+  #chosen: {item: number; key: string} | null = null;
   #prefix = '';
   /** What Tab has put into the prompt and the next Tab accepts. */
   #offeredCompletion: string | null = null;
@@ -208,6 +210,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
 
   #changeQuery(query: string): void {
     this.#query = query;
+    this.#chosen = null;
     this.#offeredCompletion = null;
     this.#selectWhenRanked = false;
     void this.#queryChanged();
@@ -284,11 +287,17 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     }
     this.#items.replaceAll(indices);
     if (indices.length) {
-      this.#list.selectItem(indices[0]);
+      this.#list.selectItem(this.#findChosen(indices) ?? indices[0]);
     }
     if (element.offsetHeight !== oldHeight) {
       this.#list.viewportResized();
     }
+  }
+
+  #findChosen(indices: number[]): number | undefined {
+    const {item, key} = this.#chosen ?? {};
+    const isSame = (index: number) => this.#provider?.itemKeyAt(index) === key;
+    return this.#chosen ? (indices.find(index => index === item && isSame(index)) ?? indices.find(isSame)) : undefined;
   }
 
   createElementForItem(item: number): Element {
@@ -339,7 +348,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
       event.consume(true);
     } else if (this.#moveSelection(event)) {
       event.consume(true);
-      this.#announceSelection();
+      this.#selectionMoved();
     }
   }
 
@@ -409,11 +418,13 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     const item = this.#list.itemForNode(event.target as Node);
     if (item !== null && item !== this.#list.selectedItem()) {
       this.#list.selectItem(item);
-      this.#announceSelection();
+      this.#selectionMoved();
     }
   }
 
-  #announceSelection(): void {
+  #selectionMoved(): void {
+    const item = this.#list.selectedItem();
+    this.#chosen = item !== null && this.#provider ? {item, key: this.#provider.itemKeyAt(item)} : null;
     const index = this.#list.selectedIndex();
     const text = this.#list.elementAtIndex(index).ariaLabel ?? '';
     ARIAUtils.alert(i18nString(UIStrings.sItemSOfS, {PH1: text, PH2: index + 1, PH3: this.#items.length}));
