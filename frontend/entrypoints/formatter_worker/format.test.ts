@@ -14,6 +14,7 @@ it.each([
   ['for(var a=1,b=2;;);', 'for (var a = 1, b = 2; ; )\n    ;\n'],
   ['function f(a,b){return a+b}', 'function f(a, b) {\n    return a + b\n}\n'],
   ['function f(){debugger;return a}', 'function f() {\n    debugger;\n    return a\n}\n'],
+  ['if(a);for(;b;);c', 'if (a)\n    ;\nfor (; b; )\n    ;\nc\n'],
   ['if(a)b;else c', 'if (a)\n    b;\nelse\n    c\n'],
   ['if(a){b}else if(c){d}', 'if (a) {\n    b\n} else if (c) {\n    d\n}\n'],
   ['try{a()}catch(e){b()}finally{c()}', 'try {\n    a()\n} catch (e) {\n    b()\n} finally {\n    c()\n}\n'],

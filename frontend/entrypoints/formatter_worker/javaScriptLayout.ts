@@ -254,6 +254,7 @@ export function layoutAfter(node: AnyNode, parent: AnyNode | undefined, grandpar
     case 'BreakStatement':
     case 'ContinueStatement':
     case 'DebuggerStatement':
+    case 'EmptyStatement':
     case 'ThrowStatement':
     case 'ReturnStatement':
     case 'ExpressionStatement':
