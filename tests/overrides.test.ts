@@ -143,6 +143,41 @@ test('a breakpoint stays on its code while an override is edited, saved, loaded,
   expect(problems).toEqual([]);
 });
 
+test('a script that two frames have loaded can be edited once it is overridden, and both load the new text', async () => {
+  const script = '<script src="shop.js"></script>';
+  const site = await workbench.openSite({
+    'index.html': `${script}<iframe src="frame.html"></iframe>`,
+    'frame.html': script,
+    'shop.js': 'total = 3;\n',
+  });
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const totals = () => site.evaluate('[total, frames[0].total]').catch(() => null);
+  await site.send('Page.reload');
+  await expect.poll(totals).toEqual([3, 3]);
+  await showView('sources');
+  const user = debuggerUser(page);
+  await user.open('shop.js');
+  const hint = page.getByText('Several frames or workers have loaded this script');
+  await user.line('total').click();
+  await page.keyboard.type('1');
+  await hint.waitFor();
+
+  await user.line('total').click({button: 'right'});
+  await page.getByRole('menuitem', {name: 'Override content'}).click();
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await hint.waitFor({state: 'detached'});
+  for (const total of [4, 5]) {
+    await user.line('total').click();
+    await page.keyboard.press('Control+A');
+    await page.keyboard.insertText(`total = ${total};`);
+    await page.keyboard.press('Control+S');
+    await page.getByRole('tab', {name: 'shop.js', exact: true}).waitFor();
+    await site.send('Page.reload');
+    await expect.poll(totals).toEqual([total, total]);
+  }
+  expect(problems).toEqual([]);
+});
+
 test('for a source of a style sheet, the sheet that the page loads is offered instead', async () => {
   const site = await workbench.openSite({
     'index.html': '<link rel="stylesheet" href="look.css">',

@@ -194,7 +194,9 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     }
     this.#savingForOverrides.add(uiSourceCode);
     try {
-      const [folder, name] = splitPath(this.encodedPathFromUrl(uiSourceCode.url()));
+      const path = this.encodedPathFromUrl(uiSourceCode.url());
+      this.#networkFilesByEncodedPath.set(path, uiSourceCode);
+      const [folder, name] = splitPath(path);
       const {content, isEncoded} = await uiSourceCode.requestContent();
       // If the target no longer has the body, the override starts as an empty file for the user to fill.
       await this.#project?.createFile(folder, ParsedURL.encodedPathToRawPathString(name), content ?? '', isEncoded);
@@ -358,10 +360,15 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     if (file.project().type() !== 'network' || !this.canHandleNetworkUISourceCode(file)) {
       return;
     }
-    this.#networkFilesByEncodedPath.set(this.encodedPathFromUrl(file.url()), file);
-    const storedFile = this.#storedFileOf(file);
-    if (storedFile) {
-      await this.#bind(file, storedFile);
+    const path = this.encodedPathFromUrl(file.url());
+    const linked = this.#networkFilesByEncodedPath.get(path);
+    // Several frames may have loaded the same URL. The override stays linked with the first copy, which has the tab.
+    if (!linked || linked === file || !isPresent(linked)) {
+      this.#networkFilesByEncodedPath.set(path, file);
+      const storedFile = this.#storedFileOf(file);
+      if (storedFile) {
+        await this.#bind(file, storedFile);
+      }
     }
     this.#announceHeaderFilesOf(file);
   }
@@ -377,6 +384,10 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
     }
     this.#announceHeaderFilesOf(file);
     await this.#locked(file, () => this.#removeBindingOf(file));
+    const otherCopy = this.#workspace.findCompatibleUISourceCodes(file).find(copy => copy !== file);
+    if (otherCopy && !this.#networkFilesByEncodedPath.has(path)) {
+      await this.#networkFileAdded(otherCopy);
+    }
   }
 
   async #storedFileAdded(file: UISourceCode): Promise<void> {
@@ -438,6 +449,10 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
       await PersistenceImpl.instance().removeBinding(binding);
     }
   }
+}
+
+function isPresent(file: UISourceCode): boolean {
+  return file.project().uiSourceCodeForURL(file.url()) === file;
 }
 
 function splitPath(path: string): [folder: string, name: string] {
