@@ -16,6 +16,7 @@ export const InitialVisibleChildrenLimit = 200;
 
 /** How long the page may be busy with new rows before it answers the user again. */
 const SLICE_MS = 30;
+const MAX_SLICE_MS = 200;
 
 type LoadProperties = () => Promise<RemoteObjectProperty[] | null>;
 
@@ -78,8 +79,8 @@ export class RemainingRowsTreeElement extends TreeElement {
     return Boolean(properties);
   }
 
-  #showSlice(parent: TreeElement): void {
-    const end = performance.now() + SLICE_MS;
+  #showSlice(parent: TreeElement, duration = SLICE_MS): void {
+    const end = performance.now() + duration;
     const last = this.#show(() => performance.now() < end);
     if (!this.#remaining.length) {
       return;
@@ -88,7 +89,8 @@ export class RemainingRowsTreeElement extends TreeElement {
       // In the meantime, the list may have been filled anew or closed.
       if (last?.parent === parent) {
         if (parent.childrenListElement.isConnected) {
-          this.#showSlice(parent);
+          // The longer a list is, the longer it takes to render it again, so there must be more new rows each time.
+          this.#showSlice(parent, Math.min(Math.max(SLICE_MS, performance.now() - end), MAX_SLICE_MS));
         } else {
           parent.appendChild(this);
         }
