@@ -1,6 +1,6 @@
 import {type BigUint32Array, createFixedBigUint32Array} from '#core/platform/TypedArrayUtilities.ts';
+import {readPieces} from '#models/bindings/readPieces.ts';
 import type {ProgressText} from '#models/heap_snapshot_model/progressTexts.ts';
-import {BalancedJSONTokenizer} from '#models/text_utils/BalancedJSONTokenizer.ts';
 import {type EventSender, HeapSnapshotProgress} from './HeapSnapshotProgress.ts';
 import {JSHeapSnapshot} from './JSHeapSnapshot.ts';
 import type {Profile, SnapshotInfo, TraceTree} from './Profile.ts';
@@ -9,7 +9,12 @@ import {release} from './release.ts';
 const ZERO = 0x30;
 const QUOTE = 0x22;
 const BACKSLASH = 0x5c;
+const OPENING_BRACKET = 0x5b;
 const CLOSING_BRACKET = 0x5d;
+const OPENING_BRACE = 0x7b;
+const CLOSING_BRACE = 0x7d;
+
+const PIECE_LENGTH = 1_000_000;
 
 type NumberSink = Pick<BigUint32Array, 'setValue'>;
 
@@ -28,7 +33,7 @@ class GrowingList implements NumberSink {
   }
 }
 
-/** Scans the digits of a list into a sink. A number may continue in the next piece of text. */
+/** Reads a list of numbers into a sink. A number may continue in the next piece. */
 class NumberScanner {
   count = 0;
   readonly #sink: NumberSink;
@@ -40,15 +45,14 @@ class NumberScanner {
   }
 
   /** The position behind the closing bracket, or -1 when the list goes on. */
-  scan(text: string): number {
+  scan(bytes: Uint8Array): number {
     const sink = this.#sink;
     let count = this.count;
     let value = this.#value;
     let inNumber = this.#inNumber;
     let end = -1;
-    for (let i = 0; i < text.length; i++) {
-      const code = text.charCodeAt(i);
-      const digit = code - ZERO;
+    for (let i = 0; i < bytes.length; i++) {
+      const digit = bytes[i] - ZERO;
       if (digit >= 0 && digit <= 9) {
         value = (Math.imul(value, 10) + digit) | 0;
         inNumber = true;
@@ -59,7 +63,7 @@ class NumberScanner {
         value = 0;
         inNumber = false;
       }
-      if (code === CLOSING_BRACKET) {
+      if (bytes[i] === CLOSING_BRACKET) {
         end = i + 1;
         break;
       }
@@ -71,57 +75,53 @@ class NumberScanner {
   }
 }
 
-/** Parses a list of strings in batches, so that its text may be longer than one string can be. */
-class StringListParser {
-  readonly strings: string[] = [];
-  isComplete = false;
-  #unparsed = '';
+/** Follows the strings and brackets of a value through its pieces. */
+class ValueScanner {
+  /** Behind the last string that is complete in the current piece, or 0. */
+  lastStringEnd = 0;
+  #openBrackets: number;
   #inString = false;
   #isEscaped = false;
 
-  write(text: string): void {
+  constructor(openBrackets = 0) {
+    this.#openBrackets = openBrackets;
+  }
+
+  /** The position behind the last closing bracket, or -1 when the value goes on. */
+  scan(bytes: Uint8Array): number {
+    this.lastStringEnd = 0;
     let inString = this.#inString;
-    /** Behind the last string that is complete, or before the closing bracket. */
-    let end = -1;
     let i = this.#isEscaped ? 1 : 0;
-    for (; i < text.length && !this.isComplete; i++) {
-      const code = text.charCodeAt(i);
-      if (code === QUOTE) {
-        inString = !inString;
-        end = inString ? end : i + 1;
-      } else if (code === BACKSLASH) {
+    for (; i < bytes.length; i++) {
+      const code = bytes[i];
+      if (code === BACKSLASH) {
         i++;
-      } else if (code === CLOSING_BRACKET && !inString) {
-        this.isComplete = true;
-        end = i;
+      } else if (code === QUOTE) {
+        inString = !inString;
+        this.lastStringEnd = inString ? this.lastStringEnd : i + 1;
+      } else if (!inString && (code === OPENING_BRACKET || code === OPENING_BRACE)) {
+        this.#openBrackets++;
+      } else if (!inString && (code === CLOSING_BRACKET || code === CLOSING_BRACE) && --this.#openBrackets <= 0) {
+        return i + 1;
       }
     }
     this.#inString = inString;
-    this.#isEscaped = i > text.length;
-    if (end < 0) {
-      this.#unparsed += text;
-      return;
-    }
-    // Later batches begin with a comma, which needs a value before it.
-    const skipped = this.strings.length ? 1 : 0;
-    const batch: unknown[] = JSON.parse(`[${skipped ? '""' : ''}${this.#unparsed}${text.slice(0, end)}]`);
-    for (let index = skipped; index < batch.length; index++) {
-      this.strings.push(String(batch[index]));
-    }
-    this.#unparsed = text.slice(end);
+    this.#isEscaped = i > bytes.length;
+    return -1;
   }
 }
 
-/** Parses a snapshot file while its chunks arrive. The text is never held as a whole. */
+/** Parses a snapshot file while it arrives. It is never held as a whole. */
 export class HeapSnapshotLoader {
   readonly parsingComplete: Promise<void>;
   readonly #progress: HeapSnapshotProgress;
-  #chunks: string[] = [];
+  readonly #pieces = this.#receivePieces();
+  /** Received, but not consumed yet. Valid until the next piece is requested. */
+  #bytes: Uint8Array = new Uint8Array();
+  #chunks: Array<string | Blob> = [];
   #wakeParser: (() => void) | null = null;
   #isClosed = false;
   #hasEnded = false;
-  /** Received, but not consumed yet. */
-  #text = '';
   #profile: Profile | null = null;
 
   constructor(dispatcher?: EventSender) {
@@ -133,11 +133,12 @@ export class HeapSnapshotLoader {
       .then(() => {
         this.#hasEnded = true;
         this.#chunks = [];
-        this.#text = '';
+        this.#bytes = new Uint8Array();
       });
   }
 
-  write(chunk: string): void {
+  /** Takes the next part of the text, or a whole file. */
+  write(chunk: string | Blob): void {
     if (!this.#hasEnded) {
       this.#chunks.push(chunk);
       this.#wakeParser?.();
@@ -150,7 +151,6 @@ export class HeapSnapshotLoader {
   }
 
   dispose(): void {
-    this.#text = '';
     this.#profile = null;
   }
 
@@ -180,7 +180,8 @@ export class HeapSnapshotLoader {
       const length = meta.trace_function_info_fields.length * trace_function_count;
       const infos = await this.#readFixedList('trace_function_infos', 'Loading allocation traces… {PH1}%', length);
       profile.trace_function_infos = infos.asUint32ArrayOrFail();
-      profile.trace_tree = await this.#readTraceTree();
+      await this.#skipThrough('"trace_tree"');
+      profile.trace_tree = (await this.#readValue('trace_tree')) as TraceTree;
     }
     if (meta.sample_fields) {
       profile.samples = await this.#readOpenList('samples', 'Loading samples…');
@@ -192,43 +193,72 @@ export class HeapSnapshotLoader {
     this.#profile = profile;
   }
 
-  /** Fails with the message when the input has ended. */
-  async #nextChunk(failure: string): Promise<string> {
-    while (!this.#chunks.length) {
-      if (this.#isClosed) {
-        throw new Error(failure);
+  async *#receivePieces(): AsyncGenerator<Uint8Array, undefined> {
+    const encoder = new TextEncoder();
+    let text = '';
+    while (this.#chunks.length || !this.#isClosed) {
+      const chunk = this.#chunks.shift();
+      if (chunk instanceof Blob) {
+        yield* readPieces(chunk, PIECE_LENGTH);
+      } else if (chunk !== undefined) {
+        text += chunk;
+        // The second half of a character may be in the next chunk.
+        const isSplit = (text.charCodeAt(text.length - 1) & 0xfc00) === 0xd800;
+        const end = text.length - (isSplit ? 1 : 0);
+        yield encoder.encode(text.slice(0, end));
+        text = text.slice(end);
+      } else {
+        await new Promise<void>(resolve => {
+          this.#wakeParser = resolve;
+        });
+        this.#wakeParser = null;
       }
-      await new Promise<void>(resolve => {
-        this.#wakeParser = resolve;
-      });
-      this.#wakeParser = null;
     }
-    return this.#chunks.shift() as string;
+  }
+
+  /** Replaces the current piece. Fails with the message when the input has ended. */
+  async #nextPiece(failure: string): Promise<void> {
+    const {value} = await this.#pieces.next();
+    if (!value) {
+      throw new Error(failure);
+    }
+    this.#bytes = value;
   }
 
   async #skipThrough(token: string, failure = `The snapshot ends before ${token}`): Promise<void> {
-    for (;;) {
-      const position = this.#text.indexOf(token);
-      if (position >= 0) {
-        this.#text = this.#text.slice(position + token.length);
-        return;
+    for (let matched = 0; ; await this.#nextPiece(failure)) {
+      for (let i = 0; i < this.#bytes.length; i++) {
+        const code = this.#bytes[i];
+        // Within a token its first character only repeats at the end, so no shorter match can be under way.
+        matched = code === token.charCodeAt(matched) ? matched + 1 : Number(code === token.charCodeAt(0));
+        if (matched === token.length) {
+          this.#bytes = this.#bytes.subarray(i + 1);
+          return;
+        }
       }
-      const mayBeginToken = this.#text.slice(Math.max(0, this.#text.length - token.length + 1));
-      this.#text = mayBeginToken + (await this.#nextChunk(failure));
+    }
+  }
+
+  /** The value of a key that was just skipped, which must be an object or a list. */
+  async #readValue(key: string): Promise<unknown> {
+    await this.#skipThrough(':');
+    const scanner = new ValueScanner();
+    const decoder = new TextDecoder();
+    let json = '';
+    for (;;) {
+      const end = scanner.scan(this.#bytes);
+      if (end >= 0) {
+        json += decoder.decode(this.#bytes.subarray(0, end));
+        this.#bytes = this.#bytes.subarray(end);
+        return JSON.parse(json);
+      }
+      json += decoder.decode(this.#bytes, {stream: true});
+      await this.#nextPiece(`The snapshot ends inside "${key}"`);
     }
   }
 
   async #readSnapshotInfo(): Promise<SnapshotInfo> {
-    await this.#skipThrough(':');
-    let json = '';
-    const tokenizer = new BalancedJSONTokenizer(balanced => {
-      json = balanced;
-    });
-    for (let text = this.#text; tokenizer.write(text) && !json; ) {
-      text = await this.#nextChunk('The snapshot ends inside its description');
-    }
-    this.#text = tokenizer.remainder();
-    const info: Partial<SnapshotInfo> = JSON.parse(json);
+    const info = (await this.#readValue('snapshot')) as Partial<SnapshotInfo>;
     const hasCounts = [info.node_count, info.edge_count].every(count => Number.isInteger(count) && Number(count) >= 0);
     if (!hasCounts || !Array.isArray(info.meta?.node_fields) || !Array.isArray(info.meta.edge_fields)) {
       throw new Error('The snapshot does not describe its nodes and edges');
@@ -253,42 +283,44 @@ export class HeapSnapshotLoader {
     await this.#skipThrough('[');
     const scanner = new NumberScanner(sink);
     for (;;) {
-      const end = scanner.scan(this.#text);
+      const end = scanner.scan(this.#bytes);
       if (end >= 0) {
-        this.#text = this.#text.slice(end);
+        this.#bytes = this.#bytes.subarray(end);
         return scanner.count;
       }
-      this.#text = '';
       reportProgress(scanner.count);
-      this.#text = await this.#nextChunk(`The snapshot ends inside "${key}"`);
+      await this.#nextPiece(`The snapshot ends inside "${key}"`);
     }
   }
 
-  /** The tree holds numbers only, so the next quotation mark opens the key behind it. */
-  async #readTraceTree(): Promise<TraceTree> {
-    await this.#skipThrough(':');
-    let tree = '';
-    while (!this.#text.includes('"')) {
-      tree += this.#text;
-      this.#text = await this.#nextChunk('The snapshot ends inside "trace_tree"');
-    }
-    const nextKey = this.#text.indexOf('"');
-    tree += this.#text.slice(0, nextKey);
-    this.#text = this.#text.slice(nextKey);
-    return JSON.parse(tree.slice(tree.indexOf('['), tree.lastIndexOf(']') + 1));
-  }
-
+  /** Parses the strings in batches, so that their text may be longer than one string can be. */
   async #readStrings(): Promise<string[]> {
     this.#progress.updateStatus('Loading strings…');
     await this.#skipThrough('"strings"');
     await this.#skipThrough('[');
-    const parser = new StringListParser();
-    parser.write(this.#text);
-    this.#text = '';
-    while (!parser.isComplete) {
-      parser.write(await this.#nextChunk('Incomplete JSON'));
+    const strings: string[] = [];
+    const scanner = new ValueScanner(1);
+    const decoder = new TextDecoder();
+    let unparsed = '';
+    for (;;) {
+      const end = scanner.scan(this.#bytes);
+      const batchEnd = end < 0 ? scanner.lastStringEnd : end - 1;
+      unparsed += decoder.decode(this.#bytes.subarray(0, batchEnd), {stream: true});
+      if (batchEnd) {
+        // Later batches begin with a comma, which needs a value before it.
+        const skipped = strings.length ? 1 : 0;
+        const batch: unknown[] = JSON.parse(`[${skipped ? '""' : ''}${unparsed}]`);
+        for (let index = skipped; index < batch.length; index++) {
+          strings.push(String(batch[index]));
+        }
+        unparsed = '';
+      }
+      if (end >= 0) {
+        this.#progress.updateStatus('Parsing strings…');
+        return strings;
+      }
+      unparsed += decoder.decode(this.#bytes.subarray(batchEnd), {stream: true});
+      await this.#nextPiece('Incomplete JSON');
     }
-    this.#progress.updateStatus('Parsing strings…');
-    return parser.strings;
   }
 }

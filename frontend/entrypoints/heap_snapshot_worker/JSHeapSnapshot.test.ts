@@ -5,6 +5,8 @@ import {
   comparatorConfig,
   type NodeFilter,
   type WorkerCommand,
+  type WorkerEvent,
+  type WorkerReply,
 } from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
 import {type EdgeDescription, type HeapExtras, type NodeDescription, snapshotText} from '#testing/heapSnapshots.ts';
 import {HeapSnapshotLoader} from './HeapSnapshotLoader.ts';
@@ -50,7 +52,7 @@ beforeEach(() => {
 });
 
 describe('loading', () => {
-  const awkward = 'a"]\\,\n汉';
+  const awkward = 'a"]\\,\n汉😀';
   const text = snapshotText(
     {...globalWith('a'), a: {type: 'string', name: awkward, size: 3_000_000_123, location: [4, 5, 6], traceNodeId: 2}},
     {functions: ['(root)', 'make'], traceTree: [1, 0, 0, 0, [2, 1, 1, 8, []]], samples: [1000, 9]},
@@ -433,12 +435,12 @@ it('tells which functions allocated what is alive, and through which callers', a
 });
 
 it('answers every request, and serves on after a failure', async () => {
-  const messages: unknown[] = [];
+  const messages: Array<WorkerReply | WorkerEvent> = [];
   const dispatcher = new HeapSnapshotWorkerDispatcher(message => messages.push(message));
   let callId = 0;
   const ask = async (command: Omit<WorkerCommand, 'callId'>, ...ports: MessagePort[]) => {
     await dispatcher.dispatchMessage({data: {callId: ++callId, ...command}, ports});
-    return messages.at(-1);
+    return messages.find(message => 'callId' in message && message.callId === callId);
   };
   const {port1, port2} = new MessageChannel();
   await ask({disposition: 'createLoader', objectId: 1});

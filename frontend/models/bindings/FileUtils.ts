@@ -1,11 +1,7 @@
 import type {OutputStream} from '#core/common/collections/StringOutputStream.ts';
 import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
-
-interface Piece {
-  bytes: BufferSource;
-  isLast: boolean;
-}
+import {isGzip, readPieces} from './readPieces.ts';
 
 /**
  * Reads a file as text into an output stream in chunks, and decompresses gzip files. It reads the next chunk only when
@@ -32,11 +28,12 @@ export class ChunkedFileReader {
   /** Returns whether the whole file was written. In that case, closes the output. Can be called only once. */
   async read(output: OutputStream): Promise<boolean> {
     this.#progressCallback?.(this);
-    const nextPiece = this.#file?.type.endsWith('gzip') ? this.#decompress(this.#file) : () => this.#readChunk();
+    const file = this.#file as Blob;
+    const pieces = readPieces(file, this.#chunkSize);
     for (let isLast = false; !isLast; ) {
-      let piece: Piece;
+      let piece: Uint8Array | undefined;
       try {
-        piece = await nextPiece();
+        piece = (await pieces.next()).value;
       } catch (error) {
         this.#error = error instanceof Error ? error : new Error(String(error));
         return false;
@@ -44,8 +41,11 @@ export class ChunkedFileReader {
       if (this.#isCanceled) {
         return false;
       }
-      isLast = piece.isLast;
-      await output.write(this.#decoder.decode(piece.bytes, {stream: !isLast}), isLast);
+      if (!isGzip(file)) {
+        this.#loadedSize += piece?.byteLength ?? 0;
+      }
+      isLast = !piece || this.#loadedSize === this.#fileSize;
+      await output.write(this.#decoder.decode(piece, {stream: !isLast}), isLast);
       if (this.#isCanceled) {
         return false;
       }
@@ -54,21 +54,6 @@ export class ChunkedFileReader {
     this.#file = null;
     await output.close();
     return true;
-  }
-
-  async #readChunk(): Promise<Piece> {
-    const end = Math.min(this.#fileSize, this.#loadedSize + this.#chunkSize);
-    const bytes = await (this.#file as Blob).slice(this.#loadedSize, end).arrayBuffer();
-    this.#loadedSize += bytes.byteLength;
-    return {bytes, isLast: this.#loadedSize === this.#fileSize};
-  }
-
-  #decompress(file: Blob): () => Promise<Piece> {
-    const reader = file.stream().pipeThrough(new DecompressionStream('gzip')).getReader();
-    return async () => {
-      const {value, done} = await reader.read();
-      return {bytes: value ?? new Uint8Array(), isLast: done};
-    };
   }
 
   /** Nothing is written after the current chunk. */

@@ -4,11 +4,10 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
 import {IsolateManager} from '#core/sdk/profiling/IsolateManager.ts';
-import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
 import {TempFile} from '#models/bindings/TempFile.ts';
 import {HeapSnapshotProgressEvent} from '#models/heap_snapshot_model/HeapSnapshotModel.ts';
 import {localizeProgress} from '#models/heap_snapshot_model/progressTexts.ts';
-import {type DataDisplayDelegate, FILE_CHUNK_SIZE, ProfileHeader} from '../ProfileHeader.ts';
+import {type DataDisplayDelegate, ProfileHeader} from '../ProfileHeader.ts';
 import {ProfileSidebarTreeElement} from '../ProfileSidebarTreeElement.ts';
 import type {HeapSnapshotProfileType} from './HeapSnapshotProfileType.ts';
 import {HeapSnapshotProfileView} from './HeapSnapshotProfileView.ts';
@@ -145,18 +144,7 @@ export class HeapSnapshotHeader extends ProfileHeader {
   // From a file
 
   override async loadFromFile(file: File): Promise<void> {
-    const loader = this.#prepareToLoad();
-    const reader = new ChunkedFileReader(file, FILE_CHUNK_SIZE);
-    // The next chunk is read while the worker parses the one before, but no more than that.
-    let lastWrite = Promise.resolve();
-    const write = async (chunk: string) => {
-      await lastWrite;
-      lastWrite = loader.write(chunk);
-      inBackground(lastWrite);
-    };
-    if (!(await reader.read({write, close: () => lastWrite}))) {
-      throw reader.error();
-    }
+    inBackground(this.#prepareToLoad().write(file));
     await this.#build();
   }
 

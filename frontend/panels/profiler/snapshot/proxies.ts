@@ -46,7 +46,8 @@ export class SnapshotLoaderProxy extends WorkerObjectProxy {
     inBackground(worker.send({disposition: 'createLoader', objectId: this.objectId}));
   }
 
-  write(chunk: string): Promise<void> {
+  /** Takes the next part of the text, or a whole file. */
+  write(chunk: string | Blob): Promise<void> {
     return this.call('write', chunk);
   }
 
