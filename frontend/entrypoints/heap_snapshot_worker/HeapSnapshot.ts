@@ -1,5 +1,5 @@
 import type {BigUint32Array} from '#core/platform/TypedArrayUtilities.ts';
-import type {Profile} from './Profile.ts';
+import {type Profile, requiredField} from './Profile.ts';
 
 export const DOMLinkState = Object.freeze({Unknown: 0, Attached: 1, Detached: 2});
 
@@ -28,7 +28,7 @@ export class HeapSnapshot {
   readonly edgeCount: number;
   readonly rootNodeIndex = 0;
   readonly rootNodeOrdinal = 0;
-  /** The edges of node k lie from entry k up to entry k + 1. Filled by `buildEdgeIndexes`. */
+  /** The edges of node k lie from entry k up to entry k + 1. */
   readonly firstEdgeIndexes: Uint32Array;
   /** Edges of other nodes that stand for edges which the root lacks. They lead to user roots. */
   impliedRootEdges: readonly number[] = [];
@@ -120,28 +120,18 @@ export class HeapSnapshot {
 
     this.nodeCount = this.nodes.length / this.nodeFieldCount;
     this.edgeCount = this.containmentEdges.length / this.edgeFieldsCount;
-    this.firstEdgeIndexes = new Uint32Array(this.nodeCount + 1);
+    this.firstEdgeIndexes = profile.firstEdgeIndexes;
     this.#packedStates = this.nodeDetachednessAndClassIndexOffset < 0 ? new Uint32Array(this.nodeCount) : null;
     this.#isOrdinaryName = new Uint8Array(this.strings.length);
   }
 
-  /** Also refuses a file whose lists don't fit together, so that the analyses need not check what they read. */
-  buildEdgeIndexes(): void {
-    if (!this.nodeCount) {
-      throw new Error('The snapshot has no nodes');
-    }
-    let edgeIndex = 0;
+  /** Refuses nodes that the analyses could not read. */
+  checkNodes(): void {
     for (let ordinal = 0; ordinal < this.nodeCount; ordinal++) {
       if (this.nodeNameIndex(ordinal) >= this.strings.length || this.nodeType(ordinal) >= this.nodeTypes.length) {
         throw new Error(`Node ${ordinal} has an unknown name or type`);
       }
-      this.firstEdgeIndexes[ordinal] = edgeIndex;
-      edgeIndex += this.#nodeField(ordinal, this.nodeEdgeCountOffset) * this.edgeFieldsCount;
     }
-    if (edgeIndex !== this.containmentEdges.length) {
-      throw new Error(`The nodes have ${edgeIndex / this.edgeFieldsCount} edges, the snapshot has ${this.edgeCount}`);
-    }
-    this.firstEdgeIndexes[this.nodeCount] = edgeIndex;
   }
 
   addString(text: string): number {
@@ -345,12 +335,4 @@ export class HeapSnapshot {
     }
     return parsed;
   }
-}
-
-function requiredField(fields: string[], name: string): number {
-  const offset = fields.indexOf(name);
-  if (offset < 0) {
-    throw new Error(`The snapshot has no field "${name}"`);
-  }
-  return offset;
 }

@@ -1,10 +1,13 @@
 import {type BigUint32Array, createFixedBigUint32Array} from '#core/platform/TypedArrayUtilities.ts';
 import {readPieces} from '#models/bindings/readPieces.ts';
 import type {ProgressText} from '#models/heap_snapshot_model/progressTexts.ts';
+import type {GraphShape} from './dominators.ts';
+import {readGraphShape} from './graphShape.ts';
 import {type EventSender, HeapSnapshotProgress} from './HeapSnapshotProgress.ts';
 import {JSHeapSnapshot} from './JSHeapSnapshot.ts';
 import type {Profile, SnapshotInfo, TraceTree} from './Profile.ts';
 import {release} from './release.ts';
+import type {StepMessage} from './SecondaryInitManager.ts';
 
 const ZERO = 0x30;
 const QUOTE = 0x22;
@@ -114,6 +117,7 @@ class ValueScanner {
 /** Parses a snapshot file while it arrives. It is never held as a whole. */
 export class HeapSnapshotLoader {
   readonly parsingComplete: Promise<void>;
+  readonly #graphShape: Promise<GraphShape>;
   readonly #progress: HeapSnapshotProgress;
   readonly #pieces = this.#receivePieces();
   /** Received, but not consumed yet. Valid until the next piece is requested. */
@@ -126,7 +130,8 @@ export class HeapSnapshotLoader {
 
   constructor(dispatcher?: EventSender) {
     this.#progress = new HeapSnapshotProgress(dispatcher);
-    this.parsingComplete = this.#parse();
+    this.#graphShape = this.#readGraph();
+    this.parsingComplete = this.#graphShape.then(() => this.#readDetails());
     // A failure is reported by `buildSnapshot`. Until then, further chunks are dropped.
     void this.parsingComplete
       .catch(() => undefined)
@@ -156,6 +161,10 @@ export class HeapSnapshotLoader {
 
   /** The other end of `secondWorker` belongs to a `SecondaryInitManager`. */
   async buildSnapshot(secondWorker: MessagePort): Promise<JSHeapSnapshot> {
+    // The second worker begins while the rest of the file is read.
+    const shape = await this.#graphShape;
+    const message: StepMessage = {step: 1, args: shape};
+    secondWorker.postMessage(message, [shape.edgeToNodeOrdinals.buffer, shape.firstEdgeIndexes.buffer]);
     await this.parsingComplete;
     if (!this.#profile) {
       throw new Error('The loader was disposed');
@@ -167,15 +176,23 @@ export class HeapSnapshotLoader {
     return snapshot;
   }
 
-  async #parse(): Promise<void> {
+  async #readGraph(): Promise<GraphShape> {
     await this.#skipThrough('"snapshot"', 'Snapshot token not found');
     this.#progress.updateStatus('Loading snapshot info…');
     const snapshot = await this.#readSnapshotInfo();
-    const {meta, node_count, edge_count, trace_function_count} = snapshot;
-
+    const {meta, node_count, edge_count} = snapshot;
     const nodes = await this.#readFixedList('nodes', 'Loading nodes… {PH1}%', meta.node_fields.length * node_count);
     const edges = await this.#readFixedList('edges', 'Loading edges… {PH1}%', meta.edge_fields.length * edge_count);
-    const profile: Profile = {snapshot, nodes, edges, locations: new Uint32Array(), strings: []};
+    this.#progress.updateStatus('Building edge indexes…');
+    const shape = readGraphShape({snapshot, nodes, edges});
+    const firstEdgeIndexes = shape.firstEdgeIndexes.slice();
+    this.#profile = {snapshot, nodes, edges, firstEdgeIndexes, locations: new Uint32Array(), strings: []};
+    return shape;
+  }
+
+  async #readDetails(): Promise<void> {
+    const profile = this.#profile as Profile;
+    const {meta, trace_function_count} = profile.snapshot;
     if (trace_function_count) {
       const length = meta.trace_function_info_fields.length * trace_function_count;
       const infos = await this.#readFixedList('trace_function_infos', 'Loading allocation traces… {PH1}%', length);
@@ -190,7 +207,6 @@ export class HeapSnapshotLoader {
       profile.locations = await this.#readOpenList('locations', 'Loading locations…');
     }
     profile.strings = await this.#readStrings();
-    this.#profile = profile;
   }
 
   async *#receivePieces(): AsyncGenerator<Uint8Array, undefined> {

@@ -61,22 +61,15 @@ export class JSHeapSnapshot extends HeapSnapshot {
     this.#progress = progress;
   }
 
-  /** Retainers and dominators are computed at the other end of the port meanwhile. */
+  /** Retainers and dominators are computed at the other end of the port meanwhile. It has the graph's shape already. */
   async initialize(secondWorker: MessagePort): Promise<void> {
     const progress = this.#progress;
-    const {nodeCount, edgeFieldsCount, nodeFieldCount, rootNodeOrdinal} = this;
+    const {nodeCount, rootNodeOrdinal} = this;
     const send = (message: StepMessage, ...transfer: ArrayBufferLike[]) => secondWorker.postMessage(message, transfer);
     try {
-      progress.updateStatus('Building edge indexes…');
-      this.buildEdgeIndexes();
+      this.checkNodes();
       unifyEngineObjects(this);
-
-      progress.updateStatus('Building retainers…');
-      const edgeToNodeOrdinals = this.#edgeTargets();
       this.impliedRootEdges = findEdgesToGlobals(this);
-      const firstEdgeIndexes = this.firstEdgeIndexes.slice();
-      const shape = {edgeToNodeOrdinals, firstEdgeIndexes, nodeCount, edgeFieldsCount, nodeFieldCount};
-      send({step: 1, args: shape}, edgeToNodeOrdinals.buffer, firstEdgeIndexes.buffer);
 
       progress.updateStatus('Propagating DOM state…');
       propagateDOMState(this);
@@ -124,19 +117,6 @@ export class JSHeapSnapshot extends HeapSnapshot {
       this.allocationProfile = new AllocationProfile(this);
     }
     progress.updateStatus('Finished processing.');
-  }
-
-  #edgeTargets(): Uint32Array {
-    const targets = new Uint32Array(this.edgeCount);
-    for (let edgeOrdinal = 0; edgeOrdinal < targets.length; edgeOrdinal++) {
-      const edge = edgeOrdinal * this.edgeFieldsCount;
-      const target = this.edgeTarget(edge);
-      if (target * this.nodeFieldCount !== this.edgeToNodeIndex(edge) || target >= this.nodeCount) {
-        throw new Error(`Invalid toNodeIndex ${this.edgeToNodeIndex(edge)}`);
-      }
-      targets[edgeOrdinal] = target;
-    }
-    return targets;
   }
 
   /** The port keeps what arrived before this call. */

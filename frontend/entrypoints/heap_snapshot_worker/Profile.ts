@@ -23,14 +23,28 @@ export interface SnapshotInfo {
 /** The fields of trace nodes, one node after the other. The "children" field is such a list again. */
 export type TraceTree = Array<number | TraceTree>;
 
-/** A parsed snapshot file. */
-export interface Profile {
+/** The first part of a snapshot file. */
+export interface SnapshotData {
   snapshot: SnapshotInfo;
   nodes: BigUint32Array;
   edges: BigUint32Array;
+}
+
+/** A parsed snapshot file. */
+export interface Profile extends SnapshotData {
+  /** The edges of node k lie from entry k up to entry k + 1. */
+  firstEdgeIndexes: Uint32Array;
   trace_function_infos?: Uint32Array;
   trace_tree?: TraceTree;
   samples?: Uint32Array;
   locations: Uint32Array;
   strings: string[];
+}
+
+export function requiredField(fields: string[], name: string): number {
+  const offset = fields.indexOf(name);
+  if (offset < 0) {
+    throw new Error(`The snapshot has no field "${name}"`);
+  }
+  return offset;
 }
