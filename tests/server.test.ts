@@ -321,6 +321,30 @@ describe('the road from an app to its inspectors', () => {
     expect(row.valuePreview.properties).toMatchObject(shown.map(name => ({name})));
   });
 
+  test('an inspector that takes batches gets the same events in the same order in few messages', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    for (let i = 0; i < 1000; i++) {
+      app.log(i, 'x'.repeat(100));
+    }
+    app.report('http.request.started', {requestId: 'long', method: 'POST', body: 'y'.repeat(200_000)});
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(1001));
+    const plain = await new Inspector(server).open();
+    const batched = await new Peer(`ws://127.0.0.1:${server.port}/cdp/app?batches`).open();
+    for (const inspector of [plain, batched]) {
+      inspector.send({id: 1, method: 'Runtime.enable'});
+      inspector.send({id: 2, method: 'Network.enable'});
+      inspector.send({id: 3, method: 'Page.enable'});
+      await vi.waitFor(() => expect(inspector.received.at(-1)).toMatchObject({id: 3}));
+    }
+    app.log('live');
+    await vi.waitFor(() => expect(JSON.stringify(batched.received.at(-1))).toContain('live'));
+    await vi.waitFor(() => expect(JSON.stringify(plain.received.at(-1))).toContain('live'));
+    // Each replay gives objects ids of its own, but there are none here.
+    expect(batched.received.flat()).toEqual(plain.received);
+    expect(batched.received.length).toBeLessThan(15);
+  });
+
   test('logged objects can be expanded level by level until they are released or 10,000 newer ones have come', async () => {
     const server = await startServer();
     const app = await connectApp(server, 'a:b c');

@@ -63,7 +63,11 @@ test(
     page.on('pageerror', error => problems.add(String(error.stack)));
     page.on('console', message => message.type() === 'error' && problems.add(message.text()));
     let received = 0;
-    page.on('websocket', socket => socket.on('framereceived', () => received++));
+    page.on('websocket', socket =>
+      socket.on('framereceived', ({payload}) => {
+        received += [JSON.parse(String(payload))].flat().length;
+      }),
+    );
     await page.goto(`http://127.0.0.1:${server.port}/rorezuvu/?ws=/cdp/storm0&panel=network`);
     await page.getByRole('tab', {name: 'Network'}).click();
     await page.keyboard.press('Escape'); // The Console, below.

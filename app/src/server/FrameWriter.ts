@@ -1,19 +1,59 @@
 import type {Socket} from 'node:net';
 
+/** In characters. With longer batches, a page that draws what it receives would show the first ones later. */
+const BATCH_LENGTH = 64 << 10;
+
 /**
  * Writes WebSocket text messages straight to their connection. Everything written in one turn of the event loop is sent
  * as one piece, which more than doubles the throughput compared with one write per message.
  */
 export class FrameWriter {
   readonly #connection: Socket;
+  readonly #inBatches: boolean;
   #corked = false;
+  #batch: string[] = [];
+  #batchLength = 0;
 
-  constructor(connection: Socket) {
+  /** With `inBatches`, events that are written together come as one JSON array. */
+  constructor(connection: Socket, inBatches = false) {
     this.#connection = connection;
+    this.#inBatches = inBatches;
+  }
+
+  writeEvent(text: string): void {
+    if (!this.#inBatches) {
+      this.write(text);
+      return;
+    }
+    if (this.#batch.length === 0) {
+      // Before anything else can happen, such as the end of the connection.
+      process.nextTick(() => this.flush());
+    }
+    this.#batch.push(text);
+    this.#batchLength += text.length;
+    if (this.#batchLength >= BATCH_LENGTH) {
+      this.flush();
+      this.#uncork();
+    }
+  }
+
+  /** Writes the events that wait for others. */
+  flush(): void {
+    const batch = this.#batch;
+    if (batch.length > 0) {
+      this.#batch = [];
+      this.#batchLength = 0;
+      this.#writeFrame(batch.length === 1 ? batch[0] : `[${batch.join()}]`);
+    }
   }
 
   write(text: string): void {
+    this.flush();
     this.#cork();
+    this.#writeFrame(text);
+  }
+
+  #writeFrame(text: string): void {
     const length = Buffer.byteLength(text);
     const frame = Buffer.allocUnsafe(headerSize(length) + length);
     frame.write(text, writeHeader(frame, length));
@@ -22,6 +62,7 @@ export class FrameWriter {
 
   /** Writes a text given as pieces of UTF-8, and calls `done` when they are no longer needed. */
   writePieces(pieces: readonly Buffer[], done: () => void): void {
+    this.flush();
     this.#cork();
     const length = pieces.reduce((sum, piece) => sum + piece.length, 0);
     const header = Buffer.allocUnsafe(headerSize(length));
@@ -36,10 +77,14 @@ export class FrameWriter {
     if (!this.#corked) {
       this.#corked = true;
       this.#connection.cork();
-      setImmediate(() => {
-        this.#corked = false;
-        this.#connection.uncork();
-      });
+      setImmediate(() => this.#uncork());
+    }
+  }
+
+  #uncork(): void {
+    if (this.#corked) {
+      this.#corked = false;
+      this.#connection.uncork();
     }
   }
 }

@@ -45,9 +45,9 @@ export class CdpEndpoint {
     this.#server = server;
   }
 
-  /** `connection` is the TCP connection below the WebSocket. */
-  handleCdp(socket: WebSocket, connection: Socket, runtimeId: string): void {
-    const client = new CdpClient(this.#server, socket, connection, runtimeId);
+  /** `connection` is the TCP connection below the WebSocket. `inBatches` is whether the inspector takes arrays of events. */
+  handleCdp(socket: WebSocket, connection: Socket, runtimeId: string, inBatches = false): void {
+    const client = new CdpClient(this.#server, socket, connection, runtimeId, inBatches);
     let clients = this.cdpClients.get(runtimeId);
     if (!clients) {
       clients = new Set();
@@ -95,8 +95,8 @@ export class CdpEndpoint {
 
   close(): void {
     for (const clients of this.cdpClients.values()) {
-      for (const {socket} of clients) {
-        socket.close();
+      for (const client of clients) {
+        client.close();
       }
     }
   }
@@ -121,11 +121,11 @@ class CdpClient {
   #replay?: Replay;
   #congested = false;
 
-  constructor(server: RorEzuvuServer, socket: WebSocket, connection: Socket, runtimeId: string) {
+  constructor(server: RorEzuvuServer, socket: WebSocket, connection: Socket, runtimeId: string, inBatches: boolean) {
     this.#server = server;
     this.socket = socket;
     this.#connection = connection;
-    this.#writer = new FrameWriter(connection);
+    this.#writer = new FrameWriter(connection, inBatches);
     this.#runtimeId = runtimeId;
   }
 
@@ -139,8 +139,13 @@ class CdpClient {
       this.#work();
     } else if (this.#waitingBytes > this.#server.cdp.maxWaiting) {
       this.discard();
-      this.socket.close(1013, 'Inspector reads too slowly');
+      this.close(1013, 'Inspector reads too slowly');
     }
+  }
+
+  close(code?: number, reason?: string): void {
+    this.#writer.flush();
+    this.socket.close(code, reason);
   }
 
   discard(): void {
@@ -184,16 +189,12 @@ class CdpClient {
     }
   }
 
-  #send(text: string): void {
-    if (text) {
-      this.#writer.write(text);
-    }
-  }
-
   /** `done` is called when `postData` is no longer needed. */
-  #sendEvent(text: string, postData: Buffer | undefined, done = () => {}): void {
+  #sendEvent(text: string, postData?: Buffer, done = () => {}): void {
     if (!postData || !text) {
-      this.#send(text);
+      if (text) {
+        this.#writer.writeEvent(text);
+      }
       done();
       return;
     }
@@ -208,7 +209,7 @@ class CdpClient {
       request = JSON.parse(data.toString());
     } catch {
       this.discard();
-      this.socket.close(1007, 'Invalid JSON');
+      this.close(1007, 'Invalid JSON');
       return;
     }
     const {id, method, params} = fieldsOf(request);
@@ -233,7 +234,7 @@ class CdpClient {
     } else if (action === 'enable') {
       this.enabledAt[domain] = performance.now();
       if (domain === 'Runtime') {
-        this.#send(eventText(executionContextCreated(this.#runtimeId)));
+        this.#sendEvent(eventText(executionContextCreated(this.#runtimeId)));
       }
       this.#replayDomain(domain);
     }
@@ -246,7 +247,7 @@ class CdpClient {
     } catch {
       text = JSON.stringify({error: {code: -32000, message: 'The result is too large to be sent'}});
     }
-    this.#send(openReply(id) + text.slice(1));
+    this.#writer.write(openReply(id) + text.slice(1));
   }
 
   /** Bodies are stored as JSON, so they are written without being parsed. */

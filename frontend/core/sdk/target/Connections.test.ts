@@ -60,6 +60,30 @@ describe('a WebSocket connection', () => {
     expect(lost.mock.calls).toEqual([[{reason: 'gone', code: '1011'}]]);
   });
 
+  test('takes several events in one message, also when one of them fails', async () => {
+    server.on('connection', socket => {
+      socket.send('[{"method":"A.a"},{"method":"B.b"},{"method":"C.c"}]');
+      socket.close();
+    });
+    const failures: unknown[] = [];
+    vi.stubGlobal('queueMicrotask', (report: () => void) => {
+      expect(report).toThrow('B.b');
+      failures.push(report);
+    });
+    const connection = new WebSocketConnection(url, null);
+    const methods: unknown[] = [];
+    connection.setOnMessage(message => {
+      const {method} = message as {method: string};
+      methods.push(method);
+      if (method === 'B.b') {
+        throw new Error(method);
+      }
+    });
+    await new Promise(resolve => connection.setOnDisconnect(resolve));
+    expect(methods).toEqual(['A.a', 'B.b', 'C.c']);
+    expect(failures).toHaveLength(1);
+  });
+
   test('that cannot open reports this once', async () => {
     server.close();
     const lost = vi.fn();
@@ -155,9 +179,9 @@ describe('the main connection', () => {
   });
 
   test.each([
-    [{ws: 'a:1/cdp/x', wss: 'b'}, 'ws://a:1/cdp/x'],
+    [{ws: 'a:1/cdp/x', wss: 'b'}, 'ws://a:1/cdp/x?batches'],
     [{ws: '', wss: 'b:2/x'}, 'wss://b:2/x'],
-    [{ws: '/cdp/x', wss: ''}, 'ws://page:8080/cdp/x'],
+    [{ws: '/cdp/x?token=t', wss: ''}, 'ws://page:8080/cdp/x?token=t&batches'],
   ])('goes, for %j, to %s', (params, url) => {
     for (const [name, value] of Object.entries(params)) {
       Runtime.setQueryParamForTesting(name, value);

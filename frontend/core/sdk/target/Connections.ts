@@ -87,7 +87,7 @@ export class WebSocketConnection extends Connection {
     this.#socket = new WebSocket(url);
     this.#socket.onerror = this.onError.bind(this);
     this.#socket.onopen = this.onOpen.bind(this);
-    this.#socket.onmessage = event => this.onMessage?.(event.data);
+    this.#socket.onmessage = event => this.#received(event.data);
     this.#socket.onclose = this.onClose.bind(this);
   }
 
@@ -112,6 +112,23 @@ export class WebSocketConnection extends Connection {
     this.#onConnectionLost?.({reason: event.reason, code: String(event.code || 0)});
     this.onDisconnect?.('websocket closed');
     this.close();
+  }
+
+  /** An array holds several events. Each is handled by itself: one that fails doesn't take those behind it along. */
+  #received(data: string): void {
+    if (typeof data !== 'string' || !data.startsWith('[')) {
+      this.onMessage?.(data);
+      return;
+    }
+    for (const message of JSON.parse(data)) {
+      try {
+        this.onMessage?.(message);
+      } catch (error) {
+        queueMicrotask(() => {
+          throw error;
+        });
+      }
+    }
   }
 
   /** The end of the socket is reported only to `callback`. */
@@ -199,6 +216,11 @@ export class ParallelConnection extends Connection {
   }
 }
 
+/** The debug server, which is known by its path, sends events in arrays if asked to. Browsers take these in much faster. */
+function withBatches(address: string): string {
+  return /^[^/?]*\/cdp\//.test(address) ? `${address}${address.includes('?') ? '&' : '?'}batches` : address;
+}
+
 /** Creates the connection that the page's URL asks for. */
 export function createMainConnection(onConnectionLost: ConnectionLostCallback): Connection {
   const ws = Runtime.queryParam('ws');
@@ -208,7 +230,7 @@ export function createMainConnection(onConnectionLost: ConnectionLostCallback): 
     if (hosted && address.startsWith('/')) {
       address = location.host + address;
     }
-    return new WebSocketConnection(`${ws ? 'ws' : 'wss'}://${address}`, onConnectionLost);
+    return new WebSocketConnection(`${ws ? 'ws' : 'wss'}://${withBatches(address)}`, onConnectionLost);
   }
   return hosted ? new StubConnection() : new EmbedderConnection();
 }
