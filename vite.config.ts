@@ -1,7 +1,7 @@
 import {defineConfig} from 'vite';
 import {definitionsShorthand} from './scripts/definitionsShorthand.ts';
 import {entryPages} from './scripts/entryPages.ts';
-import {firstViewSize} from './scripts/firstViewSize.ts';
+import {firstView} from './scripts/firstView.ts';
 import {builtNames} from './scripts/harnessPage.ts';
 import {languageModes} from './scripts/languageModes.ts';
 import {plugins} from './scripts/plugins.ts';
@@ -13,7 +13,7 @@ const debugServer = '127.0.0.1:17654';
 export default defineConfig({
   root: 'frontend',
   base: './',
-  plugins: [...plugins, entryPages(), builtNames(), definitionsShorthand(), firstViewSize()],
+  plugins: [...plugins, entryPages(), builtNames(), definitionsShorthand(), firstView()],
   worker: {format: 'es', plugins: () => [languageModes()]},
   server: {
     host: '127.0.0.1',
@@ -29,7 +29,7 @@ export default defineConfig({
     target: 'es2024',
     // The minifier doesn't know every selector of today, and sheets are a small part.
     cssMinify: false,
-    // What matters is measured by `firstViewSize`.
+    // What matters is measured by `firstView`.
     chunkSizeWarningLimit: 10_000,
   },
 });

@@ -43,8 +43,14 @@ export function definitionsShorthand(): Plugin {
         }
         text = text.replaceAll(phrase, mark);
       }
-      return `export default ${JSON.stringify(PHRASES.toReversed())}.reduce(
-        (text, [mark, phrase]) => text.replaceAll(mark, () => phrase), ${JSON.stringify(text)});`;
+      const full = new Map<string, string>();
+      const restore = (shortened: string) => shortened.replace(/./gs, character => full.get(character) ?? character);
+      for (const [mark, phrase] of PHRASES) {
+        full.set(mark, restore(phrase));
+      }
+      const marks = new RegExp(`[${[...full.keys()].join('').replace(/[\\]^-]/g, '\\$&')}]`, 'g');
+      return `const full = ${JSON.stringify(Object.fromEntries(full))};
+        export default ${JSON.stringify(text)}.replace(${marks}, mark => full[mark]);`;
     },
   };
 }

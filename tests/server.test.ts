@@ -924,12 +924,19 @@ describe('HTTP routes', () => {
     writeFileSync(join(frontendDir, 'core/a ü.js'), 'let a;');
     writeFileSync(join(frontendDir, 'en.json'), '{}');
     const server = await startServer({frontendDir});
-    for (const [path, type, body] of [
+    mkdirSync(join(frontendDir, 'assets'));
+    writeFileSync(join(frontendDir, 'assets/a-hash.js'), 'let b;');
+    for (const [path, type, body, caching = 'no-cache'] of [
       ['/rorezuvu/?ws=x', 'text/html', '<html>'],
       ['/rorezuvu/core/a%20%C3%BC.js', 'text/javascript', 'let a;'],
       ['/rorezuvu/en.json', 'application/octet-stream', '{}'],
+      ['/rorezuvu/assets/a-hash.js', 'text/javascript', 'let b;', 'max-age=31536000, immutable'],
     ]) {
-      expect(await request(server, path)).toMatchObject({status: 200, headers: {'content-type': type}, body});
+      expect(await request(server, path)).toMatchObject({
+        status: 200,
+        headers: {'content-type': type, 'cache-control': caching},
+        body,
+      });
     }
     expect(await request(server, '/rorezuvu/en.json', {}, 'HEAD')).toMatchObject({
       headers: {'content-length': '2'},

@@ -127,8 +127,6 @@ export class BrowserHost extends EventEmitter<Record<HostEvent, []>> implements 
         response.writeHead(302, {Location: `/${WINDOW_PAGE}${request.url!.slice(path.length)}`}).end();
         return;
       }
-      // Names of built files change with their content, so they can be cached for ever.
-      response.setHeader('Cache-Control', path.includes('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
       response.setHeader('Content-Security-Policy', `frame-ancestors ${WINDOW_ORIGIN}`);
       const folder = PAGE_FOLDERS.find(name => path.startsWith(name));
       const isSent =

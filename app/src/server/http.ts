@@ -136,6 +136,8 @@ export async function sendFile(
       'Content-Type': fileTypes.get(extname(path)) ?? 'application/octet-stream',
       'Content-Length': stats.size,
       'Access-Control-Allow-Origin': '*',
+      // Names of built files change with their content, so they can be cached for ever.
+      'Cache-Control': encodedPath.includes('assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     });
     if (request.method === 'HEAD') {
       response.end();
