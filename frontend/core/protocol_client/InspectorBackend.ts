@@ -2,7 +2,7 @@ import {AgentPrototype} from './AgentPrototype.ts';
 import type {CommandParameter} from './CommandParameter.ts';
 import {reportProtocolError, reportProtocolWarning} from './protocolReports.ts';
 import {splitQualifiedName} from './qualifiedName.ts';
-import {registerDefinitions} from './registerDefinitions.ts';
+import {registerCommandsAndEvents, registerTypes} from './registerDefinitions.ts';
 
 /** From member key to the value in protocol messages. */
 export type ProtocolEnum = Readonly<Record<string, string>>;
@@ -13,13 +13,23 @@ const globals = globalThis as typeof globalThis & {Protocol?: Record<string, Rec
 /** The workbench's registry of the protocol. A target knows only what was registered before it was created. */
 export class InspectorBackend {
   readonly agentPrototypes = new Map<string, AgentPrototype>();
-  readonly typeMap = new Map<string, CommandParameter[]>();
-  readonly enumMap = new Map<string, ProtocolEnum>();
+  readonly #typeMap = new Map<string, CommandParameter[]>();
+  readonly #enumMap = new Map<string, ProtocolEnum>();
   readonly #eventParameterNames = new Map<string, Map<string, string[]>>();
   #initialized = false;
 
   static reportProtocolError = reportProtocolError;
   static reportProtocolWarning = reportProtocolWarning;
+
+  get typeMap(): Map<string, CommandParameter[]> {
+    publishTypes();
+    return this.#typeMap;
+  }
+
+  get enumMap(): Map<string, ProtocolEnum> {
+    publishTypes();
+    return this.#enumMap;
+  }
 
   isInitialized(): boolean {
     return this.#initialized;
@@ -45,12 +55,13 @@ export class InspectorBackend {
     globals.Protocol ??= {};
     globals.Protocol[domain] ??= {};
     globals.Protocol[domain][name] = values;
-    this.enumMap.set(type, values);
+    this.#enumMap.set(type, values);
     this.#initialized = true;
   }
 
   registerType(type: string, properties: CommandParameter[]): void {
-    this.typeMap.set(type, properties);
+    publishTypes();
+    this.#typeMap.set(type, properties);
     this.#initialized = true;
   }
 
@@ -79,5 +90,23 @@ export class InspectorBackend {
 }
 
 export const inspectorBackend = new InspectorBackend();
-globals.Protocol ??= {};
-registerDefinitions(inspectorBackend);
+registerCommandsAndEvents(inspectorBackend);
+
+let areTypesPublished = false;
+const publicEnums = globals.Protocol ?? {};
+// Types and enumerations are registered when something asks for them, because most pages never do.
+Object.defineProperty(globals, 'Protocol', {
+  configurable: true,
+  enumerable: true,
+  get() {
+    publishTypes();
+    return publicEnums;
+  },
+});
+
+function publishTypes(): void {
+  if (!areTypesPublished) {
+    areTypesPublished = true;
+    registerTypes(inspectorBackend);
+  }
+}

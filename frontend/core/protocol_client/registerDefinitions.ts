@@ -27,6 +27,7 @@ interface Domain {
 
 // Kept as text, because engines parse JSON much faster than the same data as code.
 const {domains}: {domains: Domain[]} = JSON.parse(definitions);
+const kinds = new Map(domains.flatMap(({domain, types = []}) => types.map(({id, type}) => [`${domain}.${id}`, type])));
 const capitalise = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const names = (members: Member[] = []) => members.map(({name}) => name);
 
@@ -37,16 +38,39 @@ export function enumKey(value: string): string {
     .replace(/xml|api/gi, group => group.toUpperCase());
 }
 
-/** Registers everything in the protocol's definitions, in their order. */
-export function registerDefinitions(backend: InspectorBackend): void {
-  const kinds = new Map<string, string>();
-  for (const {domain, types = []} of domains) {
-    for (const {id, type} of types) {
-      kinds.set(`${domain}.${id}`, type);
+/** Describes members of a domain. `enumOwner` is the request whose parameters they are. */
+function describe(domain: string, members: Member[] = [], enumOwner = ''): CommandParameter[] {
+  const qualify = (name: string) => (name.includes('.') ? name : `${domain}.${name}`);
+  return members.map(({name, type, $ref, optional = false, items, enum: values}) => {
+    let typeRef: string | null = null;
+    if ($ref) {
+      typeRef = qualify($ref);
+      type = kinds.get(typeRef);
+    } else if (items) {
+      typeRef = items.$ref ? qualify(items.$ref) : (items.type ?? 'any');
+    } else if (values && enumOwner) {
+      typeRef = `${domain}.${enumOwner}${capitalise(name)}`;
+    }
+    return {name, type: plainType(type) as CommandParameter['type'], optional, description: '', typeRef};
+  });
+}
+
+/** Registers all that targets need, in the order of the protocol's definitions. */
+export function registerCommandsAndEvents(backend: InspectorBackend): void {
+  for (const {domain, commands = [], events = []} of domains) {
+    for (const {name, parameters} of events) {
+      backend.registerEvent(`${domain}.${name}`, names(parameters));
+    }
+    for (const {name, parameters, returns, description = ''} of commands) {
+      const described = describe(domain, parameters, `${capitalise(name)}Request`);
+      backend.registerCommand(`${domain}.${name}`, described, names(returns), description);
     }
   }
+}
+
+/** Registers the rest, in the same order. */
+export function registerTypes(backend: InspectorBackend): void {
   for (const {domain, types = [], commands = [], events = []} of domains) {
-    const qualify = (name: string) => (name.includes('.') ? name : `${domain}.${name}`);
     const registerEnum = (name: string, values: string[]) =>
       backend.registerEnum(`${domain}.${name}`, Object.fromEntries(values.map(value => [enumKey(value), value])));
     const registerEnums = (members: Member[] = [], owner: string) => {
@@ -56,20 +80,6 @@ export function registerDefinitions(backend: InspectorBackend): void {
         }
       }
     };
-    const describe = (members: Member[] = [], enumOwner = ''): CommandParameter[] =>
-      members.map(({name, type, $ref, optional = false, items, enum: values}) => {
-        let typeRef: string | null = null;
-        if ($ref) {
-          typeRef = qualify($ref);
-          type = kinds.get(typeRef);
-        } else if (items) {
-          typeRef = items.$ref ? qualify(items.$ref) : (items.type ?? 'any');
-        } else if (values && enumOwner) {
-          typeRef = `${domain}.${enumOwner}${capitalise(name)}`;
-        }
-        return {name, type: plainType(type) as CommandParameter['type'], optional, description: '', typeRef};
-      });
-
     for (const {id, enum: values, properties} of types) {
       if (values) {
         registerEnum(id, values);
@@ -78,18 +88,15 @@ export function registerDefinitions(backend: InspectorBackend): void {
     }
     for (const {name, parameters} of events) {
       registerEnums(parameters, `${capitalise(name)}Event`);
-      backend.registerEvent(`${domain}.${name}`, names(parameters));
     }
-    for (const {name, parameters, returns, description = ''} of commands) {
-      const request = `${capitalise(name)}Request`;
-      registerEnums(parameters, request);
-      backend.registerCommand(`${domain}.${name}`, describe(parameters, request), names(returns), description);
+    for (const {name, parameters} of commands) {
+      registerEnums(parameters, `${capitalise(name)}Request`);
     }
     for (const {id, type, properties, items} of types) {
       if (type === 'object') {
-        backend.registerType(`${domain}.${id}`, describe(properties));
+        backend.registerType(`${domain}.${id}`, describe(domain, properties));
       } else if (items) {
-        backend.registerType(`${domain}.${id}`, describe([{name: id, type, items}]));
+        backend.registerType(`${domain}.${id}`, describe(domain, [{name: id, type, items}]));
       }
     }
   }
