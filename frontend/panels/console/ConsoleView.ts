@@ -4,6 +4,7 @@ import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {RuntimeModel} from '#core/sdk/ids.ts';
 import {ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ConsoleModel} from '#core/sdk/runtime/ConsoleModel.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
@@ -63,6 +64,8 @@ const FLOOD_INTERVAL = 250;
 /** After each refresh, handling messages gets this many times as long as drawing took, up to `LONGEST_PAUSE`. */
 const TIME_FOR_MESSAGES = 2;
 const LONGEST_PAUSE = 500;
+/** In milliseconds. */
+const LONGEST_WAIT_FOR_EDITORS = 2000;
 const SCROLL_KEYS: ReadonlySet<string> = new Set(['PageUp', 'PageDown', 'Home', 'End', 'ArrowUp', 'ArrowDown', ' ']);
 
 const ROW_CLASSES: ReadonlyMap<string, typeof ConsoleViewMessage> = new Map<string, typeof ConsoleViewMessage>([
@@ -102,6 +105,8 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
   #needsFullUpdate = false;
   #refreshFrame = 0;
   #newRows = 0;
+  /** `#newRows` one frame earlier. */
+  #formerNewRows = 0;
   #lastRefresh = 0;
   /** The duration of the last refresh, including its frame. */
   #refreshDuration = 0;
@@ -156,7 +161,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     ARIAUtils.markAsPoliteLiveRegion(this.#messagesCountElement, false);
 
     this.#messagesElement.append(this.prompt.element);
-    requestIdleCallback(() => void this.#loadEditors(contents.element), {timeout: 1000});
+    this.#loadEditorsInCalm(contents.element);
 
     this.viewport.setStickToBottom(true);
     this.#listenToUser();
@@ -183,6 +188,25 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   focusPrompt(): void {
     this.prompt.focus();
+  }
+
+  /**
+   * The editors are large. So the messages that were there before the page come first: it has a running target, and no
+   * new rows since the last idle moment.
+   */
+  #loadEditorsInCalm(parent: HTMLElement, latest = performance.now() + LONGEST_WAIT_FOR_EDITORS, rows = -1): void {
+    const look = () => {
+      const isRunning = TargetManager.instance()
+        .models(RuntimeModel)
+        .some(model => model.executionContexts().length > 0);
+      const {length} = this.#list.consoleMessages;
+      if ((isRunning && length === rows) || performance.now() > latest) {
+        void this.#loadEditors(parent);
+      } else {
+        this.#loadEditorsInCalm(parent, latest, length);
+      }
+    };
+    requestIdleCallback(look, {timeout: LONGEST_WAIT_FOR_EDITORS});
   }
 
   /** Loads the prompt and the live expressions. */
@@ -463,7 +487,10 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
       this.#refreshFrame = 0;
       const isFlood = this.#newRows > FLOOD;
       const drawingPause = Math.min(this.#refreshDuration * TIME_FOR_MESSAGES, LONGEST_PAUSE);
-      const pause = Math.max(drawingPause, isFlood ? FLOOD_INTERVAL : 0);
+      // When no more rows come, the last ones are shown at once.
+      const hasEnded = this.#newRows > 0 && this.#newRows === this.#formerNewRows;
+      this.#formerNewRows = this.#newRows;
+      const pause = hasEnded ? 0 : Math.max(drawingPause, isFlood ? FLOOD_INTERVAL : 0);
       if (performance.now() - this.#lastRefresh < pause) {
         this.scheduleViewportRefresh();
       } else if (this.isShowing()) {
@@ -478,7 +505,7 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
 
   #refreshViewport(): void {
     const start = performance.now();
-    this.#newRows = 0;
+    this.#newRows = this.#formerNewRows = 0;
     if (this.#needsFullUpdate) {
       this.updateMessageList();
     } else {
