@@ -66,3 +66,16 @@ test('text selected past the left edge of the Styles pane is that of the pane', 
   expect(await row.boundingBox()).toEqual(before);
   expect(problems).toEqual([]);
 });
+
+test('controls in a tooltip of the Styles pane can be clicked', async () => {
+  const site = await workbench.openSite({'index.html': '<!doctype html><style>p { left: 1px }</style><p>text</p>'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  await page.locator('#elements-content li', {hasText: 'text'}).last().click();
+  const name = page.locator('.styles-section li', {hasText: 'left: 1px'}).locator('.webkit-css-property');
+  await name.hover();
+  await page.getByLabel("Don't show").click();
+  await expect
+    .poll(() => page.evaluate(() => localStorage.getItem('show-css-property-documentation-on-hover')))
+    .toBe('false');
+  expect(problems).toEqual([]);
+});

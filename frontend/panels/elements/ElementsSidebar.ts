@@ -155,14 +155,32 @@ export class ElementsSidebar {
     this.#metrics.toggleVisibility(this.#hasMatchedStyles || this.#metrics.parentWidget() === this.#computedWrapper);
   }
 
-  /**
-   * Extends a pane far to the left while the button is down, so that text can be selected past its left edge. As a
-   * popover it lies above the tree, and the containers around it don't clip it.
-   */
-  #widenWhileSelecting(element: HTMLElement, event: MouseEvent): void {
-    if (event.button !== 0 || element.popover) {
+  /** A press alone changes nothing: open tooltips would lose their place beside what they describe. */
+  #widenWhileSelecting(element: HTMLElement, press: MouseEvent): void {
+    const isInTooltip = press.composedPath().some(each => each instanceof HTMLElement && each.popover);
+    if (press.button !== 0 || isInTooltip) {
       return;
     }
+    const listening = new AbortController();
+    let restore: (() => void) | undefined;
+    const onEvent = (event: Event): void => {
+      if (event.type === 'mousemove' && (event as MouseEvent).buttons) {
+        restore ??= this.#widen(element);
+      } else if (event.type !== 'blur' || event.target === window) {
+        listening.abort();
+        restore?.();
+      }
+    };
+    for (const type of ['blur', 'visibilitychange', 'contextmenu', 'dragstart', 'mouseup', 'mousemove']) {
+      window.addEventListener(type, onEvent, {capture: true, signal: listening.signal});
+    }
+  }
+
+  /**
+   * Extends a pane far to the left, so that text can be selected past its left edge. As a popover it lies above the
+   * tree, and the containers around it don't clip it. Returns what takes it back.
+   */
+  #widen(element: HTMLElement): () => void {
     const {top, left, width, height} = element.getBoundingClientRect();
     const {scrollTop} = element;
     const splitClasses = this.#outerSplit.element.classList;
@@ -173,19 +191,10 @@ export class ElementsSidebar {
     element.popover = 'manual';
     element.showPopover();
     element.scrollTop = scrollTop;
-
-    const listening = new AbortController();
-    const restore = (end: Event): void => {
-      if ((end.type === 'mousemove' && (end as MouseEvent).buttons) || (end.type === 'blur' && end.target !== window)) {
-        return;
-      }
-      listening.abort();
+    return () => {
       splitClasses.remove('disable-resizer-for-elements-hack');
       element.popover = null;
       element.style.cssText = '';
     };
-    for (const type of ['blur', 'visibilitychange', 'contextmenu', 'dragstart', 'mouseup', 'mousemove']) {
-      window.addEventListener(type, restore, {capture: true, signal: listening.signal});
-    }
   }
 }

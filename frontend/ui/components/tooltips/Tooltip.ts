@@ -169,6 +169,13 @@ export class Tooltip extends HTMLElement {
     this.#afterDelay(() => this.hidePopover());
   };
 
+  readonly #hideWhileDragging = (event: MouseEvent): void => {
+    if (event.buttons) {
+      window.clearTimeout(this.#timer);
+      this.hidePopover();
+    }
+  };
+
   readonly toggle = (): void => {
     // The pointer press of this click is already closing it.
     if (!this.#isClosing) {
@@ -215,6 +222,7 @@ export class Tooltip extends HTMLElement {
     }
     anchor.addEventListener('blur', this.hideTooltip, {signal});
     anchor.addEventListener('mouseleave', this.hideTooltip, {signal});
+    anchor.addEventListener('mousemove', this.#hideWhileDragging, {signal});
     this.addEventListener('mouseleave', this.hideTooltip, {signal});
     this.addEventListener(
       'mouseenter',
