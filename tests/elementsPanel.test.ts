@@ -374,3 +374,21 @@ test('the Memory panel lists detached elements and marks the retained ones', asy
   await entry.getByTitle('Retained Node').filter({hasText: 'three'}).waitFor();
   expect(problems).toEqual([]);
 });
+
+test('attributes, tags and texts that the page reports issues about are marked, and lead to the issues', async () => {
+  const {page, problems} = await openPanel(
+    {
+      'index.html': `<!doctype html><style>select, ::picker(select) { appearance: base-select }</style>
+        <label for="nobody">a</label><label>b</label><select name="s"><div>c</div></select>`,
+    },
+    {experiments: ['highlight-errors-elements-panel']},
+  );
+  await page.locator('#elements-content li', {hasText: 'select'}).last().click();
+  await page.keyboard.press('ArrowRight');
+  const marks = page.locator('.violating-element');
+  await expect.poll(() => marks.allTextContents()).toEqual(['for', 'label', 'c']);
+  await marks.last().hover();
+  await page.getByText('View Issue:').click();
+  await page.getByText('A select holds an element that does not belong there').waitFor();
+  expect(problems).toEqual([]);
+});

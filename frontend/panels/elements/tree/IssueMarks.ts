@@ -15,6 +15,7 @@ import {getElementIssueDetails} from './ElementIssueUtils.ts';
 import type {ElementsTreeElement} from './ElementsTreeElement.ts';
 import type {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 import {NodeMarkup} from './NodeMarkup.ts';
+import {canShowInlineText} from './shownNodes.ts';
 
 const UIStrings = {
   viewIssue: 'View Issue:',
@@ -53,16 +54,26 @@ export class IssueMarks {
 
   /** Marks the parts of a title that was just built: the attribute that an issue names, else the tag name. */
   mark(row: ElementsTreeElement): void {
+    const node = row.node();
+    const text = row.markupElement.querySelector('.webkit-html-text-node');
+    const tagName = row.markupElement.querySelector('.webkit-html-tag-name');
     const attributes = [...row.markupElement.querySelectorAll('.webkit-html-attribute')];
-    for (const issue of this.#issuesByNode.get(row.node()) ?? []) {
+    for (const issue of this.#issuesByNode.get(node) ?? []) {
       const name = getElementIssueDetails(issue)?.attribute;
-      const element =
-        attributes.find(each => NodeMarkup.attributeNameOf(each) === name)?.firstElementChild ??
-        row.markupElement.querySelector('.webkit-html-tag-name, .webkit-html-text-node');
-      if (element) {
-        element.classList.add('violating-element');
-        this.#issuesByElement.set(element, [...(this.#issuesByElement.get(element) ?? []), issue]);
+      const attribute = attributes.find(each => NodeMarkup.attributeNameOf(each) === name);
+      this.#markPart(attribute?.firstElementChild ?? tagName ?? text, issue);
+    }
+    if (canShowInlineText(node)) {
+      for (const issue of this.#issuesByNode.get(node.firstChild!) ?? []) {
+        this.#markPart(text, issue);
       }
+    }
+  }
+
+  #markPart(element: Element | null, issue: Issue): void {
+    if (element) {
+      element.classList.add('violating-element');
+      this.#issuesByElement.set(element, [...(this.#issuesByElement.get(element) ?? []), issue]);
     }
   }
 
@@ -75,7 +86,9 @@ export class IssueMarks {
       (await new DeferredDOMNode(issue.model()?.target() ?? root.domModel().target(), nodeId).resolvePromise());
     if (node) {
       this.#issuesByNode.set(node, new Set(this.#issuesByNode.get(node)).add(issue));
-      this.#outline.treeElementByNode.get(node)?.updateTitle();
+      const {treeElementByNode} = this.#outline;
+      // A short text has no row of its own.
+      (treeElementByNode.get(node) ?? treeElementByNode.get(node.parentNode!))?.updateTitle();
     }
   }
 
