@@ -332,7 +332,17 @@ test('a click on a swatch edits no text, whatever was clicked before', async () 
 
 test('the flexbox editor shows and edits the last enabled declaration', async () => {
   const before = ['display: flex;', 'flex-wrap: nowrap;'];
-  const {row, expectSheet} = await openStylePanes(rule(...before, 'flex-wrap: wrap;', '/* flex-wrap: nowrap; */'));
+  const {row, pane, expectSheet} = await openStylePanes(
+    rule(...before, 'flex-wrap: wrap;', '/* flex-wrap: nowrap; */'),
+  );
+  // The rows are rebuilt while the editor opens.
+  const model = pane.computedStyleModel();
+  vi.spyOn(model, 'fetchComputedStyle').mockImplementationOnce(async () => {
+    const rebuilt = pane.once('StylesUpdateCompleted');
+    pane.rebuildWhenIdle();
+    await rebuilt;
+    return await model.fetchComputedStyle();
+  });
   const click = async (title: string): Promise<void> =>
     await userEvent.click(await vi.waitUntil(() => deepQuery(document.body, `button[title="${title}"]`)[0]));
   await userEvent.click(row('display').listItemElement.querySelector('.styles-pane-button')!);

@@ -17,6 +17,8 @@ export class FontEditorSectionManager {
       helper.hide(true);
       return;
     }
+    // From now on, the pane keeps the section, although the editor has yet to load.
+    section.parentPane.setEditingStyle(true);
     const {FontEditor} = await import('#ui/legacy/components/inline_editor/FontEditor.ts');
     const editor = new FontEditor(section.authoredValues(FONT_PROPERTIES));
     editor.addEventListener(
@@ -28,6 +30,5 @@ export class FontEditorSectionManager {
       section.parentPane.setEditingStyle(false);
       section.parentPane.refreshUpdate(section);
     });
-    section.parentPane.setEditingStyle(true);
   }
 }

@@ -9,7 +9,9 @@ let instance: StyleEditorWidget | undefined;
 /** The popover of the flexbox and grid editors. Every choice is written into the section at once. */
 export class StyleEditorWidget extends VBox {
   #editor: StylePropertyEditor | undefined;
+  /** The section and the button that the editor belongs to, from the click until the editor closes. */
   #section: StylePropertiesSection | undefined;
+  #trigger: HTMLElement | undefined;
   #triggerKey: string | undefined;
   #hasWritten = false;
 
@@ -25,7 +27,10 @@ export class StyleEditorWidget extends VBox {
     return (instance ??= new StyleEditorWidget());
   }
 
-  /** Each write renders the rows again. An open editor then moves to the new button that has the same `triggerKey`. */
+  /**
+   * The rows are rendered again after each write, and perhaps while the editor opens. It then moves to the new button
+   * that has the same `triggerKey`.
+   */
   static createTriggerButton(
     pane: StylesSidebarPane,
     section: StylePropertiesSection,
@@ -44,21 +49,32 @@ export class StyleEditorWidget extends VBox {
       const widget = StyleEditorWidget.instance();
       widget.#setEditor(editorClass);
       widget.#section = section;
+      widget.#trigger = button;
       widget.#triggerKey = triggerKey;
       await widget.render();
-      helper.show(widget, button, () => widget.#onHidden());
+      if (widget.#trigger?.isConnected) {
+        helper.show(widget, widget.#trigger, () => widget.#onHidden());
+      }
     });
-    if (instance && helper.isShowing(instance) && instance.#triggerKey === triggerKey) {
-      helper.setAnchorElement(button);
+    const owner = instance?.#section;
+    if (
+      instance &&
+      instance.#triggerKey === triggerKey &&
+      owner?.matchedStyles.node() === section.matchedStyles.node()
+    ) {
       instance.#section = section;
+      instance.#trigger = button;
+      if (helper.isShowing(instance)) {
+        helper.setAnchorElement(button);
+      }
     }
     return button;
   }
 
   async render(): Promise<void> {
+    const computed = await this.#section?.parentPane.computedStyleModel().fetchComputedStyle();
     const section = this.#section;
     const editor = this.#editor;
-    const computed = await section?.parentPane.computedStyleModel().fetchComputedStyle();
     if (section && editor) {
       editor.data = {
         authoredProperties: section.authoredValues(
@@ -93,5 +109,6 @@ export class StyleEditorWidget extends VBox {
     }
     this.#hasWritten = false;
     this.#section = undefined;
+    this.#trigger = undefined;
   }
 }
