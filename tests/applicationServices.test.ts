@@ -89,10 +89,13 @@ test('a prerendered page that is activated takes the place of the page before', 
   const site = await workbench.openSite('application', {asTab: true});
   const {page} = await workbench.open('rorezuvu_app', site, {panel: 'resources', query: {targetType: 'tab'}});
   const entries = (title: string) => page.locator(`.resources-sidebar li[aria-label="${title}"]`);
-  const evaluate = async (expression: string, result: string) => {
+  const enter = async (expression: string) => {
     await page.locator('#console-prompt .cm-content').click();
     await page.keyboard.insertText(expression);
     await page.keyboard.press('Enter');
+  };
+  const evaluate = async (expression: string, result: string) => {
+    await enter(expression);
     await page.locator('.console-message-text', {hasText: result}).waitFor();
   };
   // In local storage, session storage and cookies.
@@ -107,10 +110,11 @@ test('a prerendered page that is activated takes the place of the page before', 
   await page.keyboard.press('ArrowRight');
   await entries('Speculations').click();
   await page.locator('.data-grid-data-grid-node', {hasText: /frame\.html.*Ready/}).waitFor();
-  await evaluate('location.assign("frame.html")', 'undefined');
+  // The page may be gone before it answers.
+  await enter('location.assign("frame.html")');
   await expect.poll(() => entries(site.otherOrigin).count()).toBe(0);
   await evaluate('performance.getEntriesByType("navigation")[0].activationStart > 0', 'true');
-  expect(await entries(site.origin).count()).toBe(3);
+  await expect.poll(() => entries(site.origin).count()).toBe(3);
 });
 
 test('the manifest, the frames and the speculative loads of a page are reported', async () => {
