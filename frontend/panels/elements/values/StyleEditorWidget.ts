@@ -56,12 +56,7 @@ export class StyleEditorWidget extends VBox {
         helper.show(widget, widget.#trigger, () => widget.#onHidden());
       }
     });
-    const owner = instance?.#section;
-    if (
-      instance &&
-      instance.#triggerKey === triggerKey &&
-      owner?.matchedStyles.node() === section.matchedStyles.node()
-    ) {
+    if (instance?.isAt(section, triggerKey)) {
       instance.#section = section;
       instance.#trigger = button;
       if (helper.isShowing(instance)) {
@@ -69,6 +64,11 @@ export class StyleEditorWidget extends VBox {
       }
     }
     return button;
+  }
+
+  /** Whether it edits this place of the element, perhaps in rows that have been replaced since. */
+  private isAt(section: StylePropertiesSection, triggerKey: string): boolean {
+    return this.#triggerKey === triggerKey && this.#section?.matchedStyles.node() === section.matchedStyles.node();
   }
 
   async render(): Promise<void> {
