@@ -3,6 +3,7 @@ import {type EditorState, type Extension, Prec} from '@codemirror/state';
 import {Decoration, EditorView} from '@codemirror/view';
 import type {SyntaxNode} from '@lezer/common';
 import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
+import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {formatterWorkerPool} from '#models/formatter/FormatterWorkerPool.ts';
 import {allVariablesInCallFrame} from '#models/source_map_scopes/NamesResolver.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -29,6 +30,8 @@ const JAVASCRIPT_TYPES = new Set([
 ]);
 const EXPRESSIONS = new Set(['this', 'VariableDefinition', 'VariableName', 'MemberExpression']);
 const LABELLED_INSTRUCTIONS = new Set(['block', 'loop', 'if', 'else', 'end', 'br', 'br_if', 'br_table']);
+/** A call, an assignment or an increment in the languages that are compiled to WebAssembly. */
+const MAY_CHANGE_SOMETHING = /[(=]|\+\+|--/;
 const evaluatedMark = Decoration.mark({class: 'cm-evaluatedExpression'});
 
 interface Range {
@@ -136,7 +139,7 @@ export class ValuePopover {
       this.#mark.clear();
     };
     const show = async (popover: GlassPane) => {
-      content = await buildPopover(frame, text, popover);
+      content = await buildPopover(frame, text, this.#editor.file.mimeType(), popover);
       if (!content || Context.instance().flavor(CallFrame) !== frame || this.#editor.state?.doc !== doc) {
         hide();
         return false;
@@ -163,8 +166,16 @@ export class ValuePopover {
   }
 }
 
-async function buildPopover(frame: CallFrame, text: string, popover: GlassPane): Promise<ObjectPopoverHelper | null> {
+async function buildPopover(
+  frame: CallFrame,
+  text: string,
+  mimeType: string,
+  popover: GlassPane,
+): Promise<ObjectPopoverHelper | null> {
   const isJavaScript = frame.script.isJavaScript();
+  const {pluginManager} = DebuggerWorkspaceBinding.instance();
+  // A language plugin can't refuse changes, so it only gets harmless text.
+  const isForPlugin = mimeType !== 'application/wasm' && pluginManager.hasPluginForScript(frame.script);
   const result = await frame.evaluate({
     expression: (isJavaScript && (await withGeneratedNames(text, frame).catch(() => text))) || text,
     objectGroup: OBJECT_GROUP,
@@ -173,7 +184,7 @@ async function buildPopover(frame: CallFrame, text: string, popover: GlassPane):
     returnByValue: false,
     generatePreview: false,
     // Even a plain name may be a getter. The runtime refuses whatever would change something.
-    throwOnSideEffect: true,
+    throwOnSideEffect: !isForPlugin || MAY_CHANGE_SOMETHING.test(text),
     timeout: EVALUATION_TIMEOUT,
   });
   if ('error' in result || result.exceptionDetails || result.object.subtype === 'error') {
