@@ -55,6 +55,27 @@ test('coverage marks exactly the unused functions, blocks and rules, by source t
   expect(problems).toEqual([]);
 });
 
+test('a page from the back/forward cache asks for a reload instead of showing the coverage of the page before', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<!doctype html><title>First</title><script>function first() {}</script>',
+    'second.html': '<!doctype html><title>Second</title><script>function second() {}</script>',
+  });
+  const {page, problems, showView, runAction} = await workbench.open('rorezuvu_app', site);
+  await showView('coverage');
+  await runAction('coverage.start-with-reload');
+  const summary = page.locator('.coverage-toolbar-summary');
+  await summary.getByText('19 B').first().waitFor();
+  await site.evaluate("location.assign('second.html')");
+  await summary.getByText('20 B').first().waitFor();
+  await site.evaluate('history.back()');
+  await page.getByText('served from the back/forward cache').waitFor();
+  expect(await summary.textContent()).toBe('');
+  expect(await page.getByRole('button', {name: 'Export coverage'}).isDisabled()).toBe(true);
+  await page.locator('.bfcache-page').getByRole('button').click();
+  await summary.getByText('19 B').first().waitFor();
+  expect(problems).toEqual([]);
+});
+
 test("the bytes of a program's buffer are read and interpreted, in one tab for all its views", async () => {
   const program = 'globalThis.numbers = new Uint32Array(2000); numbers[500] = 123456; setInterval(() => {}, 1000);';
   const node = await workbench.startNode(program, {waits: false});

@@ -283,6 +283,7 @@ export class CoverageView extends VBox {
       model?.reset();
       this.#decorationManager?.reset();
       this.#list.reset();
+      this.#update([]);
       void model?.startPolling();
     };
     if (model === this.#model) {
@@ -380,6 +381,11 @@ export class CoverageView extends VBox {
   #updateSummary(): void {
     const all = this.#model?.entries() ?? [];
     const pattern = this.#urlPattern;
+    // What a prompt asks to reload for is incomplete, so there is nothing to sum up.
+    if (!all.length || this.#shownPage !== this.#list) {
+      this.#summary.textContent = '';
+      return;
+    }
     if (!pattern) {
       this.#summary.textContent = summarize(all);
       return;
