@@ -105,12 +105,27 @@ test('after a cancelled audit the debugger works, and so does the form', async (
   expect(problems).toEqual([]);
 });
 
-test('a report is saved as JSON and HTML, either is loaded again, and its trace opens', async () => {
+test('a report is printed, saved as JSON and HTML, either is loaded again, and its trace opens', async () => {
   const {page, problems, start} = await openAudits('/', {
     'timeline.user-had-shortcuts-dialog-opened-once': true,
   });
   await start.click();
   const scores = await scoresOf(page);
+
+  // Without a screen, printing ends at once and would close the window.
+  await page.context().addInitScript('if (opener) { print = close = () => {}; }');
+  const opened = page.waitForEvent('popup');
+  await page.getByRole('button', {name: 'Print'}).click();
+  const paper = await opened;
+  expect(await scoresOf(paper)).toEqual(scores);
+  const sizeOf = (selector: string) =>
+    paper
+      .locator(selector)
+      .first()
+      .evaluate(element => getComputedStyle(element).fontSize);
+  expect(await sizeOf('td')).toBe(await sizeOf('.lh-audit'));
+  await page.getByText('Please close it to continue.').waitFor({state: 'hidden'});
+
   const files: string[] = [];
   for (const format of ['JSON', 'HTML']) {
     const download = page.waitForEvent('download');

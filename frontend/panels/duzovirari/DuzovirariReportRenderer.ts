@@ -130,6 +130,9 @@ function printReport(report: AuditReport, shown: HTMLElement, {beforePrint, afte
     part.open = shownParts[index].open;
   }
   const {document: paper} = printWindow;
+  // In quirks mode, the text of tables would have another size and colour.
+  paper.write('<!doctype html>');
+  paper.close();
   const style = paper.createElement('style');
   style.textContent = standAloneStyles();
   paper.title = fileNameOf(report);
