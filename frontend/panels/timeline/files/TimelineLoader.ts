@@ -21,7 +21,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/timeline/files/TimelineLoader', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-const CHUNK_SIZE = 8_000_000;
+const CHUNK_SIZE = 1_000_000;
 const PROFILE_THREAD_ID = 1;
 
 export interface TimelineLoaderClient {

@@ -1,5 +1,5 @@
-/** Text is collected up to this length before it is parsed. */
-const PIECE_LENGTH = 4_000_000;
+/** Text is collected up to this length before it is parsed. Short pieces stay in the processor's cache. */
+const PIECE_LENGTH = 1_000_000;
 
 const [QUOTE, BACKSLASH, COMMA, OPEN_BRACKET, CLOSE_BRACKET, OPEN_BRACE, CLOSE_BRACE] = Array.from('"\\,[]{}', sign =>
   sign.charCodeAt(0),
