@@ -55,12 +55,11 @@ export function endOfText(json: Buffer, start: number): number {
  */
 function skipPlain(words: Int32Array, i: number): number {
   for (; i < words.length; i++) {
-    const word = words[i];
-    const quote = word ^ 0x22222222;
-    const backslash = word ^ 0x5c5c5c5c;
+    const backslash = words[i] ^ 0x5c5c5c5c;
+    // With this bit flipped, exactly the quote and the control characters are less than 0x21.
+    const lowest = words[i] ^ 0x02020202;
     // A byte that is less than n borrows from its highest bit when n is subtracted.
-    const found =
-      ((quote - 0x01010101) & ~quote) | ((backslash - 0x01010101) & ~backslash) | ((word - 0x20202020) & ~word);
+    const found = ((backslash - 0x01010101) & ~backslash) | ((lowest - 0x21212121) & ~lowest);
     if (found & 0x80808080) {
       break;
     }
