@@ -217,11 +217,13 @@ test('a rule is inserted below another where the browser takes it, whatever is a
     `${sheet[4]}\n\nb4 {}`,
   ];
   for (const [index, result] of results.entries()) {
-    const section = rows()
-      .find(({property}) => property.value === `${index + 1}`)!
-      .section();
-    await userEvent.hover(section.element);
-    await userEvent.click(section.element.querySelector('.new-rule-toolbar')!);
+    // The pane is rebuilt once the rule before has been written.
+    const section = () =>
+      rows()
+        .find(({property}) => property.value === `${index + 1}`)!
+        .section().element;
+    await userEvent.hover(section());
+    await userEvent.click(section().querySelector('.new-rule-toolbar')!);
     await expect.poll(() => deepActiveElement(document)?.textContent).toBe('p#t');
     await userEvent.keyboard(`b${index}{Enter}`);
     sheet[index] = result;
