@@ -132,8 +132,7 @@ test('layers are listed, turned, picked in space and profiled', async () => {
   const box = 'position: absolute; will-change: transform; width: 400px; height: 200px';
   const site = await workbench.openSite({
     'index.html': `<div id="back" style="${box}; left: 100px; top: 100px; background: #cde">Back</div>
-      <div id="front" style="${box}; left: 300px; top: 250px; background: #fdc">Front</div>
-      <script>setInterval(() => { front.style.opacity = 0.8 + Math.random() / 10 }, 200)</script>`,
+      <div id="front" style="${box}; left: 300px; top: 250px; background: #fdc">Front</div>`,
   });
   const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
   await showView('layers');

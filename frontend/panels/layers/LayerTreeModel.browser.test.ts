@@ -17,12 +17,7 @@ test('a turned layer lies where the page has it, is picked there, and can be rep
   model.enable();
   const layers: Layer[] = [];
   const isBox = (layer: Layer) => layer.width() === 80 && layer.drawsContent();
-  await expect
-    .poll(async () => {
-      await page.evaluate('box.style.opacity = 0.5 + Math.random() / 4');
-      return model.layerTree()?.forEachLayer(isBox);
-    })
-    .toBe(true);
+  await expect.poll(() => model.layerTree()?.forEachLayer(isBox)).toBe(true);
   model.layerTree()!.forEachLayer(layer => layer.drawsContent() && layers.push(layer));
   const box = layers.find(isBox)!;
 

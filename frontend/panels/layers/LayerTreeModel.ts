@@ -1,6 +1,6 @@
 import {Throttler} from '#core/common/async/Throttler.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
-import {ResourceTreeModel} from '#core/sdk/ids.ts';
+import {OverlayModel, ResourceTreeModel} from '#core/sdk/ids.ts';
 import {Layer, LayerTreeBase, type ScrollRect, type StickyPositionConstraint} from '#core/sdk/layers/LayerTreeBase.ts';
 import {PaintProfilerModel, type SnapshotWithRect} from '#core/sdk/layers/PaintProfiler.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
@@ -9,6 +9,7 @@ import {Capability, type Target} from '#core/sdk/target/Target.ts';
 type Payload = Protocol.LayerTree.Layer;
 
 const BYTES_PER_PIXEL = 4;
+const INVISIBLE = {r: 0, g: 0, b: 0, a: 0};
 
 export class AgentLayer extends Layer {
   readonly #tree: AgentLayerTree;
@@ -214,6 +215,10 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
     this.#pendingPaints.clear();
     this.#tree ??= new AgentLayerTree(this.target());
     void this.#agent.invoke_enable();
+    // A page reports its layers with its next change, which a still page never has. An invisible highlight is one.
+    const overlay = this.target().model(OverlayModel);
+    void overlay?.highlightRect({x: 0, y: 0, width: 1, height: 1, color: INVISIBLE, outlineColor: INVISIBLE});
+    void overlay?.clearHighlight();
   }
 
   async disable(): Promise<void> {
