@@ -163,6 +163,11 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     this.#listeners.delete(manager);
   }
 
+  /** While false, nothing that pages do belongs to the requests in the log. */
+  isRecording(): boolean {
+    return this.#isRecording;
+  }
+
   setIsRecording(isRecording: boolean): void {
     if (this.#isRecording === isRecording) {
       return;

@@ -7,6 +7,7 @@ import {
 } from '#core/sdk/network/requestTimeRanges.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import * as RenderCoordinator from '#ui/components/render_coordinator/render_coordinator.ts';
 import {TimelineOverviewBase} from '#ui/legacy/components/perf_ui/TimelineOverviewBase.ts';
 import type {TimelineOverviewCalculator} from '#ui/legacy/components/perf_ui/TimelineOverviewCalculator.ts';
@@ -94,14 +95,14 @@ export class NetworkOverview extends TimelineOverviewBase {
   }
 
   #onLoad({data: {loadTime}}: {data: {loadTime: number}}): void {
-    if (loadTime) {
+    if (loadTime && NetworkLog.instance().isRecording()) {
       this.#loadEvents.push(loadTime * 1000);
     }
     this.scheduleUpdate();
   }
 
   #onDOMContentLoaded({data: time}: {data: number}): void {
-    if (time) {
+    if (time && NetworkLog.instance().isRecording()) {
       this.#domContentLoadedEvents.push(time * 1000);
     }
     this.scheduleUpdate();

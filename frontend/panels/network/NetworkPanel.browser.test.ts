@@ -1,11 +1,13 @@
 import {afterEach, beforeAll, beforeEach, expect, it, vi} from 'vitest';
 import {userEvent} from 'vitest/browser';
 import {RevealerRegistry, reveal} from '#core/common/registration/Revealer.ts';
+import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {moduleSetting, Settings} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {MultitargetNetworkManager} from '#core/sdk/network/MultitargetNetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
 import {EDITOR_SETTINGS} from '#testing/editors.ts';
 import {finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
@@ -127,6 +129,25 @@ it('records as its button, its action and the setting say', async () => {
   await vi.waitFor(() => expect(rows()).toEqual(['cart']));
   await run('network.clear');
   await vi.waitFor(() => expect(rows()).toEqual([]));
+});
+
+it('leaves out when a page loaded whose requests it did not record', async () => {
+  startRequest(shown.peer, 'shop');
+  const [page] = shown.log.requestsForId('shop');
+  page.setResourceType(resourceTypes.Document);
+  shown.target.setInspectedURL(page.url());
+  finishRequest(shown.peer, 'shop', 0, 101);
+  const summary = () => panel.element.querySelector('.network-summary-bar')!.textContent;
+  const load = (loadTime: number) => {
+    const resourceTreeModel = shown.target.model(ResourceTreeModel)!;
+    resourceTreeModel.dispatchEventToListeners('Load', {resourceTreeModel, loadTime});
+    panel.networkLogView.refresh();
+  };
+  load(102.5);
+  await vi.waitFor(() => expect(summary()).toMatch(/Load: 2.50\ss$/));
+  await run('network.toggle-recording');
+  load(160);
+  expect(summary()).toMatch(/Load: 2.50\ss$/);
 });
 
 it('lists what the window of the overview spans', async () => {

@@ -331,12 +331,16 @@ export class NetworkLogView
     if (resourceTreeModel) {
       this.#pageListeners.set(networkManager, [
         resourceTreeModel.addEventListener('Load', ({data}) => {
-          this.#mainRequestLoadTime = data.loadTime;
-          this.#columns.addEventDividers([data.loadTime], 'network-load-divider');
+          if (NetworkLog.instance().isRecording()) {
+            this.#mainRequestLoadTime = data.loadTime;
+            this.#columns.addEventDividers([data.loadTime], 'network-load-divider');
+          }
         }),
         resourceTreeModel.addEventListener('DOMContentLoaded', ({data: time}: EventTargetEvent<number>) => {
-          this.#mainRequestDOMContentLoadedTime = time;
-          this.#columns.addEventDividers([time], 'network-dcl-divider');
+          if (NetworkLog.instance().isRecording()) {
+            this.#mainRequestDOMContentLoadedTime = time;
+            this.#columns.addEventDividers([time], 'network-dcl-divider');
+          }
         }),
       ]);
     }

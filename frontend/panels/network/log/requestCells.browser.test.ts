@@ -99,6 +99,16 @@ test('a response says where it came from, and how large it is', () => {
   expect([fromMemory.text('size'), fromMemory.dims('size')]).toEqual(['Memory cache', true]);
   const fromNetwork = show(request => request.setTransferSize(5000));
   expect(fromNetwork.cell('size').title).toMatch(/^5.0.kB transferred over network, resource size: 5.0.kB$/);
+  for (const [ruleIdMatched, size] of [
+    [0, 'ServiceWorker'],
+    [1, '(ServiceWorker router)'],
+  ] as const) {
+    const fromWorker = show(request => {
+      request.fetchedViaServiceWorker = true;
+      request.serviceWorkerRouterInfo = {ruleIdMatched};
+    });
+    expect(fromWorker.text('size')).toContain(size);
+  }
 });
 
 test('what is unknown leaves its cell empty', () => {

@@ -447,8 +447,9 @@ function whereServedFrom(
     return [i18nString(UIStrings.memoryCache), i18nString(UIStrings.servedFromMemoryCacheResource, size)];
   }
   const routerInfo = request.serviceWorkerRouterInfo;
-  if (routerInfo) {
-    const rule = routerInfo.ruleIdMatched ?? 0;
+  const rule = routerInfo?.ruleIdMatched;
+  // Rule 0 means that the router had rules, but none for this request.
+  if (routerInfo && rule) {
     return [
       '(ServiceWorker router)',
       routerInfo.matchedSourceType === 'network'
