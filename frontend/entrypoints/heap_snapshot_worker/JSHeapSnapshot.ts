@@ -86,6 +86,9 @@ export class JSHeapSnapshot extends HeapSnapshot {
       };
       send({step: 2, args: edgeKinds}, essentialEdges.buffer, weakEdges.buffer);
 
+      // Early, because it frees the file's own list.
+      progress.updateStatus('Building locations…');
+      this.locations = new Locations(this);
       progress.updateStatus('Calculating shallow sizes…');
       calculateShallowSizes(this);
       progress.updateStatus('Calculating retained sizes…');
@@ -102,8 +105,6 @@ export class JSHeapSnapshot extends HeapSnapshot {
       this.#applyInterfaceDefinitions(inferInterfaceDefinitions(this));
       progress.updateStatus('Calculating samples…');
       this.#samples = buildSamples(this);
-      progress.updateStatus('Building locations…');
-      this.locations = new Locations(this);
 
       progress.updateStatus('Calculating retained sizes…');
       this.retention = await this.#receiveRetention(secondWorker);

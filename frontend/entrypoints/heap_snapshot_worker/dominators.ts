@@ -170,13 +170,11 @@ function numberVertices(input: DominatorInput): SpanningTree {
 function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array {
   const {nodeCount, firstRetainerIndex, retainingEdges, retainingNodes, essentialEdges} = input;
   const {edgeFieldsCount, nodeFieldCount} = input;
-  const {parent, vertexOfNumber, numberOfVertex: semi, lastWalkedNumber} = tree;
+  // The parent of a vertex is its first ancestor in the forest, so both share an array.
+  const {parent: ancestor, vertexOfNumber, numberOfVertex: semi, lastWalkedNumber} = tree;
   const root = input.rootNodeOrdinal + 1;
-  const ancestor = new Uint32Array(nodeCount + 1);
+  /** 0 until the vertex is linked to its ancestor. */
   const label = new Uint32Array(nodeCount + 1);
-  for (let vertex = 1; vertex <= nodeCount; vertex++) {
-    label[vertex] = vertex;
-  }
   const bucketHead = new Uint32Array(nodeCount + 1);
   // While a vertex waits in a bucket, its entry links to the next one there.
   const dom = new Uint32Array(nodeCount + 1);
@@ -184,10 +182,10 @@ function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array 
   const heldByRoot = new Set(input.impliedRoots);
 
   const evaluate = (vertex: number): number => {
-    if (!ancestor[vertex]) {
+    if (!label[vertex]) {
       return vertex;
     }
-    for (let link = vertex; ancestor[ancestor[link]]; link = ancestor[link]) {
+    for (let link = vertex; label[ancestor[link]]; link = ancestor[link]) {
       chain.push(link);
     }
     while (chain.length) {
@@ -216,8 +214,8 @@ function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array 
     if (!isRetained || heldByRoot.has(vertex - 1)) {
       semi[vertex] = semi[root];
     }
-    const above = parent[vertex];
-    ancestor[vertex] = above;
+    const above = ancestor[vertex];
+    label[vertex] = vertex;
     if (number > lastWalkedNumber) {
       dom[vertex] = root;
       continue;
@@ -241,7 +239,7 @@ function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array 
       dom[vertex] = dom[dom[vertex]];
     }
   }
-  release(ancestor, label, bucketHead);
+  release(label, bucketHead);
   return dom;
 }
 
