@@ -328,7 +328,7 @@ describe('the road from an app to its inspectors', () => {
       app.log(i, 'x'.repeat(100));
     }
     app.report('http.request.started', {requestId: 'long', method: 'POST', body: 'y'.repeat(200_000)});
-    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(1001));
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries().length).toBe(1001));
     const plain = await new Inspector(server).open();
     const batched = await new Peer(`ws://127.0.0.1:${server.port}/cdp/app?batches`).open();
     for (const inspector of [plain, batched]) {
@@ -539,7 +539,7 @@ describe('the road from an app to its inspectors', () => {
       }
       return inspector.received.slice(2, -1).map(({params}) => params.args[0].value);
     };
-    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(4998));
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries().length).toBe(4998));
     expect(await replay()).toEqual(Array.from({length: 4998}, (_, i) => i + 5));
 
     const again = await connectApp(server);
@@ -769,7 +769,7 @@ describe('reporters', () => {
     const [app] = [await connectApp(server), await connectApp(server, 'another', {icon: 'x'.repeat(10_000)})];
     expect(await hoarders[0].closed).toEqual([1013, 'Too many apps']);
     app.log('heard');
-    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(1));
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries().length).toBe(1));
     expect(server.runtimes.size).toBe(11);
   });
 
@@ -809,7 +809,7 @@ describe('reporters', () => {
     app.log('x'.repeat(1 << 20));
     await app.next(1);
     app.log('later');
-    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(3));
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries().length).toBe(3));
   });
 
   test('that fall silent are cut off', async () => {
@@ -833,7 +833,7 @@ describe('reporters', () => {
       connection.write(message.slice(i, i + 10));
       await sleep(50);
     }
-    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(1));
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries().length).toBe(1));
   });
 });
 
@@ -1017,7 +1017,7 @@ describe('connections', () => {
     app.log('x'.repeat(11 << 20));
     app.log('x'.repeat(12 << 20));
     expect((await app.closed)[0]).toBe(1009);
-    expect(server.runtimes.get('app')!.events.entries()).toHaveLength(1);
+    expect(server.runtimes.get('app')!.events.entries().length).toBe(1);
   });
 
   // The second loopback address stands for another machine; macOS doesn't have it.
@@ -1090,8 +1090,9 @@ describe('connections', () => {
     const inspector = await new Inspector(server).open();
     await inspector.ask('Runtime.enable');
     await inspector.next(1);
+    // Compares the length, since each failed comparison of the entries would print all of their text.
     const arrived = (count: number) =>
-      vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(count), {timeout: 30_000});
+      vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries().length).toBe(count), {timeout: 30_000});
     inspector.socket.pause();
     const logged = (messages: {params?: {args?: {value: string}[]}}[]) =>
       messages.flatMap(({params}) => params?.args?.map(({value}) => value[0]) ?? []).join('');
