@@ -172,6 +172,48 @@ test('a screenshot that is too tall says that it was cut', async () => {
   await page.locator('.console-message-text', {hasText: 'holds only the first'}).waitFor();
 });
 
+test('a screenshot of a node shows that node, also in frames, or says that there is nothing to show', async () => {
+  const frame = (address: string) => `<iframe src="${address}/frame.html" style="margin: 30px; padding: 9px"></iframe>`;
+  const site = await workbench.openSite({
+    'index.html': `<!doctype html><p hidden>none</p>${frame('')}${frame('{{otherOrigin}}')}`,
+    'frame.html': '<body><b style="display: block; width: 40px; height: 20px; background: rgb(1, 2, 3)"></b>',
+  });
+  const {page, problems, runAction} = await workbench.open('rorezuvu_app', site, {
+    panel: 'elements',
+    query: {can_dock: 'true'},
+  });
+  const colorsOf = (base64: string) =>
+    page.evaluate(async data => {
+      const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${data}`)).blob());
+      const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+      context.drawImage(image, 0, 0);
+      const pixels = new Uint32Array(context.getImageData(0, 0, image.width, image.height).data.buffer);
+      return {count: pixels.length, colors: [...new Set(pixels)].map(pixel => pixel.toString(16))};
+    }, base64);
+  await page.locator('#elements-content li.selected').click();
+  for (const match of [0, 1]) {
+    await page.keyboard.press('Control+f');
+    await page.getByPlaceholder('Find by string').fill('b[style]');
+    for (let i = 0; i < match; i++) {
+      await page.keyboard.press('Enter');
+    }
+    await page.getByText(`${match + 1} of 2`).waitFor();
+    // The browser may not have drawn a frame of another process yet.
+    await expect
+      .poll(async () => {
+        const download = page.waitForEvent('download');
+        await runAction('emulation.capture-node-screenshot');
+        return colorsOf(await readFile(await (await download).path(), 'base64'));
+      })
+      .toEqual({count: 800, colors: ['ff030201']});
+  }
+  await page.keyboard.press('Escape');
+  await page.locator('#elements-content li', {hasText: 'none'}).last().click();
+  await runAction('emulation.capture-node-screenshot');
+  await page.getByText('The page shows nothing of this node').waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('a custom device takes no hints from the one edited before', async () => {
   const {page, problems, reported} = await openDeviceMode();
   await choose(page, /Dimensions/, 'Edit…');

@@ -9,6 +9,7 @@ import type {Rect} from '#models/emulation/geometry.ts';
 const UIStrings = {
   screenshotWasCut: 'The screenshot holds only the first {PH1} of the {PH2} pixels of its height.',
   captureFailed: 'The page gave no screenshot. It may be too large.',
+  nothingToCapture: 'The page shows nothing of this node, so there is no screenshot.',
 } as const;
 const str_ = i18n.registerUIStrings('panels/emulation/screenshots', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -118,23 +119,88 @@ async function paintImage(
   }
 }
 
-/** The node's box in the document; null when the node is gone. */
+/** Captures what the page shows at the node's place. */
 export async function clipOfNode(node: DOMNode): Promise<Protocol.Page.Viewport | null> {
+  const clip = await boxOfNode(node);
+  if (!clip) {
+    return null;
+  }
+  let outermost = node;
+  for (let frame = frameElementOf(node); frame; frame = frameElementOf(frame)) {
+    const box = await boxOfNode(frame);
+    clip.x += box?.contentX ?? 0;
+    clip.y += box?.contentY ?? 0;
+    outermost = frame;
+  }
+  const {x, y, width, height} = clip;
+  if (!width || !height) {
+    Console.instance().error(i18nString(UIStrings.nothingToCapture));
+    return null;
+  }
+  const metrics = await outermost.domModel().target().pageAgent().invoke_getLayoutMetrics();
+  const zoom = (!metrics.getError() && metrics.visualViewport.zoom) || 1;
+  return {x: x * zoom, y: y * zoom, width: width * zoom, height: height * zoom, scale: 1};
+}
+
+/** The element whose frame shows the node's document. */
+const frameElementOf = (node: DOMNode): DOMNode | null => (node.ownerDocument ?? node).parentNode;
+
+interface NodeBox {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  /** Where the document of a frame element begins. */
+  contentX: number;
+  contentY: number;
+}
+
+/** In the document, or in the visible part of a frame. Null if the node is gone. */
+async function boxOfNode(node: DOMNode): Promise<NodeBox | null> {
+  if (node.pseudoType() && node.parentNode) {
+    // Scripts of the page can't measure it.
+    const [parent, own, outer] = await Promise.all([
+      boxOfNode(node.parentNode),
+      node.boxModel(),
+      node.parentNode.boxModel(),
+    ]);
+    const [left, top] = own?.border.map((value, i) => value - (outer?.border[i] ?? 0)) ?? [0, 0];
+    return (
+      parent && {...parent, x: parent.x + left, y: parent.y + top, width: own?.width ?? 0, height: own?.height ?? 0}
+    );
+  }
   const object = await node.resolveToObject();
   if (!object) {
     return null;
   }
-  const result = await object.callFunction(function (this: Element) {
-    const box = this.getBoundingClientRect();
-    const root = this.ownerDocument.documentElement.getBoundingClientRect();
-    return JSON.stringify({x: box.left - root.left, y: box.top - root.top, width: box.width, height: box.height});
-  });
+  const box = await object.callFunctionJSON(
+    function (this: Node, isInFrame: boolean): NodeBox {
+      const document = this.ownerDocument ?? (this as Document);
+      const element = this === document ? document.documentElement : this;
+      const origin = isInFrame ? {left: 0, top: 0} : document.documentElement.getBoundingClientRect();
+      if (!(element instanceof document.defaultView!.Element)) {
+        const range = document.createRange();
+        range.selectNode(element);
+        const {left, top, width, height} = range.getBoundingClientRect();
+        return {x: left - origin.left, y: top - origin.top, width, height, contentX: 0, contentY: 0};
+      }
+      const {left, top, width, height} = element.getBoundingClientRect();
+      const {paddingLeft, paddingTop} = getComputedStyle(element);
+      const [x, y] = [left - origin.left, top - origin.top];
+      return {
+        x,
+        y,
+        width,
+        height,
+        contentX: x + element.clientLeft + Number.parseFloat(paddingLeft),
+        contentY: y + element.clientTop + Number.parseFloat(paddingTop),
+      };
+    },
+    [{value: Boolean(frameElementOf(node))}],
+  );
   object.release();
-  if (!result.object || result.wasThrown) {
+  if (!box) {
     throw new Error('Clipping error: could not get object data.');
   }
-  const {x, y, width, height} = JSON.parse(result.object.value as string);
-  const metrics = await node.domModel().target().pageAgent().invoke_getLayoutMetrics();
-  const zoom = (!metrics.getError() && metrics.visualViewport.zoom) || 1;
-  return {x: x * zoom, y: y * zoom, width: width * zoom, height: height * zoom, scale: 1};
+  return box;
 }
