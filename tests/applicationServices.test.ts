@@ -154,9 +154,11 @@ test('the manifest, the frames and the speculative loads of a page are reported'
     userGesture: true,
   });
   await select('top', 'Opened Windows');
+  await site.evaluate("other.document.title = 'Aisle 7'");
   await page.keyboard.press('ArrowRight');
   await page.keyboard.press('ArrowDown');
   await sees('Access to opener');
+  await sees('Aisle 7');
   await site.evaluate('other.close()');
   await sees('(closed)');
 

@@ -3,6 +3,7 @@ import {userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Resource} from '#core/sdk/page/Resource.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {asWidget} from '#panels/application/components/TemplateElement.ts';
 import {type SidebarHost, SidebarItemTreeElement} from '#panels/application/sidebar/SidebarItemTreeElement.ts';
 import {ViewTreeElement} from '#panels/application/sidebar/ViewTreeElement.ts';
@@ -129,6 +130,16 @@ export class OpenedWindowTreeElement extends SidebarItemTreeElement {
     this.#view ??= asWidget(this.#details);
     this.update(this.#targetInfo);
     this.showView(this.#view, 'frame-window');
+    void this.#refresh();
+  }
+
+  /** Browsers report a new address, but not the title that the loaded document then sets. */
+  async #refresh(): Promise<void> {
+    const {targetId} = this.#targetInfo;
+    const reply = await TargetManager.instance().primaryPageTarget()?.targetAgent().invoke_getTargetInfo({targetId});
+    if (reply?.targetInfo && !this.#isClosed) {
+      this.update(reply.targetInfo);
+    }
   }
 }
 
