@@ -153,15 +153,14 @@ export class MainImpl {
       },
     });
     userMetrics.language(locale.locale);
-    if (locale.locale !== 'en-US') {
-      await i18n.fetchAndRegisterLocaleData('en-US');
-    }
-    try {
-      await i18n.fetchAndRegisterLocaleData(locale.locale);
-    } catch (error) {
+    const [, failure] = await Promise.all([
+      locale.locale !== 'en-US' && i18n.fetchAndRegisterLocaleData('en-US'),
+      i18n.fetchAndRegisterLocaleData(locale.locale).catch(error => ({error})),
+    ]);
+    if (failure) {
       console.warn(
         `Unable to fetch & register locale data for '${locale.locale}', falling back to 'en-US'. Cause: `,
-        error,
+        failure.error,
       );
       locale.forceFallbackLocale();
     }
