@@ -106,7 +106,7 @@ export default async function measure() {
       {
         name: `the summary of a heap snapshot of ${megabytes(size)} to parsing its text`,
         ratio: time / parse,
-        atMost: 5,
+        atMost: 3,
         detail: `${Math.round(time)} ms against ${Math.round(parse)} ms`,
       },
       {
@@ -120,7 +120,7 @@ export default async function measure() {
             {
               name: 'the most memory used meanwhile to the size of the file',
               ratio: memory / size,
-              atMost: 2.5,
+              atMost: 2.35,
               detail: megabytes(memory),
             },
           ]
