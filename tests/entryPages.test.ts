@@ -86,6 +86,32 @@ test('node_app finds a process at an address that the user adds, and again after
   expect(problems).toEqual([]);
 });
 
+test('node_app shows the scripts of all processes, and evaluates in the chosen one', async () => {
+  const {browserAddress} = await workbench.openSite({'index.html': ''});
+  const {page, problems, showView} = await workbench.open('node_app', browserAddress);
+  for (const name of ['shop', 'mail']) {
+    const {host, url} = await workbench.startNode({[`${name}.js`]: `setInterval(() => {}, 1000);`}, {waits: false});
+    await page.getByRole('button', {name: 'Add connection'}).click();
+    await page.getByPlaceholder('Network address').fill(host);
+    await page.keyboard.press('Enter');
+    await expect.poll(() => page.title()).toBe(`RorEzuvu - Node.js: ${url}`);
+  }
+  await showView('sources');
+  for (const name of ['shop', 'mail']) {
+    await page.getByRole('treeitem', {name: new RegExp(`${name}\\.js`)}).waitFor();
+  }
+  await showView('console');
+  const who = "process.argv[1].split('/').at(-1)";
+  await evaluate(page, who);
+  await message(page, 'shop.js');
+  await page.getByRole('button', {name: /JavaScript context: .*node/}).click();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await evaluate(page, who);
+  await message(page, 'mail.js');
+  expect(problems).toEqual([]);
+});
+
 test('the device-mode window hands its document to the inspector that opened it', async () => {
   const {page, problems} = await workbench.open('node_debugger_app', null);
   const path = await page.evaluate(`new Promise(resolve => {

@@ -232,7 +232,7 @@ export class MainImpl {
     // The page in scope.
     targetManager.setScopeTarget(targetManager.primaryPageTarget());
     Context.instance().addFlavorChangeListener(Target, ({data}) =>
-      targetManager.setScopeTarget(data?.outermostTarget() ?? null),
+      targetManager.setScopeTarget(targetManager.scopeOf(data)),
     );
 
     // Breakpoints.

@@ -61,9 +61,10 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
   attachedToTarget({sessionId, targetInfo: {targetId, url}}: Protocol.Target.AttachedToTargetEvent): void {
     const root = this.target();
     const name = i18nString(UIStrings.nodejsS, {PH1: url});
-    document.title = i18nString(UIStrings.NodejsTitleS, {PH1: url});
     const connection = new NodeConnection(root.targetAgent(), sessionId);
     const target = root.targetManager().createTarget(targetId, name, Type.NODE, root, null, false, connection);
+    // The first target brings the root's title.
+    document.title = i18nString(UIStrings.NodejsTitleS, {PH1: url});
     this.#children.set(sessionId, {target, connection});
     void target.runtimeAgent().invoke_runIfWaitingForDebugger();
   }

@@ -116,7 +116,7 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     }
 
     if (target === target.outermostTarget() && (type !== Type.FRAME || target === this.primaryPageTarget())) {
-      this.setScopeTarget(target);
+      this.setScopeTarget(this.scopeOf(target));
     }
     return target;
   }
@@ -369,6 +369,12 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
       target = target.parentTarget();
     }
     return Boolean(target);
+  }
+
+  /** What to inspect together with this target: its page, or all processes that were found through the same browser. */
+  scopeOf(target: Target | null): Target | null {
+    const outermost = target?.outermostTarget() ?? null;
+    return (outermost?.type() === Type.NODE && outermost.parentTarget()) || outermost;
   }
 
   /**

@@ -356,7 +356,9 @@ export class NetworkLogView
     }
     removeEventListeners(this.#pageListeners.get(networkManager) ?? []);
     this.#pageListeners.delete(networkManager);
-    if (!moduleSetting<boolean>('network-log.preserve-log').get()) {
+    // Another process may still be inspected.
+    const isScope = target === TargetManager.instance().scopeTarget();
+    if (isScope && !moduleSetting<boolean>('network-log.preserve-log').get()) {
       this.reset();
     }
   }
