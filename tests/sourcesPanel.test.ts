@@ -292,3 +292,34 @@ test('the drawer borrows the editor while another panel shows', async () => {
   await page.locator('.sources-view-wrapper .cm-content', {hasText: 'console.error'}).waitFor();
   expect(problems).toEqual([]);
 });
+
+test('an expression that would take forever ends its search, and neither the inspector nor the page stands still', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<!doctype html><script src="a.js"></script>',
+    'a.js': `// ${'-'.repeat(60)}\nconst a = 1;`,
+  });
+  const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
+  await showView('network');
+  await site.evaluate('location.reload()');
+  await page.getByText('a.js').first().waitFor();
+  await page.keyboard.press('Control+F');
+  await showView('sources.search-sources-tab');
+  const views = page.locator('.search-view:visible');
+  await expect.poll(() => views.count()).toBe(2);
+  const search = async (query: string, outcome: string) => {
+    for (const view of await views.all()) {
+      await view.getByRole('searchbox').fill(query);
+      await view.getByRole('searchbox').press('Enter');
+    }
+    for (const view of await views.all()) {
+      await view.getByText(outcome).waitFor();
+    }
+  };
+  for (const view of await views.all()) {
+    await view.getByRole('button', {name: 'Enable regular expressions'}).click();
+  }
+  await search('(-+)+x', 'Search interrupted.');
+  expect(await site.evaluate('1 + 1')).toBe(2);
+  await search('const [a-c]', 'Found 1 matching line in 1 file.');
+  expect(problems).toEqual([]);
+});

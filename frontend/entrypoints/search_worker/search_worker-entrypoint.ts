@@ -1,6 +1,6 @@
-import {type AgentSearch, searchTexts} from '#models/ai_assistance/searchTexts.ts';
+import {searchTexts, type TextSearch} from '#models/text_utils/searchTexts.ts';
 
-self.onmessage = ({data}: MessageEvent<AgentSearch>) => {
+self.onmessage = ({data}: MessageEvent<TextSearch>) => {
   self.postMessage('started');
   self.postMessage(searchTexts(data));
 };

@@ -1,14 +1,17 @@
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
+import {SearchWorker} from '#models/text_utils/SearchWorker.ts';
+import {searchTexts, type TextMatch} from '#models/text_utils/searchTexts.ts';
 import {lineDiff, Operation} from '#models/text_utils/TextDiff.ts';
 import type {Project} from '#models/workspace/Project.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
 import {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
-import {searchInWorker} from './searchInWorker.ts';
-import {type AgentSearchMatch, searchTexts} from './searchTexts.ts';
 
 /** Style sheets of the inspector itself, which belong to no file of the page. */
 const EXCLUDED_NAMES = new Set(['inspector-stylesheet']);
+
+/** More would not fit into a question to the service. */
+const MAX_MATCHES = 5000;
 
 export interface WrittenFile {
   file: UISourceCode;
@@ -118,7 +121,7 @@ export class AgentProject {
     caseSensitive = true,
     isRegex = false,
     {signal}: {signal?: AbortSignal} = {},
-  ): Promise<AgentSearchMatch[]> {
+  ): Promise<TextMatch[]> {
     const texts = new Map<string, string>();
     for (const [filepath, file] of this.#files()) {
       const loaded = await file.requestContentData();
@@ -130,8 +133,10 @@ export class AgentProject {
         texts.set(filepath, content.text);
       }
     }
-    const search = {texts, query, caseSensitive, isRegex};
-    const result = isRegex ? await searchInWorker(search, signal) : searchTexts(search);
+    const search = {texts, query, caseSensitive, isRegex, maxMatches: MAX_MATCHES};
+    const worker = isRegex ? new SearchWorker(signal) : null;
+    const result = worker ? await worker.search(search) : searchTexts(search);
+    worker?.end();
     if ('error' in result) {
       throw new Error(result.error);
     }

@@ -336,7 +336,10 @@ export abstract class SearchView extends VBox {
     this.#progressIndicator = null;
     this.#searchConfig = null;
     this.#addPendingResults();
-    if (!this.#resultsPane) {
+    if (!completed) {
+      // Nobody knows whether there would have been matches.
+      this.#showPane(this.#resultsPane);
+    } else if (!this.#resultsPane) {
       this.#notFoundView ??= new EmptyWidget(
         i18nString(UIStrings.noMatchesFound),
         i18nString(UIStrings.nothingMatchedTheQuery),

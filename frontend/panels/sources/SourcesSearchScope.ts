@@ -6,6 +6,7 @@ import {IgnoreListManager} from '#models/bindings/IgnoreListManager.ts';
 import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import {SearchWorker} from '#models/text_utils/SearchWorker.ts';
 import {Text} from '#models/text_utils/Text.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
 import {performSearchInContent} from '#models/text_utils/TextUtils.ts';
@@ -21,6 +22,7 @@ const FILES_AT_ONCE = 20;
 /** Searches the workspace: the query's file filters and each project's own search narrow the files that are read. */
 export class SourcesSearchScope implements SearchScope {
   #searchId = 0;
+  #regexWorker: SearchWorker | null = null;
 
   static urlComparator(a: UISourceCode, b: UISourceCode): number {
     return naturalOrderComparator(a.url(), b.url());
@@ -54,6 +56,8 @@ export class SourcesSearchScope implements SearchScope {
   ): Promise<void> {
     this.stopSearch();
     const searchId = this.#searchId;
+    this.#regexWorker = config.isRegex() ? new SearchWorker() : null;
+    const regexWorker = this.#regexWorker;
     const composite = new CompositeProgress(progress);
     const contentProgress = composite.createSubProgress();
     const found = await Promise.all(
@@ -67,18 +71,24 @@ export class SourcesSearchScope implements SearchScope {
       while (next < candidates.length && searchId === this.#searchId) {
         const file = candidates[next++];
         await new Promise(resolve => setTimeout(resolve));
-        const matches = await searchFile(file, config);
+        const matches = await searchFile(file, config, regexWorker);
         contentProgress.incrementWorked(1);
         resultCallback(new SourcesSearchResult(file, matches));
       }
     };
-    await Promise.all(Array.from({length: FILES_AT_ONCE}, searchOn));
+    const completed = await Promise.all(Array.from({length: FILES_AT_ONCE}, searchOn)).then(
+      () => searchId === this.#searchId,
+      // The expression takes too long, or the search was stopped.
+      () => false,
+    );
+    regexWorker?.end();
     contentProgress.done();
-    finishedCallback(searchId === this.#searchId);
+    finishedCallback(completed);
   }
 
   stopSearch(): void {
     this.#searchId++;
+    this.#regexWorker?.end();
   }
 }
 
@@ -112,20 +122,41 @@ async function findCandidates(project: Project, config: SearchConfig, progress: 
         config.filePathMatchesFileQuery(file.fullDisplayName()),
     )
     .sort(SourcesSearchScope.urlComparator);
+  // A project may leave the search to the target, which some expressions would freeze.
+  if (config.isRegex()) {
+    progress.done();
+    return allowed;
+  }
   const matching = await project.findFilesMatchingSearchRequest(config, allowed, progress);
   // Projects search only saved text.
   return allowed.filter(file => matching.has(file) || file.isDirty());
 }
 
-async function searchFile(file: UISourceCode, config: SearchConfig): Promise<SearchMatch[]> {
+async function searchFile(
+  file: UISourceCode,
+  config: SearchConfig,
+  regexWorker: SearchWorker | null,
+): Promise<SearchMatch[]> {
   const content = file.isDirty() ? file.workingCopyContentData() : await file.requestContentData();
   const text = ContentData.isError(content) || !content.isTextContent ? new Text('') : content.textObj;
   if (!config.queries().length) {
     return [new SearchMatch(0, text.lineAt(0), 0, 0)];
   }
-  return config
-    .queries()
-    .flatMap(query => performSearchInContent(text, query, !config.ignoreCase(), config.isRegex()))
+  const isCaseSensitive = !config.ignoreCase();
+  const found = await Promise.all(
+    config
+      .queries()
+      .map(
+        query =>
+          regexWorker?.findInText(text, query, isCaseSensitive) ??
+          performSearchInContent(text, query, isCaseSensitive, false),
+      ),
+  );
+  if (!found.every(({length}) => length)) {
+    return [];
+  }
+  return found
+    .flat()
     .sort(SearchMatch.comparator)
     .filter((match, index, all) => index === 0 || SearchMatch.comparator(all[index - 1], match) !== 0);
 }

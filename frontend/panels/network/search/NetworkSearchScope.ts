@@ -4,7 +4,9 @@ import {mergeOrdered} from '#core/platform/ArrayUtilities.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
 import type {NameValue, NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {NetworkLog} from '#models/logs/NetworkLog.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
 import {SearchMatch} from '#models/text_utils/ContentProvider.ts';
+import {SearchWorker} from '#models/text_utils/SearchWorker.ts';
 import type {SearchConfig} from '#models/workspace/SearchConfig.ts';
 import type {SearchResult, SearchScope} from '#panels/search/SearchScope.ts';
 import {UIRequestLocation} from '../forward/UIRequestLocation.ts';
@@ -16,6 +18,7 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 /** Searches the URL, the headers and the body of each request. */
 export class NetworkSearchScope implements SearchScope {
   readonly #networkLog: NetworkLog;
+  #regexWorker: SearchWorker | null = null;
 
   constructor(networkLog: NetworkLog) {
     this.#networkLog = networkLog;
@@ -35,8 +38,14 @@ export class NetworkSearchScope implements SearchScope {
       .requests()
       .filter(request => searchConfig.filePathMatchesFileQuery(request.url()));
     progress.setTotalWork(requests.length);
-    const results = await Promise.all(requests.map(request => searchRequest(searchConfig, request, progress)));
-    if (progress.isCanceled()) {
+    const regexWorker = searchConfig.isRegex() ? new SearchWorker() : null;
+    this.#regexWorker = regexWorker;
+    const results = await Promise.all(
+      requests.map(request => searchRequest(searchConfig, request, progress, regexWorker)),
+      // An expression that takes too long ends the search.
+    ).catch(() => null);
+    regexWorker?.end();
+    if (!results || progress.isCanceled()) {
       finishedCallback(false);
       return;
     }
@@ -49,16 +58,19 @@ export class NetworkSearchScope implements SearchScope {
     finishedCallback(true);
   }
 
-  /** Searches are stopped through their progress. */
-  stopSearch(): void {}
+  /** Other searches are stopped through their progress. */
+  stopSearch(): void {
+    this.#regexWorker?.end();
+  }
 }
 
 async function searchRequest(
   searchConfig: SearchConfig,
   request: NetworkRequest,
   progress: Progress,
+  regexWorker: SearchWorker | null,
 ): Promise<NetworkSearchResult | null> {
-  const bodyMatches = await searchContent(searchConfig, request, progress);
+  const bodyMatches = await searchContent(searchConfig, request, progress, regexWorker);
   if (progress.isCanceled()) {
     return null;
   }
@@ -84,19 +96,35 @@ async function searchContent(
   searchConfig: SearchConfig,
   request: NetworkRequest,
   progress: Progress,
+  regexWorker: SearchWorker | null,
 ): Promise<SearchMatch[]> {
   if (!request.contentType().isTextType()) {
     return [];
   }
   let matches: SearchMatch[] = [];
   for (const query of searchConfig.queries()) {
-    const found = await request.searchInContent(query, !searchConfig.ignoreCase(), searchConfig.isRegex());
+    const found = regexWorker
+      ? await findInBody(request, query, !searchConfig.ignoreCase(), regexWorker)
+      : await request.searchInContent(query, !searchConfig.ignoreCase(), false);
     if (!found.length || progress.isCanceled()) {
       return [];
     }
     matches = mergeOrdered(matches, found, SearchMatch.comparator);
   }
   return matches;
+}
+
+/** Doesn't leave the search to the target, which some expressions would freeze. */
+async function findInBody(
+  request: NetworkRequest,
+  query: string,
+  isCaseSensitive: boolean,
+  regexWorker: SearchWorker,
+): Promise<SearchMatch[]> {
+  const content = request.finished ? await request.requestContentData() : null;
+  return content && !ContentData.isError(content) && content.isTextContent
+    ? regexWorker.findInText(content.textObj, query, isCaseSensitive)
+    : [];
 }
 
 export class NetworkSearchResult implements SearchResult {
