@@ -45,7 +45,7 @@ test('in the Elements panel, rules are edited and undone, copied, and lead to Co
 });
 
 test('text selected past the left edge of the Styles pane is that of the pane', async () => {
-  const rules = Array.from({length: 40}, (_, i) => `p { order: ${i}; top: ${i}px; left: ${i}px }`);
+  const rules = Array.from({length: 40}, (_, i) => `p { display: flex; transition: top ${i}s ease; left: ${i}px }`);
   const site = await workbench.openSite({'index.html': `<!doctype html><style>${rules.join('\n')}</style><p>text</p>`});
   const {page, problems} = await workbench.open('rorezuvu_app', site, {
     panel: 'elements',
@@ -59,10 +59,12 @@ test('text selected past the left edge of the Styles pane is that of the pane', 
   const {x, y, width} = (await left.boundingBox())!;
   await page.mouse.move(x + width, y + 8);
   await page.mouse.down();
-  await page.mouse.move(before.x - 200, y - 8, {steps: 4});
+  await page.mouse.move(before.x - 200, y - 24, {steps: 4});
   await page.mouse.up();
   await page.keyboard.press('Control+c');
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^\s*top: 7px;\n\s*left: 7px$/);
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(
+    /^\s*display: flex;\n\s*transition: top 7s ease;\n\s*left: 7px$/,
+  );
   expect(await row.boundingBox()).toEqual(before);
   expect(problems).toEqual([]);
 });

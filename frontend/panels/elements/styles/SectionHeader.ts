@@ -7,6 +7,8 @@ import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
 import {CSSSupports} from '#core/sdk/css/CSSSupports.ts';
 import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {span} from '#panels/elements/values/Renderer.ts';
+import {Icon} from '#ui/components/icon_button/Icon.ts';
+import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {isBeingEdited} from '#ui/legacy/dom/ElementHelpers.ts';
 import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {Config as EditingConfig, InplaceEditor} from '#ui/legacy/editing/InplaceEditor.ts';
@@ -20,6 +22,7 @@ const UIStrings = {
   cssSelector: '`CSS` selector',
   /** @example {(0,1,0)} PH1 */
   specificity: 'Specificity: {PH1}',
+  refused: 'The browser doesn’t accept this text',
 } as const;
 const str_ = i18n.registerUIStrings('panels/elements/styles/SectionHeader', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -33,6 +36,8 @@ export class SectionHeader {
   readonly #section: StylePropertiesSection;
   readonly #openBrace = this.element.createChild('span', 'sidebar-pane-open-brace');
   readonly #tooltips = this.element.createChild('span');
+  /** Shown beside a text that the page has refused. */
+  #refusalMark: HTMLElement | null = null;
 
   constructor(section: StylePropertiesSection) {
     this.#section = section;
@@ -124,15 +129,22 @@ export class SectionHeader {
     element.scrollIntoView({block: 'nearest'});
     element.textContent = oldText;
     this.#tooltips.replaceChildren();
-    const commit = async (text: string, direction: string): Promise<void> => {
+    const commit = async (text: string, direction: string): Promise<boolean> => {
       if (text !== oldText || section.isBlank()) {
-        await section.parentPane.runUserOperation(() => section.setHeaderText(text));
+        let isAccepted = false;
+        await section.parentPane.runUserOperation(async () => {
+          isAccepted = await section.setHeaderText(text);
+        });
         section.parentPane.refreshUpdate(section);
+        if (!isAccepted) {
+          return false;
+        }
       }
       this.render();
       if (section.element.isConnected && !section.parentPane.isEditingStyle) {
         this.moveEditorFromSelector(direction);
       }
+      return true;
     };
     this.#edit(element, commit, () => section.headerEditingCancelled());
   }
@@ -158,32 +170,52 @@ export class SectionHeader {
       return;
     }
     const oldText = element.textContent;
-    this.#edit(element, async text => {
-      if (text !== oldText) {
-        await section.changeStyle(() => setQueryText(query, text));
-      }
+    const showText = (): void => {
       element.textContent = query.text;
-    });
+    };
+    const commit = async (text: string): Promise<boolean> => {
+      const isAccepted = text === oldText || (await section.changeStyle(() => setQueryText(query, text)));
+      if (isAccepted) {
+        showText();
+      }
+      return isAccepted;
+    };
+    this.#edit(element, commit, showText);
   }
 
+  /** `onCommit` returns whether the page has accepted the text. If not, the user can correct it. */
   #edit(
     element: HTMLElement,
-    onCommit: (text: string, direction: string) => Promise<void>,
-    onCancel?: () => void,
+    onCommit: (text: string, direction: string) => Promise<boolean>,
+    onCancel: () => void,
   ): void {
     const pane = this.#section.parentPane;
     const end = (): void => {
       element.getComponentSelection()?.removeAllRanges();
       pane.setEditingStyle(false);
+      this.#refusalMark?.remove();
+    };
+    const commit = async (text: string, direction: string): Promise<void> => {
+      if (await onCommit(text, direction)) {
+        return;
+      }
+      if (!this.#section.element.hasFocus()) {
+        onCancel();
+        return;
+      }
+      element.textContent = text;
+      this.#edit(element, onCommit, onCancel);
+      element.getComponentSelection()?.collapseToEnd();
+      this.#showRefusal(element);
     };
     const config = new EditingConfig(
       (_element, text, _oldText, _context, direction) => {
         end();
-        void onCommit(text.trim(), direction).finally(direction ? holdKeys(this.#section.element) : null);
+        void commit(text.trim(), direction).finally(direction ? holdKeys(this.#section.element) : null);
       },
       () => {
         end();
-        onCancel?.();
+        onCancel();
       },
     );
     // The editor restores the previous focus when it closes. That must be this section, whose keys then work.
@@ -192,6 +224,14 @@ export class SectionHeader {
       pane.setEditingStyle(true);
       element.getComponentSelection()?.selectAllChildren(element);
     }
+  }
+
+  #showRefusal(element: HTMLElement): void {
+    const message = i18nString(UIStrings.refused);
+    this.#refusalMark = Icon.create('warning-filled', 'exclamation-mark');
+    this.#refusalMark.title = message;
+    element.parentElement?.append(this.#refusalMark);
+    ARIAUtils.alert(message);
   }
 }
 

@@ -185,13 +185,16 @@ export class StylePropertiesSection {
     return this.styleInternal.parentRule instanceof CSSStyleRule;
   }
 
-  async setHeaderText(text: string): Promise<void> {
+  /** Returns whether the page has accepted the text. */
+  async setHeaderText(text: string): Promise<boolean> {
     const rule = this.styleInternal.parentRule;
-    if (rule instanceof CSSStyleRule && rule.selectorRange() && (await rule.setSelectorText(text))) {
-      await this.matchedStyles.recomputeMatchingSelectors(rule);
-      this.markIfUnmatched(rule);
-      this.matchedStyles.resetActiveProperties();
+    if (!(rule instanceof CSSStyleRule && rule.selectorRange() && (await rule.setSelectorText(text)))) {
+      return false;
     }
+    await this.matchedStyles.recomputeMatchingSelectors(rule);
+    this.markIfUnmatched(rule);
+    this.matchedStyles.resetActiveProperties();
+    return true;
   }
 
   headerEditingCancelled(): void {
@@ -427,10 +430,12 @@ export class StylePropertiesSection {
     this.matchedStyles.resetActiveProperties();
   }
 
-  /** Runs a change that keeps the number of declarations, and shows its result. */
-  async changeStyle(change: () => Promise<boolean>): Promise<void> {
+  /** Runs a change that keeps the number of declarations, and shows its result. Returns whether it succeeded. */
+  async changeStyle(change: () => Promise<boolean>): Promise<boolean> {
+    let isChanged = false;
     await this.parentPane.runUserOperation(async () => {
-      if (await change()) {
+      isChanged = await change();
+      if (isChanged) {
         for (const style of new Set(this.rows().map(({property}) => property.ownerStyle))) {
           this.followStyle(style, null, 0);
         }
@@ -438,6 +443,7 @@ export class StylePropertiesSection {
       }
     });
     this.parentPane.refreshUpdate(this);
+    return isChanged;
   }
 
   refreshUpdate(row: StylePropertyTreeElement): void {

@@ -143,7 +143,12 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
     const content = this.contentElement;
     content.classList.add('styles-pane');
     content.append(this.#toolbar.element);
-    content.addEventListener('copy', () => userMetrics.actionTaken(Action.StyleRuleCopied));
+    content.addEventListener('copy', () => {
+      userMetrics.actionTaken(Action.StyleRuleCopied);
+      // Buttons would be copied as line breaks. The browser reads the selection right after this event.
+      content.classList.add('is-being-copied');
+      setTimeout(() => content.classList.remove('is-being-copied'));
+    });
     this.#noMatches = content.createChild('div', 'gray-info-message hidden');
     this.#noMatches.textContent = i18nString(UIStrings.noMatchingSelectorOrStyle);
     this.#container = content.createChild('div');

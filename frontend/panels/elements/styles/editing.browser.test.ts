@@ -250,6 +250,29 @@ test('a new rule whose selector the page refuses stays open until it is correcte
   }
 });
 
+test('an edited selector or condition that the page refuses stays open, and Escape brings back the old one', async () => {
+  const css = `@supports (top: 0) {\n${rule('top: 0;')}\n}`;
+  const {section, expectSheet, expectEditing} = await openStylePanes(css);
+  const {element, header} = section('.a');
+  const condition = deepQuery(element, '.query-text')[0];
+  const corrected = css.replace('.a', '.a:hover');
+  for (const [part, old, refused, correction] of [
+    [header.selectorElement, '.a', '.a:hovv', '{Backspace}er{Enter}'],
+    [condition, '(top: 0)', '(top: 0', '){Enter}'],
+  ] as const) {
+    for (const keys of ['{Escape}', correction]) {
+      expect(part.textContent).toBe(old);
+      await userEvent.click(part);
+      await userEvent.keyboard(`${refused}{Enter}`);
+      await expect.poll(() => deepQuery(element, '.exclamation-mark').length).toBe(1);
+      await expectEditing(refused);
+      await userEvent.keyboard(keys);
+      await expect.poll(() => deepQuery(element, '.exclamation-mark').length).toBe(0);
+    }
+    await expectSheet(corrected);
+  }
+});
+
 test('what is typed while the page is still answering goes into the next field', async () => {
   const {pane, row, expectSheet} = await openStylePanes(rule('top: 0;'));
   const answer = Promise.withResolvers<void>();

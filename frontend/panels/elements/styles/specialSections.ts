@@ -1,4 +1,3 @@
-import * as i18n from '#core/i18n/i18n.ts';
 import type {CSSFunctionRule, CSSNestedStyle} from '#core/sdk/css/CSSFunctionRule.ts';
 import type {CSSKeyframeRule} from '#core/sdk/css/CSSKeyframeRule.ts';
 import type {CSSPositionTryRule} from '#core/sdk/css/CSSPositionTryRule.ts';
@@ -8,8 +7,6 @@ import type {CSSStyleDeclaration} from '#core/sdk/css/CSSStyleDeclaration.ts';
 import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
 import type {CSSStyleSheetHeader} from '#core/sdk/css/CSSStyleSheetHeader.ts';
 import {TextRange} from '#models/text_utils/TextRange.ts';
-import {Icon} from '#ui/components/icon_button/Icon.ts';
-import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {createClosingBrace, createQueryLine} from './ancestorRules.ts';
 import {clipboardOnly, editorIndent} from './cssText.ts';
@@ -17,20 +14,12 @@ import {cssLocation} from './ruleOrigin.ts';
 import {type SectionContext, StylePropertiesSection} from './StylePropertiesSection.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 
-const UIStrings = {
-  selectorRefused: 'The browser doesn’t accept this selector',
-} as const;
-const str_ = i18n.registerUIStrings('panels/elements/styles/specialSections', UIStrings);
-const i18nString = i18n.getLocalizedString.bind(undefined, str_);
-
 /** The section of a rule that is being added. Once its selector is committed it is an ordinary section. */
 export class BlankStylePropertiesSection extends StylePropertiesSection {
   readonly #header: CSSStyleSheetHeader;
   readonly #location: TextRange;
   readonly #neighbour: CSSStyleRule | null;
   #isBlank = true;
-  /** Shown beside a selector that the page has refused. */
-  #refusalMark: HTMLElement | null = null;
 
   constructor(
     context: SectionContext,
@@ -74,45 +63,22 @@ export class BlankStylePropertiesSection extends StylePropertiesSection {
       : super.createOriginNode();
   }
 
-  override async setHeaderText(text: string): Promise<void> {
+  override async setHeaderText(text: string): Promise<boolean> {
     if (!this.#isBlank) {
       return await super.setHeaderText(text);
     }
-    this.#refusalMark?.remove();
-    let asksAgain = false;
-    try {
-      const rule = await this.#header
-        .cssModel()
-        .addRule(this.#header.id, `${this.rulePrefix()}${text} {}`, this.#location);
-      if (rule) {
-        this.styleInternal = rule.style;
-        this.#isBlank = false;
-        await this.matchedStyles.addNewRule(rule, this.matchedStyles.node());
-        this.markIfUnmatched(rule);
-        this.updateRuleOrigin();
-      }
-      asksAgain = !rule && this.element.hasFocus();
-    } finally {
-      if (!asksAgain) {
-        this.headerEditingCancelled();
-      }
+    const rule = await this.#header
+      .cssModel()
+      .addRule(this.#header.id, `${this.rulePrefix()}${text} {}`, this.#location);
+    if (!rule) {
+      return false;
     }
-    if (asksAgain) {
-      this.#correctSelector(text);
-    }
-  }
-
-  /** Goes on with the refused text, so that it needn't be typed again. */
-  #correctSelector(text: string): void {
-    const message = i18nString(UIStrings.selectorRefused);
-    const {element, selectorElement} = this.header;
-    this.#refusalMark = Icon.create('warning-filled', 'exclamation-mark');
-    this.#refusalMark.title = message;
-    element.append(this.#refusalMark);
-    ARIAUtils.alert(message);
-    selectorElement.textContent = text;
-    this.header.startEditingSelector();
-    selectorElement.getComponentSelection()?.collapseToEnd();
+    this.styleInternal = rule.style;
+    this.#isBlank = false;
+    await this.matchedStyles.addNewRule(rule, this.matchedStyles.node());
+    this.markIfUnmatched(rule);
+    this.updateRuleOrigin();
+    return true;
   }
 
   override headerEditingCancelled(): void {
@@ -170,8 +136,8 @@ export class KeyframePropertiesSection extends AtRuleSection {
     return Boolean(this.#rule.key().range);
   }
 
-  override async setHeaderText(text: string): Promise<void> {
-    await this.#rule.setKeyText(text);
+  override setHeaderText(text: string): Promise<boolean> {
+    return this.#rule.setKeyText(text);
   }
 }
 
@@ -192,10 +158,12 @@ export class RegisteredPropertiesSection extends AtRuleSection {
     return rule instanceof CSSPropertyRule && Boolean(rule.propertyName().range);
   }
 
-  override async setHeaderText(text: string): Promise<void> {
-    if (await (this.style().parentRule as CSSPropertyRule).setPropertyName(text)) {
+  override async setHeaderText(text: string): Promise<boolean> {
+    const isAccepted = await (this.style().parentRule as CSSPropertyRule).setPropertyName(text);
+    if (isAccepted) {
       this.parentPane.forceUpdate();
     }
+    return isAccepted;
   }
 
   protected override createOriginNode(): Node {
