@@ -121,7 +121,7 @@ export function eventTitle(event: Events.Event): string {
   if (Events.isProfileCall(event)) {
     return frameDisplayName(event.callFrame);
   }
-  if (Events.isSyntheticInteraction(event)) {
+  if (Events.isSyntheticInteraction(event) || Events.isSyntheticWebSocketConnection(event)) {
     return nameForEntry(event);
   }
   const {title} = eventStyle(event);

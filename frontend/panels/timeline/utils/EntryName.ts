@@ -15,6 +15,7 @@ const UIStrings = {
   /** @example {wss://example.com/chat} PH1 */
   wsConnectionOpenedWithUrl: 'WebSocket opened: {PH1}',
   wsConnectionClosed: 'WebSocket closed',
+  wsConnection: 'WebSocket connection',
   layoutShift: 'Layout shift',
   networkRequest: 'Network request',
   keyboard: 'Keyboard',
@@ -49,6 +50,9 @@ export function nameForEntry(entry: Events.Event, parsedTrace?: ParsedTrace | nu
   }
   if (Events.isWebSocketDestroy(entry)) {
     return i18nString(UIStrings.wsConnectionClosed);
+  }
+  if (Events.isSyntheticWebSocketConnection(entry)) {
+    return i18nString(UIStrings.wsConnection);
   }
   if (Events.isSyntheticInteraction(entry)) {
     return i18nString(INTERACTION_NAMES[categoryOfInteraction(entry)]);

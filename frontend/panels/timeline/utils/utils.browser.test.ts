@@ -52,9 +52,11 @@ test('entries have names, by which an interaction is found too', async () => {
     interaction('keyup', 1000, 8000),
     layoutShift(50, 1),
     asyncPair('Animation', 60, 5, {data: {displayName: 'spin'}}),
+    instant('WebSocketCreate', 70, {data: {identifier: 1, frame: 'F', url: 'wss://shop.example/'}}),
   ]);
   const entries = [
     ...trace.NetworkRequests.byTime,
+    trace.NetworkRequests.webSocket[0].syntheticConnection!,
     ...trace.UserInteractions.interactionEvents,
     ...trace.LayoutShifts.clusters[0].events,
     ...trace.Animations.animations,
@@ -66,6 +68,7 @@ test('entries have names, by which an interaction is found too', async () => {
   expect(entries.map(entry => nameForEntry(entry))).toEqual([
     'b.js (shop.example)',
     'Network request',
+    'WebSocket connection',
     'Keyboard',
     'Layout shift',
     'spin',

@@ -221,6 +221,16 @@ describe('the pointer', () => {
     expect(hits).toEqual([-1, 0, 1, 2, 3, 4]);
   });
 
+  it('hits an entry beside the shorter ones inside it', () => {
+    const entries: Entry[] = [
+      [0, 100, 400],
+      [0, 150, 1],
+      [0, 200, 1],
+    ];
+    show(entries, [], {forceDrawableLevel: () => true});
+    expect([150, 300, 600].map(x => chart.coordinatesToEntryIndex(x, middleOf(0)))).toEqual([1, 0, -1]);
+  });
+
   it('invokes on a click, selects a range with Shift, and does nothing at the end of a drag', () => {
     show(FOUR_LEVELS);
     mouse('click', 200, middleOf(1));

@@ -36,15 +36,15 @@ export function entryAt(scene: Scene, x: number, y: number): number {
   }
   const level = scene.index.levels[levelIndex];
   const position = Math.max(level.lastAtOrBefore(viewport.pixelToTime(x)), 0);
-  for (const entry of level.entries.subarray(position, position + 2)) {
+  const isHit = (entry: number): boolean => {
     const start = entryStartTimes[entry];
     const startX = viewport.timeToPosition(start);
     const endX = viewport.timeToPosition(start + entryTotalTimes[entry]);
-    if (startX - HIT_MARGIN < x && x < endX + HIT_MARGIN) {
-      return entry;
-    }
-  }
-  return -1;
+    return startX - HIT_MARGIN < x && x < endX + HIT_MARGIN;
+  };
+  // Only a level that is drawn entry by entry has entries inside others.
+  const mayEnclose = scene.provider.forceDrawableLevel?.(levelIndex) ? level.entries.subarray(0, position) : [];
+  return level.entries.subarray(position, position + 2).find(isHit) ?? mayEnclose.findLast(isHit) ?? -1;
 }
 
 export function groupAt(scene: Scene, context: CanvasRenderingContext2D, x: number, canvasY: number): GroupHit {
