@@ -93,3 +93,24 @@ test('a request is labelled with the party that the table beside it names', asyn
     ['3rd', expect.stringContaining('cdn.test')],
   ]);
 });
+
+test('a request names the line that started it', async () => {
+  setUpPage({'annotations-hidden': false});
+  createBindings();
+  const script = `${PAGE_URL}app.js`;
+  const call = {functionName: 'load', scriptId: 1, url: script, lineNumber: 5, columnNumber: 9};
+  const traceEvents = [
+    pageStart(),
+    request(PAGE_URL, 1000, 10),
+    request(script, 2000, 10, {send: {initiator: {type: 'parser', url: PAGE_URL, lineNumber: 3}}}),
+    request(`${PAGE_URL}data`, 3000, 10, {send: {initiator: {type: 'script'}, stackTrace: [call]}}),
+  ].flat();
+  const {parsedTrace} = await parseTrace({traceEvents, metadata: {}}, {isFresh: false});
+  const details = new NetworkRequestDetails(new Linkifier());
+  const places = [];
+  for (const sent of parsedTrace.NetworkRequests.byTime) {
+    await details.setData(parsedTrace, sent, null, null);
+    places.push(/Initiated by\s*(\S+)/.exec(details.shadowRoot!.textContent!)?.[1]);
+  }
+  expect(places).toEqual([undefined, expect.stringMatching(/:4$/), expect.stringMatching(/app\.js:5:9$/)]);
+});

@@ -184,15 +184,16 @@ export class NetworkRequestDetails extends HTMLElement {
     request: SyntheticNetworkRequest,
     target: Target | null,
   ): HTMLElement | null {
-    const initiator = parsedTrace.NetworkRequests.eventToInitiator.get(request);
-    if (initiator) {
-      return this.#linkifier.maybeLinkifyScriptLocation(target, null, initiator.args.data.url, undefined, {
-        tabStop: true,
-      });
-    }
     const [frame] = getZeroIndexedStackTraceForEvent(request) ?? [];
-    const options = {tabStop: true, inlineFrameIndex: 0, showColumnNumber: true};
-    return frame ? this.#linkifier.maybeLinkifyConsoleCallFrame(target, frame, options) : null;
+    if (frame) {
+      const options = {tabStop: true, inlineFrameIndex: 0, showColumnNumber: true};
+      return this.#linkifier.maybeLinkifyConsoleCallFrame(target, frame, options);
+    }
+    const url = parsedTrace.NetworkRequests.eventToInitiator.get(request)?.args.data.url;
+    const {initiator} = request.args.data;
+    return url
+      ? this.#linkifier.maybeLinkifyScriptLocation(target, null, url, initiator?.lineNumber, {tabStop: true})
+      : null;
   }
 }
 
