@@ -42,10 +42,12 @@ export interface ScriptsData {
 
 const scripts = new Map<string, Script>();
 const firstReports = new Map<Script, Micro>();
+const documentURLs = new Map<Script, string>();
 
 export function reset(): void {
   scripts.clear();
   firstReports.clear();
+  documentURLs.clear();
 }
 
 function scriptOf({isolate, scriptId}: {isolate: string | number; scriptId: number}): Script {
@@ -59,9 +61,10 @@ function scriptOf({isolate, scriptId}: {isolate: string | number; scriptId: numb
 }
 
 export const {eventNames, handleEvent} = byName({
-  ...forNames(['ScriptCompiled', 'ModuleEvaluated'], ({args: {data}, ts}) =>
-    Object.assign(scriptOf(data), {frame: data.frame ?? '', ts}),
-  ),
+  ...forNames(['ScriptCompiled', 'ModuleEvaluated'], ({args: {data}, ts}) => {
+    const script = Object.assign(scriptOf(data), {frame: data.frame ?? '', ts});
+    documentURLs.set(script, data.url);
+  }),
   ScriptCatchup(event) {
     const script = scriptOf(event.args.data);
     getWithDefault(firstReports, script, () => event.ts);
@@ -133,6 +136,10 @@ async function resolveMapOf(
 
 export async function finalize(options: ParseOptions): Promise<void> {
   matchRequests();
+  // Not every runtime reports where in its file a script starts.
+  for (const [script, documentURL] of documentURLs) {
+    script.inline ||= Boolean(script.url) && script.url === documentURL;
+  }
   if (options.resolveSourceMap) {
     const meta = Meta.data();
     // If a source map can't be loaded, only its script is affected.

@@ -442,7 +442,7 @@ test('scripts are put together, and a source map that fails costs only itself', 
   const about = (name: string, family: string, scriptId: number, data: object) =>
     instant(name, 10, {data: {isolate: 1, scriptId, ...data}}, {cat: `disabled-by-default-some.${family}`});
   const script = (id: number, data: object) => [
-    about('ScriptCompiled', 'target-rundown', id, {frame: MAIN_FRAME}),
+    about('ScriptCompiled', 'target-rundown', id, {frame: MAIN_FRAME, url: PAGE_URL}),
     about('ScriptCatchup', 'v8-source-rundown', id, {url: `${PAGE_URL}${id}.js`, ...data}),
   ];
   const pieces = ['ab', 'cd;\n'].map((sourceText, splitIndex) =>
@@ -458,6 +458,7 @@ test('scripts are put together, and a source map that fails costs only itself', 
         pieces,
         pieces,
         script(2, {sourceMapUrl: 'gone.map', startLine: 3}),
+        script(3, {url: PAGE_URL}),
       ],
       {
         metadata: {sourceMaps: [{url: '', sourceMapUrl, sourceMap}]},
@@ -468,7 +469,7 @@ test('scripts are put together, and a source map that fails costs only itself', 
       },
     )
   ).Scripts;
-  expect(scripts).toMatchObject([{content: 'abcd;\n', inline: false, sourceMapUrl}, {inline: true}]);
+  expect(scripts).toMatchObject([{content: 'abcd;\n', inline: false, sourceMapUrl}, {inline: true}, {inline: true}]);
   expect(scripts.map(getScriptGeneratedSizes)).toEqual([
     {
       files: new Map([
@@ -477,6 +478,7 @@ test('scripts are put together, and a source map that fails costs only itself', 
       ]),
       unmappedBytes: 2,
     },
+    null,
     null,
   ]);
 });
