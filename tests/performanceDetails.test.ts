@@ -126,10 +126,25 @@ test('with paint instrumentation, a frame shows its layers, a paint its commands
 });
 
 test('an enhanced trace opens in a window of its own, whose links lead to the saved sources', async () => {
-  const site = await workbench.openSite('busy');
+  const compiled = 'function a() { for (const end = performance.now() + 200; performance.now() < end; ); }';
+  const site = await workbench.openSite({
+    'index.html': '<script src="/app.js"></script>',
+    'app.js': `${compiled}\na();\n//# sourceMappingURL=app.js.map`,
+    'app.js.map': JSON.stringify({
+      version: 3,
+      sources: ['app.ts'],
+      sourcesContent: ['function sortItems(): void {}'],
+      names: ['sortItems'],
+      mappings: 'AAAA,SAASA',
+    }),
+  });
   const experiments = ['timeline-enhanced-traces', 'timeline-compiled-sources'];
   const {page} = await workbench.open('rorezuvu_app', site, {...OPTIONS, experiments});
-  await record(page, () => site.evaluate('inTask(longNamedFunction)'));
+  // After the reload, the trace names the script twice.
+  await record(page, async () => {
+    await site.evaluate('void location.reload()');
+    await expect.poll(() => site.evaluate("document.readyState === 'complete' && performance.now() > 400")).toBe(true);
+  });
   await button(page, 'Save profile…').click({button: 'right'});
   const [download] = await Promise.all([
     page.waitForEvent('download'),
@@ -145,8 +160,12 @@ test('an enhanced trace opens in a window of its own, whose links lead to the sa
   popup.on('pageerror', error => errors.push(error.stack ?? error.message));
   popup.on('console', message => message.type() === 'error' && errors.push(message.text()));
   await tab(popup, 'Bottom-up').click();
-  await popup.locator('tr', {hasText: 'spinFor'}).first().getByRole('link').click();
-  await popup.locator('.cm-content', {hasText: 'function spinFor'}).waitFor();
+  await popup
+    .locator('tr', {hasText: 'sortItems'})
+    .first()
+    .getByRole('link', {name: /app\.ts/})
+    .click();
+  await popup.locator('.cm-content', {hasText: 'function sortItems(): void'}).waitFor();
   expect(errors).toEqual([]);
 });
 

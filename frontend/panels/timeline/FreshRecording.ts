@@ -49,10 +49,11 @@ export class TraceOrigin {
       const last = stretches.reduce((a, b) => (b.window.min >= a.window.min ? b : a));
       return last.process === pid ? frame : [];
     });
-    return manager
-      .models(ResourceTreeModel)
-      .filter(model => frames.some(frame => model.frameForId(frame)))
-      .map(model => model.target());
+    // The targets of a saved trace have no frames, but each has the id of its own.
+    return manager.targets().filter(target => {
+      const tree = target.model(ResourceTreeModel);
+      return frames.some(frame => target.id() === frame || tree?.frameForId(frame));
+    });
   }
 }
 

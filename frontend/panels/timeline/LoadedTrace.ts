@@ -86,7 +86,11 @@ async function collectSourceMaps({Scripts}: ParsedTrace): Promise<MetadataSource
   );
   const maps = Map.groupBy(scripts, script => URL.parse(script.sourceMapUrl!, script.url)?.href ?? script.sourceMapUrl!)
     .entries()
-    .map(async ([sourceMapUrl, [{url = '', frame, sourceMap: own}]]) => {
+    .map(async ([sourceMapUrl, loads]) => {
+      // After a reload the page has the script several times. Those from before the recording name no frame, and only a
+      // frame may load everything that its page may.
+      const {url = '', frame} = loads.findLast(script => script.frame) ?? loads[0];
+      const own = loads.find(script => script.sourceMap)?.sourceMap;
       const sourceMap = own?.json() ?? (await fetchSourceMap(sourceMapUrl, frame, url));
       return sourceMap ? [{url, sourceMapUrl, sourceMap}] : [];
     });

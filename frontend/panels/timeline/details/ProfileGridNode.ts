@@ -7,9 +7,8 @@ import type {Milli} from '#models/trace/types/Timing.ts';
 import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {recordingIsFresh} from '../FreshRecording.ts';
 import {linkifyTopCallFrame} from '../shortDetails.ts';
-import {targetForEvent} from '../TargetForEvent.ts';
+import {scriptTargetForEvent} from '../TargetForEvent.ts';
 import {eventColor, eventStyle, eventTitle} from '../TimelineUIUtils.ts';
 
 const UIStrings = {
@@ -85,8 +84,8 @@ export class ProfileGridNode extends SortableDataGridNode {
     icon.role = 'img';
     ARIAUtils.setLabel(icon, eventStyle(event).category.title);
     icon.style.backgroundColor = eventColor(event);
-    this.linkElement =
-      trace && linkifyTopCallFrame(event, targetForEvent(trace, event), this.owner.linkifier, recordingIsFresh(trace));
+    const target = trace && scriptTargetForEvent(trace, event);
+    this.linkElement = trace && linkifyTopCallFrame(event, target, this.owner.linkifier, target !== null);
     if (this.linkElement) {
       content.createChild('div', 'activity-link').append(this.linkElement);
     }

@@ -16,7 +16,7 @@ import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {buildWarningElementsForEvent} from '../components/DetailsView.ts';
 import {EventReferenceClick} from '../components/EventRef.ts';
 import {recordingIsFresh} from '../FreshRecording.ts';
-import {targetForEvent} from '../TargetForEvent.ts';
+import {scriptTargetForEvent, targetForEvent} from '../TargetForEvent.ts';
 import {categories, eventColor, eventStyle, eventTitle, getGetDebugModeEnabled} from '../TimelineUIUtils.ts';
 import type {EntityMapper} from '../utils/EntityMapper.ts';
 import type {TimelineCategory} from '../utils/EntryStyles.ts';
@@ -110,7 +110,7 @@ export async function buildTraceEventDetails(
   entityMapper: EntityMapper | null,
 ): Promise<DocumentFragment> {
   const target = targetForEvent(trace, event);
-  const rows = new TimelineDetailsContentHelper(target, linkifier);
+  const rows = new TimelineDetailsContentHelper(scriptTargetForEvent(trace, event), linkifier);
   rows.addSection(eventTitle(event), eventColor(event));
   for (const warning of buildWarningElementsForEvent(event, trace)) {
     rows.appendElementRow(i18nString(UIStrings.warning), warning, true);

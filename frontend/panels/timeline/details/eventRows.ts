@@ -13,7 +13,6 @@ import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {XLink} from '#ui/legacy/controls/XLink.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {buildRowsForWebSocketEvent} from '../components/DetailsView.ts';
-import {recordingIsFresh} from '../FreshRecording.ts';
 import {buildDetailsNodeForTraceEvent} from '../shortDetails.ts';
 import {quadHeight, quadWidth, timeStampForEventAdjustedForClosestNavigationIfPossible} from '../TimelineUIUtils.ts';
 import {compositingFailureTexts} from './compositingFailures.ts';
@@ -231,7 +230,7 @@ export function appendRowsOfKind(event: Events.Event, rows: Rows, trace: ParsedT
     }
   };
   const shortDetails = (title: string): void => {
-    const node = buildDetailsNodeForTraceEvent(event, rows.target, linkifier, recordingIsFresh(trace), trace);
+    const node = buildDetailsNodeForTraceEvent(event, rows.target, linkifier, rows.target !== null, trace);
     if (node) {
       rows.appendElementRow(i18nString(title), node);
     }
