@@ -29,6 +29,11 @@ test('the slow function leads Bottom-up and links to its source, and each kind o
   await page.locator('.category-row', {hasText: 'Scripting'}).waitFor();
   await page.locator('.timeline-memory-toolbar .range', {hasText: 'B'}).first().waitFor();
 
+  await button(page, 'Capture settings').click();
+  const room = (chart: SVGElement | HTMLElement) => chart.parentElement!.clientHeight - chart.clientHeight;
+  await expect.poll(() => page.locator('.flame-chart-canvas').first().evaluate(room)).toBe(0);
+  await button(page, 'Capture settings').click();
+
   await page
     .locator('.third-party-table tr', {hasText: '1st party'})
     .getByRole('button', {name: 'View in Bottom-up'})

@@ -47,6 +47,7 @@ export interface ToolbarsHost {
   saveToFile(isEnhanced?: boolean, withAnnotations?: boolean): Promise<void>;
   openWithSources(): void;
   showLandingPage(): void;
+  doResize(): void;
 }
 
 /** The controls over the charts, and which of them work in which state. */
@@ -137,6 +138,8 @@ export class PanelToolbars {
       this.#right.appendSeparator();
       this.#right.appendToolbarItem(pane.toggle);
       this.element.append(pane.element);
+      // It takes its room from the charts.
+      new ResizeObserver(() => host.doResize()).observe(pane.element);
     }
     main.prependToolbarItem(sidebarToggle);
   }
