@@ -13,6 +13,7 @@ let chart: FlameChart;
 let data: FlameChartTimelineData;
 let events: Array<[string, unknown]>;
 let expansion: Record<string, boolean>;
+let selectedTrack: string | undefined;
 
 function group(name: string, startLevel: number, style: Partial<FlameChartGroupStyle> = {}): FlameChartGroup {
   const plain = {height: 17, padding: 4, collapsible: true, color: 'black', backgroundColor: 'white', nestingLevel: 0};
@@ -52,7 +53,7 @@ function show(entries: Entry[], groups: FlameChartGroup[] = [], more: Partial<Fl
     {
       windowChanged: (start, end) => void events.push(['window', [start, end]]),
       updateRangeSelection: (...range) => void events.push(['range', range]),
-      updateSelectedGroup() {},
+      updateSelectedGroup: (_, track) => void (selectedTrack = track?.name),
     },
     {groupExpansionSetting: {get: () => expansion, set: value => (expansion = value)}},
   );
@@ -129,6 +130,15 @@ describe('layout', () => {
     chart.hideGroup(0);
     chart.hideGroup(2);
     expect(data.groups.map(({hidden}) => Boolean(hidden))).toEqual([true, true, false]);
+  });
+
+  it('keeps the selected track when another one leaves', () => {
+    const groups = [group('A', 0), group('B', 2), group('C', 3)];
+    show(FOUR_LEVELS, groups);
+    chart.selectGroup(1);
+    data = dataOf(FOUR_LEVELS, groups.slice(1));
+    chart.timelineData();
+    expect(selectedTrack).toBe('B');
   });
 
   it('moves and hides tracks by their buttons in the configuration mode', () => {

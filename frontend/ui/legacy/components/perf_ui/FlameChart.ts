@@ -180,12 +180,14 @@ export class FlameChart extends eventMixin<EventTypes, typeof VBox>(VBox) implem
       group.expanded = this.#expansionState.get(group.name) ?? group.expanded;
       group.hidden = this.#hiddenState.get(group.name) ?? group.hidden;
     }
+    const selectedName = this.#scene?.data.groups[this.#selectedGroup]?.name;
     this.#scene = new Scene(data, this.#provider, this.#viewport, this.#metrics, this.#dimming, this.#scene?.tree);
     this.#themeOfColors = ThemeSupport.instance().themeName();
     this.#viewport.setBoundaries(this.#provider.minimumBoundary(), this.#provider.totalTime());
     this.#viewport.setContentHeight(this.#scene.layout.totalHeight);
-    if (!data.groups[this.#selectedGroup]) {
-      this.#selectedGroup = data.selectedGroup ? data.groups.indexOf(data.selectedGroup) : -1;
+    if (!selectedName || data.groups[this.#selectedGroup]?.name !== selectedName) {
+      const group = data.groups.find(({name}) => selectedName && name === selectedName) ?? data.selectedGroup;
+      this.#selectedGroup = group ? data.groups.indexOf(group) : -1;
     }
     this.#keyboardFocusedGroup = this.#selectedGroup;
     this.#delegate.updateSelectedGroup(this, data.groups[this.#selectedGroup] ?? null);

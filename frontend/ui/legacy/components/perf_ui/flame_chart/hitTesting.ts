@@ -43,7 +43,7 @@ export function entryAt(scene: Scene, x: number, y: number): number {
     return startX - HIT_MARGIN < x && x < endX + HIT_MARGIN;
   };
   // Only a level that is drawn entry by entry has entries inside others.
-  const mayEnclose = scene.provider.forceDrawableLevel?.(levelIndex) ? level.entries.subarray(0, position) : [];
+  const mayEnclose = level.entries.subarray(0, scene.provider.forceDrawableLevel?.(levelIndex) ? position : 0);
   return level.entries.subarray(position, position + 2).find(isHit) ?? mayEnclose.findLast(isHit) ?? -1;
 }
 
