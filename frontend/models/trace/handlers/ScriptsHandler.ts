@@ -63,7 +63,7 @@ function scriptOf({isolate, scriptId}: {isolate: string | number; scriptId: numb
 export const {eventNames, handleEvent} = byName({
   ...forNames(['ScriptCompiled', 'ModuleEvaluated'], ({args: {data}, ts}) => {
     const script = Object.assign(scriptOf(data), {frame: data.frame ?? '', ts});
-    documentURLs.set(script, data.url);
+    documentURLs.set(script, data.url ?? '');
   }),
   ScriptCatchup(event) {
     const script = scriptOf(event.args.data);
