@@ -119,7 +119,9 @@ test('with an app that can’t record, rn_keldra says so, loads files, and goes 
   const {page, problems, showView} = await workbench.open('rn_keldra', '/cdp/shop', OPTIONS);
   await button(page, 'Record').click();
   await page.getByText('Recording failed').waitFor();
-  await page.locator('.timeline-status-dialog').getByRole('button', {name: 'Close'}).click();
+  await page.keyboard.press('Escape');
+  await page.locator('.timeline-status-dialog').waitFor({state: 'detached'});
+  expect(await page.getByRole('button', {name: 'Close drawer'}).isVisible()).toBe(false);
   await load(page, Buffer.from(profileOf('render')));
   await find(page, 'render');
 

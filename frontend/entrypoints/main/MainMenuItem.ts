@@ -93,10 +93,11 @@ export class MainMenuItem implements ToolbarItemProvider {
     if (canFocusPage && dockController.dockSide() === 'undocked' && target?.type() === Type.FRAME) {
       section.appendAction('inspector-main.focus-debuggee', i18nString(UIStrings.focusDebuggee));
     }
-    const drawerLabel = InspectorView.instance().drawerVisible()
-      ? UIStrings.hideConsoleDrawer
-      : UIStrings.showConsoleDrawer;
-    section.appendAction('main.toggle-drawer', i18nString(drawerLabel));
+    const inspectorView = InspectorView.instance();
+    if (inspectorView.hasDrawerTabs()) {
+      const label = inspectorView.drawerVisible() ? UIStrings.hideConsoleDrawer : UIStrings.showConsoleDrawer;
+      section.appendAction('main.toggle-drawer', i18nString(label));
+    }
     contextMenu.appendItemsAtLocation('mainMenu');
 
     const views = getRegisteredViewExtensions().filter(isTool);

@@ -11,8 +11,9 @@ import {NVRAWelcome} from '#panels/rn_welcome/NVRAWelcome.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {createTarget} from '#testing/targets.ts';
+import {Context} from '#ui/legacy/actions/Context.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
-import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
+import {ActionDelegate, InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {ViewManager} from '#ui/legacy/views/ViewManager.ts';
 import {
   registerLocationResolver,
@@ -101,6 +102,8 @@ test('a profiling build keeps only what needs no debugger', async () => {
   expect(InspectorView.instance().drawerVisible()).toBe(false);
   welcome.markAsRoot();
   welcome.show(document.body);
+  expect(InspectorView.instance().drawerVisible()).toBe(false);
+  expect(new ActionDelegate().handleAction(Context.instance(), 'main.toggle-drawer')).toBe(false);
   expect(InspectorView.instance().drawerVisible()).toBe(false);
   welcome.detach();
 });

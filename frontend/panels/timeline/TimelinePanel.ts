@@ -279,6 +279,12 @@ export class TimelinePanel extends Panel implements TimelineLoaderClient, Timeli
     if (events.length) {
       pane.enableDownloadOfEvents(events);
     }
+    pane.element.addEventListener('keydown', event => {
+      if (event.key === 'Escape') {
+        event.consume(true);
+        this.#backToLastView();
+      }
+    });
     this.#setStatusPane(pane, UIStrings.recordingFailed);
     pane.enableAndFocusButton();
     this.#setState('RecordingFailed');

@@ -295,6 +295,11 @@ export class InspectorView extends VBox implements ViewLocationResolver {
     return this.#drawerSplit.sidebarIsShowing() && this.drawerTabbedPane.isShowing();
   }
 
+  /** False in profiling builds of apps, which support none of the tools. */
+  hasDrawerTabs(): boolean {
+    return this.drawerTabbedPane.tabIds().length > 0;
+  }
+
   /** For a view that needs room. A drawer that the user has resized keeps its height. */
   setDefaultDrawerHeight(height: number): void {
     this.#drawerSplit.setDefaultSidebarHeight(height);
@@ -549,10 +554,13 @@ export class ActionDelegate implements ActionDelegateInterface {
       case 'main.toggle-drawer':
         if (view.drawerVisible()) {
           view.closeDrawer();
-        } else {
-          view.showDrawer({focus: true, hasTargetDrawer: false});
+          return true;
         }
-        return true;
+        if (view.hasDrawerTabs()) {
+          view.showDrawer({focus: true, hasTargetDrawer: false});
+          return true;
+        }
+        return false;
       case 'main.next-tab':
         view.tabbedPane.selectNextTab();
         view.tabbedPane.focus();
