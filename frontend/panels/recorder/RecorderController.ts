@@ -14,6 +14,7 @@ import {RecorderElement} from './components/RecorderElement.ts';
 import type {DeleteRecordingEvent, OpenRecordingEvent} from './components/RecordingListView.ts';
 import './components/RecordingListView.ts';
 import type {
+  CopyFailed,
   NetworkConditionsChanged,
   PlayRecordingEvent,
   RecordingTitleChangedEvent,
@@ -60,6 +61,10 @@ const UIStrings = {
   importError: 'Import error: {error}',
   /** @example {Missing main page target} error */
   startError: 'The recording could not start: {error}',
+  /** @example {Connection lost} error */
+  exportError: 'The recording could not be exported: {error}',
+  /** @example {Connection lost} error */
+  copyError: 'Nothing was copied: {error}',
 } as const;
 const str_ = i18n.registerUIStrings('panels/recorder/RecorderController', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -99,7 +104,7 @@ export class RecorderController extends RecorderElement {
   };
 
   declare private currentPage: Page;
-  /** Why the last import or start failed. */
+  /** Why the last import, export, copy or start failed. */
   declare private problem?: string;
   declare private exportMenuExpanded: boolean;
   declare private extensionConverters: Converter[];
@@ -360,7 +365,11 @@ export class RecorderController extends RecorderElement {
     if (!converter) {
       throw new Error(`There is no converter "${value}"`);
     }
-    await exportRecording(this.#recording.flow, converter);
+    try {
+      await exportRecording(this.#recording.flow, converter);
+    } catch (error) {
+      this.problem = i18nString(UIStrings.exportError, {error: messageOf(error)});
+    }
   }
 
   async #replayAsUsual(): Promise<void> {
@@ -537,6 +546,9 @@ export class RecorderController extends RecorderElement {
       }}
       @abortreplay=${() => replay.abort()}
       @recorderextensionviewclosed=${() => replay.closeView()}
+      @copyfailed=${({error}: CopyFailed) => {
+        this.problem = i18nString(UIStrings.copyError, {error: messageOf(error)});
+      }}
       @addassertion=${this.#onAddAssertion}></rorezuvu-recording-view>`;
   }
 }

@@ -82,6 +82,16 @@ export interface RecordingViewData {
   extensionDescriptor?: RecorderViewDescriptor;
 }
 
+/** The converter of an extension could not write the text. */
+export class CopyFailed extends Event {
+  static readonly eventName = 'copyfailed';
+  readonly error: unknown;
+  constructor(error: unknown) {
+    super(CopyFailed.eventName, {bubbles: true, composed: true});
+    this.error = error;
+  }
+}
+
 export class RecordingFinishedEvent extends Event {
   static readonly eventName = 'recordingfinished';
   constructor() {
@@ -258,7 +268,12 @@ export class RecordingView extends RecorderElement {
 
   async #copy(step?: Step): Promise<void> {
     const {recording, recorderSettings} = this.#data!;
-    await copyRecording(findConverter(this.#converters, recorderSettings?.preferredCopyFormat ?? ''), recording, step);
+    const converter = findConverter(this.#converters, recorderSettings?.preferredCopyFormat ?? '');
+    try {
+      await copyRecording(converter, recording, step);
+    } catch (error) {
+      this.dispatchEvent(new CopyFailed(error));
+    }
   }
 
   readonly #onCopy = (event: ClipboardEvent): void => {
