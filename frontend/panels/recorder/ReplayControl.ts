@@ -12,7 +12,7 @@ import {PerformanceTracing} from '#services/tracing/PerformanceTracing.ts';
 import type {ReplayRequest, ReplayState} from './components/RecordingView.ts';
 import {RecordingPlayer} from './models/RecordingPlayer.ts';
 import type {StoredRecording} from './models/RecordingStorage.ts';
-import {isMissingElement} from './models/replayErrors.ts';
+import {MissingElementError} from './models/replayErrors.ts';
 import type {Step} from './models/Schema.ts';
 import type {RecordingSection} from './models/Section.ts';
 import {SectionScreenshots} from './SectionScreenshots.ts';
@@ -211,7 +211,7 @@ export class ReplayControl {
 }
 
 function codeOf(error: Error): number {
-  return isMissingElement(error) ? 2 : /^waiting for target failed/i.test(error.message) ? 3 : 4;
+  return error instanceof MissingElementError ? 2 : /^waiting for target failed/i.test(error.message) ? 3 : 4;
 }
 
 async function startTrace(target: Target): Promise<{stop(): Promise<TraceEvent[]>}> {

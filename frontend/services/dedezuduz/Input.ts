@@ -50,6 +50,16 @@ export class Input {
     });
   }
 
+  /** Replaces the selected text, as an input method does. The text may have several lines. */
+  async insertText(text: string): Promise<void> {
+    if (text) {
+      await this.#session.send('Input.insertText', {text});
+    } else {
+      await this.keyDown('Backspace');
+      await this.keyUp('Backspace');
+    }
+  }
+
   #dispatchMouse(
     event: Pick<Protocol.Input.DispatchMouseEventRequest, 'type' | 'x' | 'y' | 'button' | 'buttons' | 'clickCount'>,
   ): Promise<unknown> {

@@ -4,7 +4,7 @@ import '#ui/components/icon_button/Icon.ts';
 import {classMap} from '#ui/lit/directives.ts';
 import {html, nothing, svg, type TemplateResult} from '#ui/lit/lit.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
-import {isMissingElement} from '../models/replayErrors.ts';
+import {MissingElementError} from '../models/replayErrors.ts';
 import './StepEditor.ts';
 import type {ViewInput} from './StepView.ts';
 import {elementOfStep, titleOfStep} from './stepTexts.ts';
@@ -70,7 +70,7 @@ export function renderStep(input: ViewInput): TemplateResult | typeof nothing {
     ${
       error
         ? html`<div class="error" role="alert">${error.message}${
-            isMissingElement(error) ? html`<p>${i18nString(UIStrings.maybeHover)}</p>` : nothing
+            error instanceof MissingElementError ? html`<p>${i18nString(UIStrings.maybeHover)}</p>` : nothing
           }</div>`
         : nothing
     }

@@ -1,5 +1,6 @@
 import type {PointerButton, PointerDeviceType, Selector} from '../models/Schema.ts';
 import {clickTarget, offsetWithin} from './clicks.ts';
+import {editableText} from './editableText.ts';
 import {ClientLogger} from './Logger.ts';
 import type {SetupOptions, StepMessage, StopShortcut} from './messages.ts';
 import type {AccessibilityFunctions} from './selectors/ARIASelector.ts';
@@ -174,7 +175,7 @@ export class RecordingClient {
     }
     // The value of an editable list item is its number.
     const hasText = element && 'value' in element && typeof element.value === 'string';
-    const value = hasText ? (element.value as string) : (element?.textContent ?? '');
+    const value = hasText ? (element.value as string) : element ? editableText(element) : '';
     this.#send({type: 'change', selectors, value});
   }
 

@@ -1,12 +1,19 @@
 import {describeElement} from './describeElement.ts';
 import {parentThroughShadow} from './selectors/tree.ts';
 
+/** Why a click at some point would not reach its element. */
+export interface Obstacle {
+  type: 'elementCovered' | 'frameCovered' | 'outOfView' | 'mouseElsewhere';
+  /** Describes what lies over the element or its frame. */
+  cover?: string;
+}
+
 /** Where to click an element, from the top left corner of its box. */
 export interface Aim {
   x: number;
   y: number;
-  /** Why a click there would not reach the element. Empty if it would. */
-  problem: string;
+  /** Null if a click there would reach the element. */
+  obstacle: Obstacle | null;
   /** A frame at that place receives the mouse instead of this document. */
   isFrame: boolean;
 }
@@ -45,7 +52,7 @@ function elementAt(x: number, y: number): Element | null {
 }
 
 export function aimAt(element: Element, offset: {x: number; y: number} | null): Aim {
-  let problem = '';
+  let obstacle: Obstacle | null = null;
   for (const isCentered of [false, true]) {
     if (isCentered) {
       // A bar at the edge of the view may cover it.
@@ -57,16 +64,16 @@ export function aimAt(element: Element, offset: {x: number; y: number} | null): 
     for (const point of [offset ?? middle, middle]) {
       const hit = elementAt(box.x + point.x, box.y + point.y);
       if (hit && reaches(hit, element)) {
-        return {...point, problem: '', isFrame: 'contentWindow' in hit};
+        return {...point, obstacle: null, isFrame: 'contentWindow' in hit};
       }
-      problem = hit ? `${describeElement(hit)} covers it` : 'it is outside of the view';
+      obstacle = hit ? {type: 'elementCovered', cover: describeElement(hit)} : {type: 'outOfView'};
       // Behind the point there is only what contains the element, so its size or shape has changed: take its middle.
       if (!hit || !isWithin(element, hit)) {
         break;
       }
     }
   }
-  return {...(offset ?? {x: 0, y: 0}), problem, isFrame: false};
+  return {...(offset ?? {x: 0, y: 0}), obstacle, isFrame: false};
 }
 
 /**

@@ -123,30 +123,35 @@ const typedFields = ['text', 'search', 'url', 'tel', 'email', 'password', 'numbe
 const takesTyping = (field: HTMLInputElement) =>
   typedFields.includes(field.type) && (field.getRootNode() as Document | ShadowRoot).activeElement === field;
 
-async function enter(element: Element, value: string, timeout: number): Promise<void> {
+/** "selected" if the text in the element is selected, for real input to replace it. */
+export type FillResult = 'filled' | 'selected' | 'removed' | 'no-option';
+
+async function enter(element: Element, value: string, timeout: number): Promise<FillResult> {
   (element as HTMLElement).focus();
   if (element instanceof HTMLSelectElement) {
     const hasOption = () => [...element.options].some(option => option.value === value);
     if (!(await until(timeout, hasOption))) {
-      throw new Error(`Could not find option "${value}"`);
+      return 'no-option';
     }
     setValue(element, value);
-    return;
+    return 'filled';
   }
   if (element instanceof HTMLInputElement && !takesTyping(element)) {
     setValue(element, value);
-    return;
+    return 'filled';
   }
-  if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
-    element.select();
-  } else {
+  if (!(element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement)) {
+    // Rich-text editors ignore some commands of scripts.
     getSelection()?.selectAllChildren(element);
+    return 'selected';
   }
+  element.select();
   // As if typed, so that the page hears of it in the usual way.
   const typed = value ? document.execCommand('insertText', false, value) : document.execCommand('delete');
   if (!typed && element instanceof HTMLInputElement && element.value !== value) {
     setValue(element, value);
   }
+  return 'filled';
 }
 
 let guard: ClickGuard | undefined;
@@ -197,13 +202,8 @@ const client = {
     return isVeiled(field);
   },
 
-  /** False if the page has removed the element before. */
-  async fill(element: Element, value: string, timeout: number): Promise<boolean> {
-    const isThere = element.isConnected;
-    if (isThere) {
-      await enter(element, value, timeout);
-    }
-    return isThere;
+  async fill(element: Element, value: string, timeout: number): Promise<FillResult> {
+    return element.isConnected ? enter(element, value, timeout) : 'removed';
   },
 
   scroll(element: Element | null, x: number, y: number): void {

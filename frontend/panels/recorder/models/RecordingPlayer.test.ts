@@ -126,6 +126,20 @@ test('steps fill fields of all kinds, scroll, and wait for what the page has', a
   expect(await page.evaluate('[scroller.scrollTop, location.hash]')).toEqual([120, '#part']);
 });
 
+test('an editor that handles the input itself gets the whole text, with its lines', async () => {
+  await page.evaluate(`const editor = document.querySelector('[contenteditable]');
+    let selected = '';
+    document.onselectionchange = () => { selected = String(getSelection()); };
+    editor.onbeforeinput = event => {
+      event.preventDefault();
+      editor.textContent = editor.textContent.replace(selected, event.data);
+    }`);
+  const {events, ended} = play([{type: 'change', selectors: ['[contenteditable]'], value: 'green\ntea'}]);
+  await ended;
+  expect(events.at(-1)).toBe('Done');
+  expect(await page.evaluate('editor.textContent')).toBe('green\ntea');
+});
+
 test('a page that the last step closes leaves nothing to complain about', async () => {
   const {events, ended} = play([clicks[0], {type: 'close'}]);
   await ended;

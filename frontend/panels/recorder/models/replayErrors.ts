@@ -1,2 +1,5 @@
-/** Whether a step failed because no element matched its selectors in time. */
-export const isMissingElement = ({message}: Error): boolean => /^could not find element/i.test(message);
+/** An error of the step itself, so retrying is useless. Users read its message. */
+export class StepError extends Error {}
+
+/** No element matched the selectors in time. */
+export class MissingElementError extends StepError {}

@@ -2,11 +2,11 @@ import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Point} from '#services/dedezuduz/Input.ts';
 import type {Page} from '#services/dedezuduz/Page.ts';
 import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
-import type {Aim} from '../injected/aim.ts';
+import type {Aim, Obstacle} from '../injected/aim.ts';
 import {describeElement} from '../injected/describeElement.ts';
-import type {ReplayClient} from '../injected/replay.ts';
+import type {FillResult, ReplayClient} from '../injected/replay.ts';
+import {StepError} from '../models/replayErrors.ts';
 import {accessibilityFunctions} from '../util/accessibilityFunctions.ts';
-import {StepError} from './TimeLimit.ts';
 
 const WORLD_NAME = 'rorezuvu_replay';
 
@@ -143,9 +143,13 @@ export class ActingFrame {
     return Boolean((await this.#callOn(objectId, 'waitForElements', values, true)).value);
   }
 
-  /** False if the page has removed the field before. */
-  async fill(field: Handle, value: string, timeout: number): Promise<boolean> {
-    return Boolean((await this.#call('fill', [field, {value}, {value: timeout}], true)).value);
+  async fill(field: Handle, value: string, timeout: number): Promise<Exclude<FillResult, 'selected'>> {
+    const result = (await this.#call('fill', [field, {value}, {value: timeout}], true)).value as FillResult;
+    if (result !== 'selected') {
+      return result;
+    }
+    await this.page.input.insertText(value);
+    return 'filled';
   }
 
   async scroll(element: Handle | null, x: number, y: number): Promise<void> {
@@ -160,12 +164,12 @@ export class ActingFrame {
    * Moves the mouse to the point of the element and returns its coordinates in the page, or why a click there would
    * reach something else. Without an offset, it is the middle.
    */
-  async aimAt(element: Handle, offset?: Point): Promise<Point | {problem: string}> {
+  async aimAt(element: Handle, offset?: Point): Promise<Point | {obstacle: Obstacle}> {
     const rect = offset && {...offset, width: 1, height: 1};
     await this.session.send('DOM.scrollIntoViewIfNeeded', {...element, rect});
     const aim = (await this.#call('aimAt', [element, {value: offset ?? null}], true)).value as Aim;
-    if (aim.problem) {
-      return aim;
+    if (aim.obstacle) {
+      return {obstacle: aim.obstacle};
     }
     const {model} = await this.session.send('DOM.getBoxModel', element);
     const xs = model.border.filter((_, index) => index % 2 === 0);
@@ -173,11 +177,11 @@ export class ActingFrame {
     const point = {x: Math.min(...xs) + aim.x, y: Math.min(...ys) + aim.y};
     const cover = await this.#coverOfFrame(point);
     if (cover) {
-      return {problem: `${cover} covers its frame`};
+      return {obstacle: {type: 'frameCovered', cover}};
     }
     const pointOfPage = await this.page.pointFrom(this.session, point);
     const hasArrived = await this.#moveMouse(element, pointOfPage);
-    return hasArrived || aim.isFrame ? pointOfPage : {problem: 'the mouse does not arrive there'};
+    return hasArrived || aim.isFrame ? pointOfPage : {obstacle: {type: 'mouseElsewhere'}};
   }
 
   /**

@@ -1,6 +1,7 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {Page} from '#services/dedezuduz/Page.ts';
 import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
+import {failureText} from './failureTexts.ts';
 import type {TimeLimit} from './TimeLimit.ts';
 
 const enabled = new WeakMap<ProtocolSession, Promise<unknown>>();
@@ -61,7 +62,7 @@ export class Navigations {
     if (!count) {
       return;
     }
-    const message = () => `The page did not navigate within ${limit.milliseconds} ms`;
+    const message = () => failureText('noNavigation', {time: limit.milliseconds});
     await limit.race(
       this.#until(() => this.#count >= count),
       message,

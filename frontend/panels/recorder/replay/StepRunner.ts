@@ -3,7 +3,9 @@ import type {Browser} from '#services/dedezuduz/Browser.ts';
 import type {MouseButton, Point} from '#services/dedezuduz/Input.ts';
 import type {Page} from '#services/dedezuduz/Page.ts';
 import type {ProtocolSession} from '#services/dedezuduz/ProtocolSession.ts';
+import type {Obstacle} from '../injected/aim.ts';
 import type {Readiness} from '../injected/replay.ts';
+import {StepError} from '../models/replayErrors.ts';
 import {
   type ClickStep,
   type DoubleClickStep,
@@ -17,8 +19,9 @@ import {
 } from '../models/Schema.ts';
 import {maxTimeout} from '../models/SchemaUtils.ts';
 import {ActingFrame, type Handle} from './ActingFrame.ts';
+import {failureText, notFound, notReached, tookTooLong} from './failureTexts.ts';
 import {Navigations} from './Navigations.ts';
-import {StepError, TimeLimit} from './TimeLimit.ts';
+import {type Reason, TimeLimit} from './TimeLimit.ts';
 
 type TargetInfo = Protocol.Target.TargetInfo;
 
@@ -73,7 +76,7 @@ export class StepRunner {
       return;
     }
     if (step.type === StepType.Navigate && URL.canParse(step.url) && !allowedSchemes.test(step.url.trim())) {
-      throw new StepError('Not allowed to replay on vavezo:// URLs');
+      throw new StepError(failureText('notAllowed'));
     }
     const target = await this.#findTarget(step, new TimeLimit(timeout, this.#signal));
     await this.#prepare(target.page);
@@ -116,7 +119,7 @@ export class StepRunner {
         }
         return null;
       },
-      () => `Target is not found for step: ${JSON.stringify(step)}`,
+      () => failureText('targetNotFound', {step: JSON.stringify(step)}),
     );
   }
 
@@ -133,7 +136,7 @@ export class StepRunner {
   async #prepare(page: Page): Promise<void> {
     const {session} = page;
     const limit = new TimeLimit(maxTimeout, this.#signal);
-    const message = () => `The page did not answer within ${limit.milliseconds} ms`;
+    const message = () => failureText('noAnswer', {time: limit.milliseconds});
     await limit.race(session.send('Page.bringToFront'), message);
     if (!this.#prepared.has(page)) {
       this.#prepared.add(page);
@@ -153,7 +156,7 @@ export class StepRunner {
       frame,
       limit,
       async () => true,
-      () => (path.length ? `Could not find frame ${path.join(', ')}` : tookTooLong(step, limit)),
+      () => (path.length ? failureText('frameNotFound', {path: path.join(', ')}) : tookTooLong(step, limit)),
     );
     return frame;
   }
@@ -163,7 +166,7 @@ export class StepRunner {
     frame: ActingFrame,
     limit: TimeLimit,
     attempt: () => Promise<T | null | false>,
-    message: () => string,
+    message: Reason,
   ): Promise<T> {
     return limit.persist(async () => ((await frame.locate()) && (await attempt())) || null, message);
   }
@@ -185,7 +188,11 @@ export class StepRunner {
           if (limit.remaining() > limit.milliseconds / 2 && (await frame.isVeiled(element))) {
             return null;
           }
-          return (await frame.fill(element, step.value, limit.remaining() - TIME_TO_ANSWER)) || null;
+          const result = await frame.fill(element, step.value, limit.remaining() - TIME_TO_ANSWER);
+          if (result === 'no-option') {
+            throw new StepError(failureText('noOption', {value: step.value}));
+          }
+          return result === 'filled' || null;
         });
         return;
       case StepType.Scroll: {
@@ -207,7 +214,7 @@ export class StepRunner {
       case StepType.Navigate: {
         const {errorText} = await inTime(frame.session.send('Page.navigate', {url: step.url, frameId: frame.frameId}));
         if (errorText) {
-          throw new StepError(`Could not navigate to ${step.url}: ${errorText}`);
+          throw new StepError(failureText('navigationFailed', {url: step.url, error: errorText}));
         }
         return;
       }
@@ -236,7 +243,7 @@ export class StepRunner {
         return;
       }
       case StepType.WaitForElement: {
-        const message = () => 'waitForElement timed out. The element(s) could not be found.';
+        const message = () => failureText('elementsNotAsExpected');
         await this.#within(frame, limit, () => frame.waitForElements(step, limit.remaining()), message);
         return;
       }
@@ -263,8 +270,7 @@ export class StepRunner {
         return false;
       }
     };
-    const message = () =>
-      `waitForExpression timed out. The expression did not become true within ${limit.milliseconds} ms.${lastError}`;
+    const message = () => failureText('expressionNotTrue', {time: limit.milliseconds}) + lastError;
     await this.#within(frame, limit, attempt, message);
   }
 
@@ -297,19 +303,19 @@ export class StepRunner {
   ): Promise<{point: Point; element: Handle}> {
     const {selectors} = step;
     let isFound = false;
-    let problem = '';
+    let obstacle: Obstacle | null = null;
     const attempt = async (element: Handle) => {
       isFound = true;
       const aim = await frame.aimAt(element, offset);
-      if ('problem' in aim) {
-        problem = aim.problem;
+      if ('obstacle' in aim) {
+        obstacle = aim.obstacle;
         return null;
       }
       return {point: aim, element};
     };
     const message = () =>
-      problem
-        ? `Could not reach the element within ${limit.milliseconds} ms, because ${problem}: ${textOf(selectors)}`
+      obstacle
+        ? notReached(obstacle, selectors, limit)
         : isFound
           ? tookTooLong(step, limit)
           : notFound(selectors, limit);
@@ -323,7 +329,7 @@ export class StepRunner {
     frame: ActingFrame,
     limit: TimeLimit,
     action: (element: Handle) => Promise<T | null>,
-    message = () => notFound(selectors, limit),
+    message: Reason = () => notFound(selectors, limit),
   ): Promise<T> {
     const attempt = async () => {
       const element = await frame.findElement(selectors, readiness, limit.remaining());
@@ -332,14 +338,6 @@ export class StepRunner {
     return this.#within(frame, limit, attempt, message);
   }
 }
-
-const textOf = (selectors: Selector[]) => selectors.map(selector => [selector].flat().join(' >> ')).join(', ');
-
-const notFound = (selectors: Selector[], {milliseconds}: TimeLimit) =>
-  `Could not find element within ${milliseconds} ms: ${textOf(selectors)}`;
-
-const tookTooLong = ({type}: Step, {milliseconds}: TimeLimit) =>
-  `The step "${type}" did not finish within ${milliseconds} ms`;
 
 async function setViewport({session}: Page, step: SetViewportStep): Promise<void> {
   const {width, height, deviceScaleFactor, isMobile, hasTouch, isLandscape} = step;

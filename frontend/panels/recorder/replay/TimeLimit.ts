@@ -1,7 +1,14 @@
+import {StepError} from '../models/replayErrors.ts';
+
 const RETRY_DELAY = 30;
 
-/** An error of the step itself, so retrying is useless. */
-export class StepError extends Error {}
+/** What to tell the user when the time is up. */
+export type Reason = () => string | StepError;
+
+function errorOf(reason: Reason): StepError {
+  const result = reason();
+  return typeof result === 'string' ? new StepError(result) : result;
+}
 
 /** The time that a step may take. Everything it waits for also ends when the replay is aborted. */
 export class TimeLimit {
@@ -19,11 +26,11 @@ export class TimeLimit {
     return Math.max(0, this.#end - performance.now());
   }
 
-  /** Rejects with the message when the promise takes too long. */
-  race<T>(promise: Promise<T>, message: () => string): Promise<T> {
+  /** Rejects with the reason when the promise takes too long. */
+  race<T>(promise: Promise<T>, reason: Reason): Promise<T> {
     this.#signal.throwIfAborted();
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => settle(() => reject(new StepError(message()))), this.remaining());
+      const timer = setTimeout(() => settle(() => reject(errorOf(reason))), this.remaining());
       const onAbort = () => settle(() => reject(this.#signal.reason));
       const settle = (action: () => void) => {
         clearTimeout(timer);
@@ -42,10 +49,10 @@ export class TimeLimit {
    * Repeats the attempt until it returns something. Pages load, navigate and redraw while a step runs, so a command
    * that failed may work a moment later.
    */
-  async persist<T>(attempt: () => Promise<T | null | undefined>, message: () => string): Promise<T> {
+  async persist<T>(attempt: () => Promise<T | null | undefined>, reason: Reason): Promise<T> {
     for (;;) {
       try {
-        const result = await this.race(attempt(), message);
+        const result = await this.race(attempt(), reason);
         if (result !== null && result !== undefined) {
           return result;
         }
@@ -54,7 +61,7 @@ export class TimeLimit {
           throw error;
         }
       }
-      await this.race(new Promise(resolve => setTimeout(resolve, RETRY_DELAY)), message);
+      await this.race(new Promise(resolve => setTimeout(resolve, RETRY_DELAY)), reason);
     }
   }
 }
