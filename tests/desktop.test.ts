@@ -204,6 +204,22 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     expect(shell.server.pairingToken).toBe('new');
   });
 
+  test('the page without the inspector copies the configuration, lists the apps and opens them', async () => {
+    // The program shows an app that has just connected.
+    const app = await connect('listed');
+    await (await Page.find(host, display, 'rn_keldra.html')).sees('of-listed');
+    await shell.window!.load('dist/pages/shell/welcome/welcome.html');
+    const frame = await Page.find(host, display, 'welcome.html');
+    await frame.sees('调试服务已启动');
+    await frame.sees('● <b>listed</b>打开调试器');
+    await frame.click(`all('#copy')[0]`);
+    await frame.sees('已复制连接配置');
+    await frame.click(`all('.target').find(({textContent}) => textContent.includes('listed')).lastChild`);
+    await (await Page.find(host, display, 'rn_keldra.html')).sees('of-listed');
+    app.socket.close();
+    await (await Page.find(host, display, 'rn-welcome')).sees('等待应用连接');
+  });
+
   test('variables are edited, with the menu too, and deleted after a question', async () => {
     await display.act('key', 'ctrl+comma');
     const frame = await Page.find(host, display, 'environment.html');

@@ -36,7 +36,8 @@ function render(state: ServerState): void {
       const text = document.createElement('span');
       const button = document.createElement('button');
       line.className = 'target';
-      text.textContent = `${connected ? '●' : '○'} ${appName} · ${deviceName || platform}`;
+      const device = deviceName || platform;
+      text.textContent = `${connected ? '●' : '○'} ${appName}${device ? ` · ${device}` : ''}`;
       button.textContent = '打开调试器';
       button.addEventListener('click', () => void rorezuvuHost.openRuntime(runtimeId));
       line.append(text, button);
