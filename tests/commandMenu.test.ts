@@ -29,6 +29,18 @@ test.each([
   expect(problems).toEqual([]);
 });
 
+test('what is typed before the command menu is there goes into it, and not to the panel', async () => {
+  const site = await workbench.openSite({'index.html': '<!doctype html><p id="text">text'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
+  await page.locator('#elements-content li', {hasText: 'id='}).click();
+  await page.keyboard.press('Control+Shift+P');
+  await page.keyboard.type('how network conditions');
+  await page.keyboard.press('Enter');
+  await page.getByText('Disable cache').waitFor();
+  expect(await site.evaluate('getComputedStyle(text).visibility')).toBe('visible');
+  expect(problems).toEqual([]);
+});
+
 test('for an app there are no commands that only a web page can follow, nor a link from a request to itself', async () => {
   const app = await connectApp(workbench.program);
   const {page, problems, showView} = await workbench.open('rn_keldra', `/cdp/${app.runtimeId}`, {panel: 'network'});

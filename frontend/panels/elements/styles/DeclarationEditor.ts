@@ -2,9 +2,9 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {findUnclosedCssQuote} from '#core/platform/StringUtilities.ts';
 import {cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {holdKeys} from '#ui/legacy/dom/holdKeys.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {CSSPropertyPrompt} from './CSSPropertyPrompt.ts';
-import {holdKeys} from './holdKeys.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 
 const UIStrings = {

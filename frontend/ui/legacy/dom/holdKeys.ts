@@ -1,15 +1,15 @@
 import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
-import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {isEditing} from './ElementHelpers.ts';
 
 /**
- * Between two fields the editor waits for the page. This keeps what is typed meanwhile; the returned function ends
- * the wait and types it wherever the focus then is.
+ * Keeps what is typed while the next field isn't there yet. The returned function ends the wait and types it wherever
+ * the focus then is. Fields that are open meanwhile get their keys, unless `fromFields` is set.
  */
-export function holdKeys(container: HTMLElement): () => void {
+export function holdKeys(container: HTMLElement, fromFields = false): () => void {
   const held: KeyboardEventInit[] = [];
   const hold = (event: KeyboardEvent): void => {
     const {key, shiftKey, ctrlKey, metaKey} = event;
-    if (!ctrlKey && !metaKey && !isEditing()) {
+    if (!ctrlKey && !metaKey && (fromFields || !isEditing())) {
       event.consume(true);
       held.push({key, shiftKey, bubbles: true, cancelable: true, composed: true});
     }
