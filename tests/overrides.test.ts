@@ -48,6 +48,23 @@ test("a response's headers are overridden from the Network panel, until override
   expect(problems).toEqual([]);
 });
 
+test('a response whose headers are overridden still arrives piece by piece', async () => {
+  const site = await workbench.openSite('slow', {path: '/mended'});
+  const {page} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const receive = () =>
+    site.evaluate(`fetch('/news').then(async ({headers, body}) =>
+      [headers.get('x-shop'), new TextDecoder().decode((await body.getReader().read()).value)])`);
+  await expect.poll(async () => (await receive()) && page.locator('td.name-column').count()).toBeGreaterThan(0);
+  await choose(page, 'news', 'Override headers');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await page.getByRole('button', {name: 'Add header'}).click();
+  await page.locator('rorezuvu-editable-span [aria-label="Header name"]:focus').waitFor();
+  await page.keyboard.type('X-Shop');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('open\n');
+  await expect.poll(receive).toEqual(['open', 'data: tea\n\n']);
+});
+
 test("a response's body is overridden from the Network panel, also after a reload", async () => {
   const site = await workbench.openSite({'index.html': '', 'stock.json': '{"apples":3}'});
   const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});

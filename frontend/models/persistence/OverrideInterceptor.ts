@@ -178,7 +178,7 @@ export class OverrideInterceptor {
       }
     } else if (headers.length && intercepted.isRedirect()) {
       await intercepted.continueRequestWithContent(new Blob([], {type}), true, headers, false);
-    } else if (headers.length) {
+    } else if (intercepted.responseStatusCode && !(await intercepted.continueResponseWithHeaders(headers))) {
       const body = await intercepted.responseBody();
       if (!ContentData.isError(body)) {
         // The bytes are returned unchanged, because decoding the text would damage any charset except UTF-8.

@@ -51,6 +51,28 @@ export class InterceptedRequest {
     this.#hasResponded = true;
     const body = encoded ? await content.text() : await encodeOrReport(content);
     const responseCode = isBodyOverridden ? 200 : this.responseStatusCode || 200;
+    this.#noteOverride(responseHeaders, isBodyOverridden);
+    void this.#fetchAgent.invoke_fulfillRequest({requestId: this.requestId, responseCode, body, responseHeaders});
+    MultitargetNetworkManager.instance().dispatchEventToListeners('RequestFulfilled', this.request.url);
+  }
+
+  /**
+   * Leaves the body to the target, which passes it on while it arrives. Returns false if the target can't do that, in
+   * which case the request still waits.
+   */
+  async continueResponseWithHeaders(responseHeaders: Protocol.Fetch.HeaderEntry[]): Promise<boolean> {
+    this.#noteOverride(responseHeaders, false);
+    const {requestId, responseStatusCode: responseCode = 200} = this;
+    const answer = await this.#fetchAgent.invoke_continueResponse({requestId, responseCode, responseHeaders});
+    if (answer.getError()) {
+      return false;
+    }
+    this.#hasResponded = true;
+    MultitargetNetworkManager.instance().dispatchEventToListeners('RequestFulfilled', this.request.url);
+    return true;
+  }
+
+  #noteOverride(responseHeaders: Protocol.Fetch.HeaderEntry[], isBodyOverridden: boolean): void {
     if (this.networkRequest) {
       const setCookies = (headers: readonly NameValue[]) => headers.filter(({name}) => name === 'set-cookie');
       this.networkRequest.setCookieHeaders = InterceptedRequest.mergeSetCookieHeaders(
@@ -59,8 +81,6 @@ export class InterceptedRequest {
       );
       this.networkRequest.hasOverriddenContent = isBodyOverridden;
     }
-    void this.#fetchAgent.invoke_fulfillRequest({requestId: this.requestId, responseCode, body, responseHeaders});
-    MultitargetNetworkManager.instance().dispatchEventToListeners('RequestFulfilled', this.request.url);
   }
 
   continueRequestWithoutChange(): void {

@@ -1,5 +1,5 @@
 // One shop twice: "/faulty" has every fault that the insights know, and "/mended" has none. "/halting" stops loading in
-// its middle until somebody requests "/go".
+// its middle until somebody requests "/go". "/news" never ends.
 import {setTimeout as delay} from 'node:timers/promises';
 import {gzipSync} from 'node:zlib';
 import {noisePNG} from '../busy/server.mjs';
@@ -76,10 +76,12 @@ export async function handle(request, response) {
   } else if (request.url === '/go') {
     halts.splice(0).forEach(end => end());
     response.end();
+  } else if (request.url === '/news') {
+    response.writeHead(200, {'content-type': 'text/event-stream'}).write('data: tea\n\n');
   } else if (FILES[request.url]) {
     const [type, content, wait = 0] = FILES[request.url];
     await delay(wait);
     response.writeHead(200, {'content-type': type}).end(content);
   }
-  return response.writableEnded;
+  return response.headersSent;
 }
