@@ -8,7 +8,10 @@ import {Inspector, startServer} from './peers.ts';
 
 test('the documented example reports what an app logs and fetches', async () => {
   const [, example] = /```js\n(.*?)```/s.exec(readFileSync('docs/reporter.md', 'utf8'))!;
-  const shop = createServer((_request, response) => response.end('你好')).listen(0, '127.0.0.1');
+  const shop = createServer((_request, response) => {
+    response.setHeader('set-cookie', ['sid=1', 'theme=dark']);
+    response.end('你好');
+  }).listen(0, '127.0.0.1');
   onTestFinished(() => void shop.close());
   await vi.waitUntil(() => shop.listening);
   const {port} = await startServer({pairingToken: 'secret'});
@@ -35,7 +38,10 @@ test('the documented example reports what an app logs and fetches', async () => 
   onTestFinished(() => socket.close());
 
   expect(
-    await runInNewContext("console.log('hello', {a: 1}); fetch(shop).then(response => response.text())", app),
+    await runInNewContext(
+      "console.log('hello', {a: 1}); fetch(shop, {method: 'POST', body: 'sku=7'}).then(response => response.text())",
+      app,
+    ),
   ).toBe('你好');
   const inspector = await new Inspector({port}).open();
   inspector.send({id: 1, method: 'Runtime.enable'});
@@ -50,7 +56,10 @@ test('the documented example reports what an app logs and fetches', async () => 
       ]),
     ),
   );
-  const {params} = inspector.received.find(({method}) => method === 'Network.loadingFinished');
+  const paramsOf = (name: string) => inspector.received.find(({method}) => method === name).params;
+  expect(paramsOf('Network.requestWillBeSent').request.postData).toBe('sku=7');
+  expect(paramsOf('Network.responseReceived').response.headers['set-cookie']).toBe('sid=1\ntheme=dark');
+  const params = paramsOf('Network.loadingFinished');
   inspector.send({id: 3, method: 'Network.getResponseBody', params: {requestId: params.requestId}});
   await vi.waitFor(() => expect(inspector.received.find(({id}) => id === 3)?.result.body).toBe('你好'));
 });
