@@ -28,6 +28,18 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     this.follower.hold();
   }
 
+  /**
+   * Call this after the user has sorted the rows. The log follows new rows at its end only in the order of time; any
+   * other order shows its first rows.
+   */
+  showSorted(isByTime: boolean): void {
+    this.setEnableAutoScrollToBottom(isByTime);
+    if (!isByTime) {
+      this.scroller.scrollTop = 0;
+      this.follower.moved(0);
+    }
+  }
+
   /** Whether the key scrolls the list. */
   scrollByKey(key: string): boolean {
     const {scroller} = this;

@@ -151,6 +151,20 @@ test('rows sort by their columns; new ones come to their place', async () => {
   expect(cells('name')).toEqual(['a', 'b', 'c', 'd']);
 });
 
+test('a log that follows its newest rows shows the first ones when it is sorted by a column', async () => {
+  for (let index = 100; index < 300; ++index) {
+    request(`r${index}`);
+  }
+  await nextRefresh();
+  expect(cells('name').at(-1)).toBe('r299');
+  grid().querySelector<HTMLElement>('th.name-column')!.click();
+  await nextRefresh();
+  expect(cells('name')[0]).toBe('r100');
+  request('r300');
+  await nextRefresh();
+  expect(cells('name')[0]).toBe('r100');
+});
+
 test('requests of frames stand below the row of their frame, as long as one is listed', async () => {
   const frame = {url: 'https://ads.example/banner', name: '', isOutermostFrame: () => false};
   vi.spyOn(ResourceTreeModel, 'frameForRequest').mockImplementation(request =>

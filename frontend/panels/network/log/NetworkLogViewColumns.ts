@@ -335,6 +335,9 @@ export class NetworkLogViewColumns implements ColumnsOwner {
   #sort(): void {
     this.#logView.removeAllNodeHighlights();
     this.sortByCurrentColumn();
+    const grid = this.#dataGrid;
+    const isByTime = grid.sortColumnId() === 'waterfall' && this.#activeWaterfallSortId === 'startTime';
+    grid.showSorted(isByTime && grid.isSortOrderAscending());
   }
 
   // ---- The waterfall
