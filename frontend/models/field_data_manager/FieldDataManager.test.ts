@@ -42,7 +42,7 @@ test('an older refresh does not replace a newer one', async () => {
       .set({enabled: true, overrideEnabled: true, override: `https://a.example/${path}`, originMappings: []});
   configure('old');
   const older = manager.refresh();
-  await expect.poll(() => fetch.mock.calls.length).toBe(16);
+  await expect.poll(() => fetch.mock.calls.length).toBe(8);
   configure('new');
   await manager.refresh();
   release();

@@ -2,6 +2,7 @@ import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {hasShape} from '#core/common/settings/EntryShape.ts';
 import {type Setting, Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {hostConfig} from '#core/root/Runtime.ts';
 import {ResourceTreeModel} from '#core/sdk/ids.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -52,7 +53,8 @@ export class FieldDataManager extends ObjectWrapper<EventTypes> {
   readonly endpointSetting: Setting<string>;
   readonly keySetting: Setting<string>;
   readonly #config: Setting<FieldDataConfig>;
-  readonly #cache = new Map<string, FieldResponse | null>();
+  /** A refresh during another one shares its queries. */
+  readonly #cache = new Map<string, Promise<FieldResponse | null>>();
   #navigatedURL?: string;
   #pageResult?: PageResult;
   #lastRefresh = 0;
@@ -166,13 +168,12 @@ export class FieldDataManager extends ObjectWrapper<EventTypes> {
     });
     const key = service.href + body;
     try {
-      if (!this.#cache.has(key)) {
-        this.#cache.set(key, await query(service, body));
-      }
+      return await getWithDefault(this.#cache, key, () => query(service, body));
     } catch (error) {
+      this.#cache.delete(key);
       console.error(error);
+      return null;
     }
-    return this.#cache.get(key) ?? null;
   }
 
   /** "AUTO" follows device mode, as far as there are data for that class of devices. */
