@@ -271,5 +271,7 @@ test('the live heap profile lists the script that holds memory', async () => {
       {...patiently, interval: 500},
     )
     .toMatch(/^[\d,]+kB 1 .*main\.js$/);
+  await rowsOf(page, 'isolates').first().dblclick();
+  await page.locator('.cm-content', {hasText: 'leakSessions'}).waitFor();
   expect(problems).toEqual([]);
 });

@@ -137,10 +137,17 @@ export class LiveHeapProfileView extends VBox {
     grid.headerTableHeader('url').title = i18nString(UIStrings.urlOfTheScriptSource);
     grid.setResizeMethod('last');
     grid.addEventListener('SortingChanged', () => this.#sort());
-    grid.addEventListener('OpenedNode', ({data: row}) => {
+    const openSource = (row: LiveHeapGridNode): void => {
       const source = WorkspaceImpl.instance().uiSourceCodeForURL(row.url);
       if (source) {
         void reveal(source);
+      }
+    };
+    grid.addEventListener('OpenedNode', ({data}) => openSource(data));
+    grid.element.addEventListener('dblclick', event => {
+      const row = grid.dataGridNodeFromNode(event.target as Node);
+      if (row) {
+        openSource(row);
       }
     });
     grid.asWidget().show(this.contentElement);
