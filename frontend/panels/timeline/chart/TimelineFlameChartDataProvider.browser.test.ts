@@ -65,6 +65,13 @@ test('the trace of another program opens at its first thread with events', async
   expect(selectedGroup?.name).toBe('Thread 1 (1)');
 });
 
+test('events without the ids of a process and a thread have a track', async () => {
+  const {groups} = (
+    await createProvider([complete('work', 5, 50, {}, {pid: undefined, tid: undefined})])
+  ).timelineData()!;
+  expect(groups.map(({name}) => name)).toEqual(['Process', 'Thread']);
+});
+
 test('the children of a hidden entry move up, and it comes back when it is asked for', async () => {
   const provider = await createProvider();
   const index = [...provider.timelineData()!.entryLevels.keys()].find(each => provider.entryTitle(each) === 'main')!;

@@ -17,7 +17,7 @@ import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import type {FilterAction, PossibleFilterActions} from '../annotations/EntriesFilter.ts';
 import {ModificationsManager} from '../annotations/ModificationsManager.ts';
 import {extensionDataVisibilitySetting} from '../panelSettings.ts';
-import {appendEntry, ENTRY_TEXT_COLOR, makeGroupStyle, makeTrackHeader} from '../tracks/AppenderUtils.ts';
+import {appendEntry, ENTRY_TEXT_COLOR, makeGroupStyle, makeTrackHeader, withId} from '../tracks/AppenderUtils.ts';
 import {CompatibilityTracksAppender} from '../tracks/CompatibilityTracksAppender.ts';
 import {ThreadAppender} from '../tracks/ThreadAppender.ts';
 import {isIgnoreListedEntry} from '../utils/IgnoreList.ts';
@@ -157,7 +157,7 @@ export class TimelineFlameChartDataProvider extends TimelineDataProvider impleme
 
   #appendProcesses(trace: ParsedTrace, data: FlameChartTimelineData, registry: CompatibilityTracksAppender): void {
     for (const [pid, threads] of registry.allThreadAppendersByProcess()) {
-      const name = `${trace.Meta.processNames.get(pid)?.args.name || i18nString(UIStrings.process)} (${pid})`;
+      const name = withId(trace.Meta.processNames.get(pid)?.args.name || i18nString(UIStrings.process), pid);
       const process = makeTrackHeader(undefined, this.#depth, name, makeGroupStyle({shareHeaderLine: false}), true);
       data.groups.push(process);
       for (const thread of threads) {

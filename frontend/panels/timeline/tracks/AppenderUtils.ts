@@ -45,6 +45,11 @@ export function entryIsVisibleInTimeline(event: Events.Event, parsedTrace?: Pars
   );
 }
 
+/** For the processes and threads of another program's trace, which may have no ids. */
+export function withId(name: string, id?: number): string {
+  return id === undefined ? name : `${name} (${id})`;
+}
+
 /** Empty without a time. The self time is added if it differs. */
 export function formatEntryTime(total?: Micro, self?: Micro): string {
   if (!total) {

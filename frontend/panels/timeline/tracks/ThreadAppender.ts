@@ -21,10 +21,12 @@ import {
   formatEntryTime,
   makeGroupStyle,
   makeTrackHeader,
+  withId,
 } from './AppenderUtils.ts';
 import type {EntryPopoverInfo, TrackAppender, TrackAppenderName, TrackRegistry} from './TrackAppender.ts';
 
 const UIStrings = {
+  thread: 'Thread',
   threadS: 'Thread {PH1}',
   main: 'Main',
   mainS: 'Main — {PH1}',
@@ -115,8 +117,7 @@ export class ThreadAppender implements TrackAppender {
   // The name
 
   trackName(): string {
-    const name = this.#nameByType();
-    return this.#trace.Meta.traceIsGeneric ? `${name} (${this.#thread.tid})` : name;
+    return this.#trace.Meta.traceIsGeneric ? withId(this.#nameByType(), this.#thread.tid) : this.#nameByType();
   }
 
   #nameByType(): string {
@@ -137,7 +138,12 @@ export class ThreadAppender implements TrackAppender {
       case 'AUCTION_WORKLET':
         return this.#workletName();
       case 'OTHER':
-        return this.#thread.name || i18nString(UIStrings.threadS, {PH1: String(this.#thread.tid)});
+        return (
+          this.#thread.name ||
+          (this.#thread.tid === undefined
+            ? i18nString(UIStrings.thread)
+            : i18nString(UIStrings.threadS, {PH1: String(this.#thread.tid)}))
+        );
     }
   }
 
