@@ -34,6 +34,10 @@ test('the slow function leads Bottom-up and links to its source, and each kind o
   await expect.poll(() => page.locator('.flame-chart-canvas').first().evaluate(room)).toBe(0);
   await button(page, 'Capture settings').click();
 
+  const party = page.locator('.third-party-table .site-column', {hasText: '1st party'});
+  await page.setViewportSize({width: 700, height: 1100});
+  await expect.poll(() => party.evaluate(cell => cell.clientWidth)).toBeGreaterThan(150);
+  await page.setViewportSize(OPTIONS.context.viewport);
   await page
     .locator('.third-party-table tr', {hasText: '1st party'})
     .getByRole('button', {name: 'View in Bottom-up'})

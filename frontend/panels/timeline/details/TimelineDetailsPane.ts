@@ -92,6 +92,7 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
     const keydown = 'ArrowUp|ArrowLeft|ArrowDown|ArrowRight|Enter|Space';
     this.headerElement().setAttribute('jslog', `${VisualLogging.toolbar('sidebar').track({keydown})}`);
     this.#summary.element.setAttribute('jslog', `${VisualLogging.pane('details').track({resize: true})}`);
+    this.#summary.element.classList.add('timeline-details-summary');
     this.#eventSummary.element.classList.add('timeline-details-view-body');
     this.#tabs.show(this.element);
 
