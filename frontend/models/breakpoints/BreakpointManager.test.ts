@@ -204,6 +204,16 @@ test('the stored breakpoints are in the order of their last change', async () =>
   expect(storedLines()).toEqual([4, 2]);
 });
 
+test('a breakpoint that another window has stored meanwhile stays stored', async () => {
+  const first = await set(2);
+  const {storage, name} = setting();
+  storage.set(name, JSON.stringify([...setting().get(), record(9)]));
+  await set(4);
+  expect(storedLines()).toEqual([2, 9, 4]);
+  await first.remove(false);
+  expect(storedLines()).toEqual([9, 4]);
+});
+
 describe('with a target that', () => {
   test('is slow, the last of many changes applies', async () => {
     const answer = backend.slowDown();

@@ -31,17 +31,14 @@ export function storageId({url, resourceTypeName, lineNumber, columnNumber}: Sto
 
 /** The stored breakpoints, ordered by the time of their last change. */
 export class BreakpointStorage {
-  readonly setting: Setting<StoredBreakpoint[]>;
+  readonly #setting: Setting<StoredBreakpoint[]>;
   readonly breakpoints = new Map<string, StoredBreakpoint>();
   #isMuted = false;
 
   constructor() {
-    this.setting = Settings.instance().createListSetting<StoredBreakpoint>(
-      'breakpoints',
-      {url: 'string', resourceTypeName: 'string', lineNumber: 'number'},
-      'Local',
-    );
-    for (const record of this.setting.get()) {
+    const shape = {url: 'string', resourceTypeName: 'string', lineNumber: 'number'} as const;
+    this.#setting = Settings.instance().createListSetting('breakpoints', shape, 'Local');
+    for (const record of this.#setting.get()) {
       // A damaged record must not keep the page from starting.
       if (typeof record?.url === 'string' && typeof record.lineNumber === 'number') {
         this.breakpoints.set(storageId(record), record);
@@ -71,34 +68,29 @@ export class BreakpointStorage {
   }
 
   updateBreakpoint(record: StoredBreakpoint): void {
-    const id = storageId(record);
-    if (id && !this.#isMuted) {
-      this.breakpoints.delete(id);
-      this.breakpoints.set(id, record);
-      this.#save();
+    if (!this.#isMuted && storageId(record)) {
+      this.replace([], [record]);
     }
   }
 
   removeBreakpoint(id: string): void {
-    if (!this.#isMuted && this.breakpoints.delete(id)) {
-      this.#save();
+    if (!this.#isMuted && this.breakpoints.has(id)) {
+      this.replace([id], []);
     }
   }
 
   replace(ids: readonly string[], records: readonly StoredBreakpoint[]): void {
-    for (const id of ids) {
+    const added = new Map(records.map(record => [storageId(record), record]));
+    added.delete('');
+    const replaced = new Set([...ids, ...added.keys()]);
+    for (const id of replaced) {
       this.breakpoints.delete(id);
     }
-    for (const record of records) {
-      const id = storageId(record);
-      if (id) {
-        this.breakpoints.set(id, record);
-      }
+    for (const [id, record] of added) {
+      this.breakpoints.set(id, record);
     }
-    this.#save();
-  }
-
-  #save(): void {
-    this.setting.set([...this.breakpoints.values()]);
+    // Another window may have stored breakpoints of its own.
+    const kept = this.#setting.reread().filter(record => !replaced.has(storageId(record)));
+    this.#setting.set([...kept, ...added.values()]);
   }
 }

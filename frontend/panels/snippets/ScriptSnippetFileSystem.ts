@@ -2,6 +2,7 @@ import {Console} from '#core/common/events/Console.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
+import {SharedList} from '#core/common/settings/SharedList.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {createPlainTextSearchRegex} from '#core/platform/StringUtilities.ts';
 import {ConsoleModel, RuntimeModel} from '#core/sdk/ids.ts';
@@ -33,76 +34,75 @@ interface Snippet {
 const {rawPathToEncodedPathString: encodeName} = ParsedURL;
 const nameOf = (path: string): string => ParsedURL.encodedPathToRawPathString(path.slice(1));
 
+const indexOf = (snippets: readonly Snippet[], name: string): number =>
+  snippets.findIndex(snippet => snippet.name === name);
+
 /** The user's small scripts, kept in a setting and shown as the files of a folder. */
 export class SnippetFileSystem extends PlatformFileSystem {
   readonly #lastIdentifier = Settings.instance().createSetting('script-snippets-last-identifier', 0);
-  readonly #snippets = Settings.instance().createListSetting<Snippet>('script-snippets', {
-    name: 'string',
-    content: 'string',
-  });
+  readonly #snippets = new SharedList<Snippet>(
+    Settings.instance().createListSetting('script-snippets', {name: 'string', content: 'string'}),
+  );
 
   constructor() {
     super('snippet://', 'snippets', false);
   }
 
-  #find(name: string): Snippet | undefined {
-    return this.#snippets.get().find(snippet => snippet.name === name);
-  }
-
-  #change(name: string, change: Partial<Snippet>): void {
-    this.#snippets.set(
-      this.#snippets.get().map(snippet => (snippet.name === name ? {...snippet, ...change} : snippet)),
-    );
+  /** Returns false if there is no such snippet. */
+  #change(name: string, change: Partial<Snippet>): Promise<boolean> {
+    return this.#snippets.change(snippets => {
+      const index = indexOf(snippets, name);
+      if (index < 0) {
+        return false;
+      }
+      snippets[index] = {...snippets[index], ...change};
+      return true;
+    });
   }
 
   override initialFilePaths(): string[] {
     return this.#snippets.get().map(({name}) => encodeName(name));
   }
 
-  override async createFile(): Promise<string> {
-    let name: string;
-    do {
-      this.#lastIdentifier.set(this.#lastIdentifier.get() + 1);
-      name = i18nString(UIStrings.scriptSnippet, {PH1: this.#lastIdentifier.get()});
-    } while (this.#find(name));
-    this.#snippets.set([...this.#snippets.get(), {name, content: ''}]);
-    return encodeName(name);
+  override createFile(): Promise<string> {
+    return this.#snippets.change(snippets => {
+      let name: string;
+      do {
+        this.#lastIdentifier.set(this.#lastIdentifier.get() + 1);
+        name = i18nString(UIStrings.scriptSnippet, {PH1: this.#lastIdentifier.get()});
+      } while (indexOf(snippets, name) >= 0);
+      snippets.push({name, content: ''});
+      return encodeName(name);
+    });
   }
 
-  override async deleteFile(path: string): Promise<boolean> {
-    const name = nameOf(path);
-    if (!this.#find(name)) {
-      return false;
-    }
-    this.#snippets.set(this.#snippets.get().filter(snippet => snippet.name !== name));
-    return true;
+  override deleteFile(path: string): Promise<boolean> {
+    return this.#snippets.change(snippets => {
+      const index = indexOf(snippets, nameOf(path));
+      return index >= 0 && snippets.splice(index, 1).length > 0;
+    });
   }
 
   override async requestFileContent(path: string): Promise<ContentDataOrError> {
-    const snippet = this.#find(nameOf(path));
+    const snippets = this.#snippets.get();
+    const snippet = snippets[indexOf(snippets, nameOf(path))];
     return snippet
       ? new ContentData(snippet.content, false, 'text/javascript')
       : {error: `A snippet with name '${nameOf(path)}' was not found`};
   }
 
-  override async setFileContent(path: string, content: string): Promise<boolean> {
-    const name = nameOf(path);
-    if (!this.#find(name)) {
-      return false;
-    }
-    this.#change(name, {content});
-    return true;
+  override setFileContent(path: string, content: string): Promise<boolean> {
+    return this.#change(nameOf(path), {content});
   }
 
   override renameFile(path: string, newName: string, callback: (success: boolean, actualName?: string) => void): void {
     const name = newName.trim();
     // A slash would turn the name into a folder and a file.
-    if (!this.#find(nameOf(path)) || !name || name.includes('/') || this.#find(name)) {
+    if (!name || name.includes('/') || indexOf(this.#snippets.get(), name) >= 0) {
       callback(false);
       return;
     }
-    this.#change(nameOf(path), {name});
-    callback(true, name);
+    void this.#change(nameOf(path), {name}).then(renamed => (renamed ? callback(true, name) : callback(false)));
   }
 
   override async searchInPath(query: string): Promise<string[]> {

@@ -353,6 +353,12 @@ export class Setting<T> {
     return this.disabled() ? undefined : this.get();
   }
 
+  /** Like `forceGet`, but only sees what other windows have written if the setting is a local one. */
+  reread(): T {
+    this.#value = undefined;
+    return this.get();
+  }
+
   /** Reads the stored value again, because another window may have written it. */
   async forceGet(): Promise<T> {
     const held = this.storage.get(this.name);

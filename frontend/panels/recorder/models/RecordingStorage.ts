@@ -1,5 +1,5 @@
-import {Mutex} from '#core/common/async/Mutex.ts';
-import {type Setting, Settings} from '#core/common/settings/Settings.ts';
+import {Settings} from '#core/common/settings/Settings.ts';
+import {SharedList} from '#core/common/settings/SharedList.ts';
 import type {UserFlow} from './Schema.ts';
 
 export interface StoredRecording {
@@ -10,15 +10,11 @@ export interface StoredRecording {
 
 let instance: RecordingStorage | undefined;
 
-/** All recordings of the user, in the order of saving. Other windows may write them too. */
+/** All recordings of the user, in the order of saving. */
 export class RecordingStorage {
-  readonly #setting: Setting<StoredRecording[]> = Settings.instance().createListSetting('recorder-recordings-ng', {
-    storageName: 'string',
-    flow: 'object',
-  });
-  readonly #mutex = new Mutex();
-  /** The last write failed because the storage was full, so the newest recordings are only in memory. */
-  #isAheadOfStorage = false;
+  readonly #recordings = new SharedList<StoredRecording>(
+    Settings.instance().createListSetting('recorder-recordings-ng', {storageName: 'string', flow: 'object'}),
+  );
 
   static instance({forceNew = false} = {}): RecordingStorage {
     if (!instance || forceNew) {
@@ -28,7 +24,7 @@ export class RecordingStorage {
   }
 
   saveRecording(flow: UserFlow): Promise<StoredRecording> {
-    return this.#change(recordings => {
+    return this.#recordings.change(recordings => {
       const recording = {storageName: crypto.randomUUID(), flow};
       recordings.push(recording);
       return recording;
@@ -36,7 +32,7 @@ export class RecordingStorage {
   }
 
   updateRecording(storageName: string, flow: UserFlow): Promise<StoredRecording> {
-    return this.#change(recordings => {
+    return this.#recordings.change(recordings => {
       const index = recordings.findIndex(recording => recording.storageName === storageName);
       if (index < 0) {
         throw new Error('No recording is found during updateRecording');
@@ -47,7 +43,7 @@ export class RecordingStorage {
   }
 
   deleteRecording(storageName: string): Promise<void> {
-    return this.#change(recordings => {
+    return this.#recordings.change(recordings => {
       const index = recordings.findIndex(recording => recording.storageName === storageName);
       if (index >= 0) {
         recordings.splice(index, 1);
@@ -56,20 +52,10 @@ export class RecordingStorage {
   }
 
   getRecording(storageName: string): StoredRecording | undefined {
-    return this.#setting.get().find(recording => recording.storageName === storageName);
+    return this.#recordings.get().find(recording => recording.storageName === storageName);
   }
 
   getRecordings(): StoredRecording[] {
-    return this.#setting.get();
-  }
-
-  #change<T>(edit: (recordings: StoredRecording[]) => T): Promise<T> {
-    return this.#mutex.run(async () => {
-      const recordings = [...(this.#isAheadOfStorage ? this.#setting.get() : await this.#setting.forceGet())];
-      const result = edit(recordings);
-      this.#setting.set(recordings);
-      this.#isAheadOfStorage = this.#setting.storage.get(this.#setting.name) !== JSON.stringify(recordings);
-      return result;
-    });
+    return this.#recordings.get();
   }
 }
