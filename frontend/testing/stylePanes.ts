@@ -54,11 +54,12 @@ export async function openStylePanes(
   host.markAsRoot();
   host.element.style.cssText = 'display: flex; width: 900px; height: 900px';
   host.show(document.body);
-  for (const widget of [pane, computed]) {
+  const [wrapper, computedWrapper] = [pane, computed].map(() => {
     const wrapper = host.element.createChild('div', 'style-panes-wrapper');
     wrapper.style.cssText = 'flex: 1; overflow: auto';
-    widget.show(wrapper);
-  }
+    return wrapper;
+  });
+  pane.show(wrapper);
   onTestFinished(() => {
     host.detach();
     const logged = errors.mock.calls.map(String);
@@ -78,11 +79,15 @@ export async function openStylePanes(
   return {
     page,
     pane,
-    computed,
     errors,
     select,
     section,
     rows,
+    /** Not shown from the start: its values have the same labels as those of the Styles pane, by which tests click. */
+    showComputed(): HTMLElement {
+      computed.show(computedWrapper);
+      return computed.element;
+    },
     /** The first row of that name. */
     row: (name: string) => rows().find(({property}) => property.name === name)!,
     /** Waits until the page has exactly this text in its sheet, and all writing is done. */

@@ -185,16 +185,17 @@ test('a trace substitutes variables, then evaluates from the inside out', async 
 });
 
 test('the Computed pane lists values with their traces, in each of their categories, and follows the page', async () => {
-  const {page, computed} = await openStylePanes('p {color: red} .a {color: blue; --v: 1}');
+  const {page, showComputed} = await openStylePanes('p {color: red} .a {color: blue; --v: 1}');
+  const computed = showComputed();
   const texts = (selector: string) =>
-    deepQuery(computed.element, selector).map(each => [...each.children].map(child => child.textContent).join(': '));
+    deepQuery(computed, selector).map(each => [...each.children].map(child => child.textContent).join(': '));
   const colors = () => texts('rorezuvu-computed-style-property').filter(text => /^(color|--v)/.test(text));
   await expect.poll(colors).toEqual(['color: rgb(0, 0, 255)']);
-  await userEvent.click(deepQuery(computed.element, '.webkit-css-property')[0]);
+  await userEvent.click(deepQuery(computed, '.webkit-css-property')[0]);
   await userEvent.keyboard('{ArrowRight}');
   await expect.poll(() => texts('rorezuvu-computed-style-trace')).toEqual(['blue', 'red']);
-  expect(deepQuery(computed.element, '.inactive .trace-selector')[0].textContent).toBe('p');
-  expect(deepQuery(computed.element, '.font-usage')[0].textContent).toBe('(4 glyphs)');
+  expect(deepQuery(computed, '.inactive .trace-selector')[0].textContent).toBe('p');
+  expect(deepQuery(computed, '.font-usage')[0].textContent).toBe('(4 glyphs)');
 
   Settings.instance().createSetting('group-computed-styles', false).set(true);
   await page.evaluate('t.style.color = "lime"');
