@@ -148,17 +148,17 @@ test('a document that is requested before the reload is answered stays in the lo
   expect(ids()).toEqual(['new']);
 });
 
-test('while nothing is recorded no request is logged, and recording starts anew', () => {
+test('while nothing is recorded no request is logged, those that run are followed, and recording starts anew', () => {
   const record = Settings.instance().moduleSetting('network-log.record-log');
   request('a');
   record.set(false);
   request('b');
   finishRequest(peer, 'a');
-  expect(events).toEqual(['add a']);
+  expect(events).toEqual(['add a', 'update a']);
   record.set(true);
   finishRequest(peer, 'b');
   request('c');
-  expect(events).toEqual(['add a', 'reset', 'add c']);
+  expect(events).toEqual(['add a', 'update a', 'reset', 'add c']);
   preserve(true);
   record.set(false);
   record.set(true);

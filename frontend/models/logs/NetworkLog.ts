@@ -135,8 +135,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   modelAdded(manager: NetworkManager): void {
     const listeners = [
       manager.addEventListener('RequestStarted', this.#onRequestStarted, this),
-      manager.addEventListener('RequestUpdated', this.#onRequestUpdated, this),
-      manager.addEventListener('RequestFinished', this.#onRequestUpdated, this),
+      ...this.#followRequests(manager),
       manager.addEventListener('RequestRedirected', ({data: request}) => this.#initiatorData.delete(request)),
       manager.addEventListener('ResponseReceived', this.#onResponseReceived, this),
       manager.addEventListener('MessageGenerated', event => this.#onMessageGenerated(manager, event)),
@@ -174,14 +173,26 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     }
     this.#isRecording = isRecording;
     const targetManager = TargetManager.instance();
+    const managers = [...this.#listeners.keys()];
+    for (const manager of managers) {
+      this.modelRemoved(manager);
+    }
     if (isRecording) {
       targetManager.observeModels(NetworkManager, this);
     } else {
       targetManager.unobserveModels(NetworkManager, this);
-      for (const manager of [...this.#listeners.keys()]) {
-        this.modelRemoved(manager);
+      // Requests in the log may still be running.
+      for (const manager of managers) {
+        this.#listeners.set(manager, this.#followRequests(manager));
       }
     }
+  }
+
+  #followRequests(manager: NetworkManager): EventDescriptor[] {
+    return [
+      manager.addEventListener('RequestUpdated', this.#onRequestUpdated, this),
+      manager.addEventListener('RequestFinished', this.#onRequestUpdated, this),
+    ];
   }
 
   #onRequestStarted({data: {request, originalRequest}}: EventTargetEvent<RequestStartedEvent>): void {

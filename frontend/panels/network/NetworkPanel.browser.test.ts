@@ -117,10 +117,13 @@ it('records as its button, its action and the setting say', async () => {
   const setting = moduleSetting<boolean>('network-log.record-log');
   const action = ActionRegistry.instance().getAction('network.toggle-recording');
   expect(action.title()).toBe('Stop recording network log');
+  startRequest(shown.peer, 'running');
   await run('network.toggle-recording');
   expect([setting.get(), action.toggled()]).toEqual([false, false]);
   startRequest(shown.peer, 'unseen');
-  expect(shown.log.requests()).toEqual([]);
+  expect(shown.log.requests()).toHaveLength(1);
+  receiveResponse(shown.peer, 'running', {status: 201});
+  await vi.waitFor(() => expect(panel.element.querySelector('td.status-column')?.textContent).toContain('201'));
   setting.set(true);
   expect(action.toggled()).toBe(true);
 
