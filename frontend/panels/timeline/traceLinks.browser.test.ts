@@ -8,6 +8,7 @@ import {setUpPage} from '#testing/page.ts';
 import {navigationStart, PAGE_URL, pageStart, request} from '#testing/traces.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {ImageReference} from './components/insights/cardParts.ts';
+import {InsightSetView} from './components/insights/InsightSetView.ts';
 import {NetworkRequestDetails} from './components/NetworkRequestDetails.ts';
 import {NodeLink} from './components/NodeLink.ts';
 import type {EventToRelatedInsightsMap} from './components/RelatedInsightChips.ts';
@@ -113,4 +114,13 @@ test('a request names the line that started it', async () => {
     places.push(/Initiated by\s*(\S+)/.exec(details.shadowRoot!.textContent!)?.[1]);
   }
   expect(places).toEqual([undefined, expect.stringMatching(/:4$/), expect.stringMatching(/app\.js:5:9$/)]);
+});
+
+test('field data on the bound of a rating are rated as on the live metrics page', async () => {
+  const {parsedTrace, insights} = await load();
+  const record = {metrics: {cumulative_layout_shift: {percentiles: {p75: '0.25'}}}};
+  const traceMetadata = {cruxFieldData: [{recordedURL: PAGE_URL, 'url-ALL': {record}}]};
+  const insightSetKey = [...insights!.keys()].at(-1)!;
+  const {shadowRoot} = new InsightSetView({insights: insights!, insightSetKey, parsedTrace, traceMetadata});
+  expect(shadowRoot!.querySelector('.metric-value-ok')?.textContent).toBe('0.25');
 });

@@ -4,7 +4,6 @@ import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import '#ui/components/buttons/Button.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {FieldDataManager} from '#models/field_data_manager/FieldDataManager.ts';
-import {scoreClassificationForLayoutShift} from '#models/trace/handlers/LayoutShiftsHandler.ts';
 import type {ParsedTrace} from '#models/trace/handlers/ModelHandlers.ts';
 import {scoreClassificationForLargestContentfulPaint} from '#models/trace/handlers/PageLoadMetricsHandler.ts';
 import {scoreClassificationForInteractionToNextPaint} from '#models/trace/handlers/UserInteractionsHandler.ts';
@@ -17,7 +16,7 @@ import type {Event as TraceEvent} from '#models/trace/types/Events.ts';
 import type {MetaData} from '#models/trace/types/File.ts';
 import type {Micro} from '#models/trace/types/Timing.ts';
 import {EventReferenceClick} from '#panels/timeline/components/EventRef.ts';
-import {determineCompareRating, NumberWithUnit} from '#panels/timeline/components/Utils.ts';
+import {CLS_THRESHOLDS, determineCompareRating, NumberWithUnit, rateMetric} from '#panels/timeline/components/Utils.ts';
 import {md} from '#panels/timeline/utils/Helpers.ts';
 import {createShadowRootWithCoreStyles} from '#ui/legacy/dom/CoreStyles.ts';
 import {html, nothing, render, type TemplateResult} from '#ui/lit/lit.ts';
@@ -90,6 +89,8 @@ const NEEDED_EXPERIMENTS: Partial<Record<string, string[]>> = {
   LegacyJavaScript: ['timeline-compiled-sources'],
 };
 
+const CLS_RATINGS = {good: 'good', 'needs-improvement': 'ok', poor: 'bad'} as const;
+
 const METRICS = {
   LCP: {
     format: (value: Micro) => NumberWithUnit.formatMicroSecondsAsSeconds(value),
@@ -101,7 +102,8 @@ const METRICS = {
   },
   CLS: {
     format: (value: number) => ({text: value ? value.toFixed(2) : '0', element: null}),
-    rate: scoreClassificationForLayoutShift,
+    // Field data often are exactly on a bound, where this must agree with the live metrics.
+    rate: (value: number) => CLS_RATINGS[rateMetric(value, CLS_THRESHOLDS)],
   },
 };
 
