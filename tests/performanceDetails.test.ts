@@ -138,7 +138,7 @@ test('an enhanced trace opens in a window of its own, whose links lead to the sa
   const compiled = 'function a() { for (const end = performance.now() + 200; performance.now() < end; ); }';
   const site = await workbench.openSite({
     'index.html': '<script src="/app.js"></script>',
-    'app.js': `${compiled}\na();\n//# sourceMappingURL=app.js.map`,
+    'app.js': `${compiled}\na();\n//# ${'sourceMappingURL'}=app.js.map`,
     'app.js.map': JSON.stringify({
       version: 3,
       sources: ['app.ts'],

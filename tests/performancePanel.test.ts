@@ -62,7 +62,7 @@ test('a slow function of a real page is found, and what was done to it survives 
 test('a recording of one build, loaded beside another, shows its own functions', async () => {
   const build = (name: string) => ({
     'index.html': '<script src="app.js"></script>',
-    'app.js': `function ${name}() { for (const end = Date.now() + 200; Date.now() < end; ); }\n//# sourceMappingURL=app.js.map`,
+    'app.js': `function ${name}() { for (const end = Date.now() + 200; Date.now() < end; ); }\n//# ${'sourceMappingURL'}=app.js.map`,
     'app.js.map': JSON.stringify({
       version: 3,
       sources: ['app.ts'],
@@ -83,15 +83,23 @@ test('a recording of one build, loaded beside another, shows its own functions',
   expect(await names.filter({hasText: /groupRows|ignore list/}).count()).toBe(0);
 });
 
-test('js_app profiles a Node process', async () => {
+test('js_app profiles a Node process, and leads to its original files', async () => {
+  const map = {version: 3, sources: ['app.ts'], sourcesContent: ['const crunch = 1;'], names: [], mappings: ';AAAA'};
   const source = `
     globalThis.crunch = function crunch() { for (const end = Date.now() + 100; Date.now() < end; ); };
-    setInterval(() => {}, 1000);`;
+    setInterval(() => {}, 1000);
+    //# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
   const node = await workbench.startNode(source, {waits: false});
   const {page, problems} = await workbench.open('js_app', node, OPTIONS);
   await record(page, () => node.evaluate('crunch()'));
   await page.mouse.move(...(await find(page, 'crunch')));
   await page.locator('.timeline-flamechart-popover', {hasText: 'crunch'}).waitFor();
+  await page.getByRole('tab', {name: 'Bottom-up'}).click();
+  await page
+    .locator('.timeline-tree-view tr', {hasText: 'crunch'})
+    .getByRole('link', {name: 'app.ts'})
+    .first()
+    .waitFor();
   expect(problems).toEqual([]);
 });
 

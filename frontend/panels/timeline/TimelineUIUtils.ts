@@ -117,11 +117,15 @@ function subjectOf(event: Events.Event): unknown {
   return Events.isAnimation(event) ? data?.name : Events.isDispatch(event) ? data?.type : undefined;
 }
 
+/** Named by what they are, not by the style of their event. */
+const hasOwnName = (event: Events.Event): boolean =>
+  Events.isSyntheticInteraction(event) || Events.isSyntheticWebSocketConnection(event);
+
 export function eventTitle(event: Events.Event): string {
   if (Events.isProfileCall(event)) {
     return frameDisplayName(event.callFrame);
   }
-  if (Events.isSyntheticInteraction(event) || Events.isSyntheticWebSocketConnection(event)) {
+  if (hasOwnName(event)) {
     return nameForEntry(event);
   }
   const {title} = eventStyle(event);
@@ -144,7 +148,7 @@ function collectValues(object: object | undefined, levels: number, texts: string
 /** Whether the event's title, address or arguments match. */
 export function testContentMatching(event: Events.Event, regExp: RegExp, parsedTrace?: ParsedTrace): boolean {
   const texts = [eventStyle(event).title];
-  if (Events.isSyntheticInteraction(event)) {
+  if (hasOwnName(event)) {
     texts.push(nameForEntry(event));
   } else if (Events.isProfileCall(event)) {
     texts.push(parsedTrace ? getProfileCallFunctionName(parsedTrace.Samples, event) : event.callFrame.functionName);

@@ -78,6 +78,7 @@ test('entries have names, by which an interaction is found too', async () => {
     'constructor',
   ]);
   expect(testContentMatching(trace.UserInteractions.interactionEvents[0], /keyboard/i, trace)).toBe(true);
+  expect(testContentMatching(trace.NetworkRequests.webSocket[0].syntheticConnection!, /socket connection/i)).toBe(true);
 });
 
 test('events belong to their party, which a source map or an extension can correct', async () => {
