@@ -163,7 +163,8 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
   responseReceivedPromise?: Promise<void>;
   responseReceivedPromiseResolve?: () => void;
 
-  readonly #serial = ++lastSerial;
+  /** Later requests have greater ones. */
+  readonly serial = ++lastSerial;
   #requestId: string;
   readonly #backendRequestId?: Protocol.Network.RequestId;
   readonly #initiator: Protocol.Network.Initiator | null;
@@ -280,7 +281,7 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
 
   /** Orders requests by creation. 0 only for the same request. */
   identityCompare(other: NetworkRequest): number {
-    return this.#serial - other.#serial;
+    return this.serial - other.serial;
   }
 
   /** Marks the request as redirected. The count is its position in the chain. */

@@ -11,8 +11,9 @@ export function firstLine(text: string): string {
  */
 export function headerValue(headers: readonly NameValue[], name: string): string | undefined {
   const wanted = name.toLowerCase();
-  const values = headers.filter(header => header.name.toLowerCase() === wanted).map(({value}) => value);
-  return values.length ? values.join(wanted === 'set-cookie' ? '\n' : ', ') : undefined;
+  // Most names differ in length already, which spares the change of case.
+  const found = headers.filter(header => header.name.length === name.length && header.name.toLowerCase() === wanted);
+  return found.length ? found.map(({value}) => value).join(wanted === 'set-cookie' ? '\n' : ', ') : undefined;
 }
 
 export function sortedHeaders(headers: readonly NameValue[]): NameValue[] {

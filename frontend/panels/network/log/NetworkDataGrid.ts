@@ -1,7 +1,8 @@
 import type {DataGridNode} from '#ui/legacy/components/data_grid/DataGridNode.ts';
-import {type NodeComparator, SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
+import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import type {ViewportDataGridNode} from '#ui/legacy/components/data_grid/ViewportDataGridNode.ts';
 import type {NetworkNode} from './NetworkDataGridNode.ts';
+import type {RowComparator} from './requestComparators.ts';
 
 /**
  * The grid of the request log. Filtered rows keep their place, so hiding 100,000 rows only takes one pass over them.
@@ -9,6 +10,8 @@ import type {NetworkNode} from './NetworkDataGridNode.ts';
 export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
   /** The visible rows in order; null when they must be collected again. */
   #listed: ViewportDataGridNode[] | null = null;
+
+  #sortRows: (rows: NetworkNode[]) => void = () => {};
 
   readonly #ownScroller = this.scrollContainer;
 
@@ -121,9 +124,20 @@ export class NetworkDataGrid extends SortableDataGrid<NetworkNode> {
     }
   }
 
-  override sortNodes(comparator: NodeComparator, reverseMode: boolean): void {
-    super.sortNodes(comparator, reverseMode);
+  sortRequests(comparator: RowComparator, reverseMode: boolean): void {
+    const {entryOf, compareEntries} = comparator;
+    this.#sortRows = rows => {
+      const entries = rows.map(entryOf).sort(reverseMode ? (a, b) => compareEntries(b, a) : compareEntries);
+      for (const [index, {node}] of entries.entries()) {
+        rows[index] = node;
+      }
+    };
+    this.sortNodes((a, b) => comparator(a as NetworkNode, b as NetworkNode), reverseMode);
     this.listingChanged();
+  }
+
+  override sortRows(rows: NetworkNode[]): void {
+    this.#sortRows(rows);
   }
 
   // All rows have the same height, so positions need no summing up.

@@ -8,6 +8,7 @@ import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableData
 import type {NetworkLogView} from './NetworkLogView.ts';
 import type {Counted} from './RequestTotals.ts';
 import {renderRequestCell} from './requestColumns.ts';
+import type {SortEntry} from './requestComparators.ts';
 
 const UIStrings = {
   earlyHints: 'early-hints',
@@ -41,8 +42,8 @@ export class NetworkNode extends SortableDataGridNode {
   declare children: NetworkNode[];
   declare previousSibling: NetworkNode | null;
   declare nextSibling: NetworkNode | null;
-  /** The key and the order that the row was last sorted by. */
-  sortKey: unknown;
+  /** For the order named by `sortedBy`. */
+  sortEntry: SortEntry | null = null;
   sortedBy: unknown = null;
 
   readonly #parentView: NetworkLogView;
@@ -217,6 +218,7 @@ export class NetworkNode extends SortableDataGridNode {
   override clearFlatNodes(): void {
     super.clearFlatNodes();
     this.#requestOrFirstKnownChildRequest = null;
+    this.sortedBy = null;
   }
 
   /** The request that determines the row's position: its own or the earliest one below it. */
@@ -245,6 +247,8 @@ export class NetworkRequestNode extends NetworkNode {
   /** Its contribution to the log's totals. */
   counted: Counted | null = null;
   #isFilteredOut = false;
+  /** Empty if no header names the request, null until they are searched. */
+  #friendlyName: string | null = null;
 
   readonly #request: NetworkRequest;
   #isOnInitiatorPath = false;
@@ -276,11 +280,16 @@ export class NetworkRequestNode extends NetworkNode {
   }
 
   override displayName(): string {
-    return (
+    this.#friendlyName ??=
       this.#request.responseHeaderValue(FRIENDLY_NAME_HEADER) ||
       this.#request.requestHeaderValue(FRIENDLY_NAME_HEADER) ||
-      this.#request.name()
-    );
+      '';
+    return this.#friendlyName || this.#request.name();
+  }
+
+  override forgetSortKey(): void {
+    super.forgetSortKey();
+    this.#friendlyName = null;
   }
 
   override displayType(): string {

@@ -3,7 +3,6 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {type ColumnDescriptor, Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
-import type {NodeComparator} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {SplitWidget} from '#ui/legacy/layout/SplitWidget.ts';
 import {ContextMenu, type ContextSubMenu} from '#ui/legacy/menus/ContextMenu.ts';
@@ -319,7 +318,7 @@ export class NetworkLogViewColumns implements ColumnsOwner {
       ? RequestPropertyComparator(this.#activeWaterfallSortId)
       : this.#choice.columns.find(({id}) => id === columnId)?.sortingFunction;
     if (comparator) {
-      this.#dataGrid.sortNodes(comparator as NodeComparator, !isAscending);
+      this.#dataGrid.sortRequests(comparator, !isAscending);
     }
   }
 

@@ -2,42 +2,59 @@ import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {networkPriorityWeight} from '#ui/legacy/components/utils/NetworkPriorities.ts';
 import type {NetworkNode, NetworkRequestNode} from './NetworkDataGridNode.ts';
 
+/**
+ * What a row is sorted by. To sort these records takes less time than to sort rows, which lie scattered in memory and
+ * would be read again for every comparison.
+ */
+export interface SortEntry<K = unknown> {
+  node: NetworkNode;
+  /** The place of its request in the order of creation. Undefined for a row without a request. */
+  serial: number | undefined;
+  key: K;
+}
+
 /** Compares two rows of the log. Equal ones keep the order in which they were requested. */
-export type RowComparator = (a: NetworkNode, b: NetworkNode) => number;
-
-type KeyReader<K> = (request: NetworkRequest, node: NetworkNode) => K;
-
-/** Caches the sort key of each row until the row changes. */
-function remember<K>(read: KeyReader<K>): KeyReader<K> {
-  return (request, node) => {
-    if (node.sortedBy !== read) {
-      node.sortedBy = read;
-      node.sortKey = read(request, node);
-    }
-    return node.sortKey as K;
-  };
+export interface RowComparator {
+  (a: NetworkNode, b: NetworkNode): number;
+  /** Cached by the row until it changes. */
+  entryOf(node: NetworkNode): SortEntry;
+  compareEntries(a: SortEntry, b: SortEntry): number;
 }
 
-/** Missing values come first. Two missing values are equal. */
-const presence = (value: unknown): number => Number(Boolean(value));
-
-function compareByKeys<K>(
-  read: KeyReader<K>,
-  compare: (a: K, b: K) => number,
-  whenEqual: (a: NetworkRequest, b: NetworkRequest) => number = (a, b) => a.identityCompare(b),
+function createComparator<K>(
+  readKey: (request: NetworkRequest | null, node: NetworkNode) => K,
+  compareEntries: (a: SortEntry<K>, b: SortEntry<K>) => number,
 ): RowComparator {
-  const keyOf = remember(read);
-  return (a, b) => {
-    const requestA = a.requestOrFirstKnownChildRequest();
-    const requestB = b.requestOrFirstKnownChildRequest();
-    if (!requestA || !requestB) {
-      return presence(requestA) - presence(requestB);
+  const entryOf = (node: NetworkNode) => {
+    if (node.sortedBy !== readKey) {
+      const request = node.requestOrFirstKnownChildRequest();
+      node.sortedBy = readKey;
+      node.sortEntry = {node, serial: request?.serial, key: readKey(request, node)};
     }
-    return compare(keyOf(requestA, a), keyOf(requestB, b)) || whenEqual(requestA, requestB);
+    return node.sortEntry as SortEntry<K>;
   };
+  const compareRows = (a: NetworkNode, b: NetworkNode) => compareEntries(entryOf(a), entryOf(b));
+  return Object.assign(compareRows, {entryOf, compareEntries}) as RowComparator;
 }
 
-const asTheyStand = () => 0;
+type SerialComparator = (a: number, b: number) => number;
+const asRequested: SerialComparator = (a, b) => a - b;
+const asTheyStand: SerialComparator = () => 0;
+
+/** Rows without a request come first, and are equal. */
+function compareByKeys<K>(
+  read: (request: NetworkRequest, node: NetworkNode) => K,
+  compare: (a: K, b: K) => number,
+  whenEqual = asRequested,
+): RowComparator {
+  return createComparator(
+    (request, node) => (request ? read(request, node) : (undefined as K)),
+    (a, b) =>
+      a.serial === undefined || b.serial === undefined
+        ? Number(a.serial !== undefined) - Number(b.serial !== undefined)
+        : compare(a.key, b.key) || whenEqual(a.serial, b.serial),
+  );
+}
 
 /** Numbers by value, texts by code units. */
 const compareValues = (a: string | number, b: string | number): number => (a === b ? 0 : a > b ? 1 : -1);
@@ -48,18 +65,11 @@ const {compare: compareTexts} = new Intl.Collator();
 const compareKnownTexts = (a: string | undefined, b: string | undefined): number =>
   a === undefined || b === undefined ? Number(a !== undefined) - Number(b !== undefined) : compareTexts(a, b);
 
-const nameOf = remember((_request, node) => node.displayName().toLowerCase());
-
 /** Requests come before groups of the same name. */
-export const NameComparator: RowComparator = (a, b) => {
-  const requestA = a.requestOrFirstKnownChildRequest() as NetworkRequest;
-  const requestB = b.requestOrFirstKnownChildRequest() as NetworkRequest;
-  return (
-    compareValues(nameOf(requestA, a), nameOf(requestB, b)) ||
-    presence(requestB) - presence(requestA) ||
-    (requestA ? requestA.identityCompare(requestB) : 0)
-  );
-};
+export const NameComparator = createComparator(
+  (_request, node) => node.displayName().toLowerCase(),
+  (a, b) => compareValues(a.key, b.key) || asRequested(a.serial ?? Infinity, b.serial ?? Infinity) || 0,
+);
 
 /** The properties that columns and the waterfall sort by. */
 export type SortableProperty =
@@ -120,9 +130,9 @@ export const ResponseCookiesCountComparator = compareByKeys(
 
 /** Cached responses come first, followed by the others by transferred size. */
 export const SizeComparator = compareByKeys(
-  request => request,
+  request => ({isCached: request.cached(), transferSize: request.transferSize, resourceSize: request.resourceSize}),
   (a, b) =>
-    Number(b.cached()) - Number(a.cached()) || a.transferSize - b.transferSize || a.resourceSize - b.resourceSize,
+    Number(b.isCached) - Number(a.isCached) || a.transferSize - b.transferSize || a.resourceSize - b.resourceSize,
 );
 
 export const PriorityComparator = compareByKeys(request => {

@@ -96,6 +96,11 @@ export class SortableDataGrid<Row extends SortableDataGridNode = SortableDataGri
     this.rootNode().sortChildren();
     this.scheduleUpdateStructure();
   }
+
+  /** Sorts rows of one parent in place, as `sortingFunction` orders them. */
+  sortRows(rows: SortableDataGridNode[]): void {
+    rows.sort(this.sortingFunction);
+  }
 }
 
 /** A missing value is no number, an empty text is 0. */

@@ -19,7 +19,7 @@ export class SortableDataGridNode extends ViewportDataGridNode {
     if (!this.dataGrid) {
       return;
     }
-    this.children.sort(this.dataGrid.sortingFunction);
+    this.dataGrid.sortRows(this.children);
     for (const [index, child] of this.children.entries()) {
       child.previousSibling = this.children[index - 1] ?? null;
       child.nextSibling = this.children[index + 1] ?? null;
