@@ -1,6 +1,9 @@
 import {WorkSlices} from '#core/common/async/WorkSlices.ts';
+import {Console} from '#core/common/events/Console.ts';
+import * as i18n from '#core/i18n/i18n.ts';
 import {lowerBound} from '#core/platform/ArrayUtilities.ts';
 import {mod} from '#core/platform/NumberUtilities.ts';
+import {SearchWorker} from '#models/text_utils/SearchWorker.ts';
 import type {TextEditor} from '#ui/components/text_editor/TextEditor.ts';
 import type {SearchableView, SearchConfig} from '#ui/legacy/views/SearchableView.ts';
 import {
@@ -14,8 +17,17 @@ import {
 } from './textSearch.ts';
 import {updateEditor} from './updateEditor.ts';
 
+const UIStrings = {
+  /** @example {(-+)+x} PH1 */
+  searchTookTooLong: 'The search for “{PH1}” took too long and was ended. Use a simpler expression.',
+} as const;
+const str_ = i18n.registerUIStrings('ui/legacy/components/source_frame/EditorSearch', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
+
 /** How long a search may hold the page before it goes on in slices. */
 const FIRST_SLICE = 50;
+/** Only expressions with a repeated group can take practically forever. */
+const REPEATED_GROUP = /\)[*+{]/;
 
 /** The matches of a find bar's query in an editor's text. Counting them in a long text takes a while. */
 export class EditorSearch {
@@ -27,6 +39,9 @@ export class EditorSearch {
   #currentIndex = -1;
   /** The latest search wins. */
   #run = 0;
+  /** Tries out a risky expression. */
+  #trial: SearchWorker | null = null;
+  #endlessQuery: string | null = null;
 
   constructor(editor: TextEditor) {
     this.#editor = editor;
@@ -34,12 +49,27 @@ export class EditorSearch {
 
   async perform(config: SearchConfig, shouldJump: boolean, jumpBackwards = false): Promise<void> {
     const run = ++this.#run;
+    this.#trial?.end();
     const search = config.toSearchRegex(true);
     this.config = config;
     this.#regex = search;
     this.#matches = [];
     this.#currentIndex = -1;
+    this.#endlessQuery = null;
 
+    if (search.fromQuery && REPEATED_GROUP.test(search.regex.source)) {
+      const endsInTime = await this.#tryOut(search.regex);
+      if (run !== this.#run) {
+        return;
+      }
+      if (!endsInTime) {
+        this.#endlessQuery = config.query;
+        Console.instance().warn(i18nString(UIStrings.searchTookTooLong, {PH1: config.query}));
+        this.searchableView?.updateSearchMatchesCount(0);
+        this.#highlight(null);
+        return;
+      }
+    }
     const matches: TextMatch[] = [];
     const slices = new WorkSlices(FIRST_SLICE);
     let steps = 0;
@@ -66,8 +96,18 @@ export class EditorSearch {
     }
   }
 
+  async #tryOut({source, ignoreCase}: RegExp): Promise<boolean> {
+    const trial = new SearchWorker();
+    this.#trial = trial;
+    const texts = new Map([['', this.#editor.state.doc.toString()]]);
+    const result = await trial.search({texts, query: source, caseSensitive: !ignoreCase, isRegex: true});
+    trial.end();
+    return 'matches' in result;
+  }
+
   cancel(): void {
     this.#run++;
+    this.#trial?.end();
     this.config = null;
     this.#regex = null;
     this.#matches = [];
@@ -129,6 +169,9 @@ export class EditorSearch {
   }
 
   replaceAll(config: SearchConfig, replacement: string): void {
+    if (config.query === this.#endlessQuery) {
+      return;
+    }
     const {doc} = this.#editor.state;
     const search = config.toSearchRegex(true);
     const changes = [...findMatches(doc, search.regex)]

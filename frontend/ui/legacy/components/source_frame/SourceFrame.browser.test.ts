@@ -1,4 +1,5 @@
 import {afterEach, beforeEach, describe, expect, it, vi} from 'vitest';
+import {Console} from '#core/common/events/Console.ts';
 import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
@@ -185,6 +186,19 @@ it('reveals, selects and scrolls once there is something to show', async () => {
 
 describe('search', () => {
   const find = (query: string, isRegex = false) => new SearchConfig(query, false, isRegex);
+
+  it('ends with a notice if an expression would take forever', async () => {
+    const frame = await showText(`${'-'.repeat(60)}\n--x`);
+    frame.performSearch(find('(-+)+x', true), true);
+    const notices = () =>
+      Console.instance()
+        .messages()
+        .map(({text}) => text);
+    await expect.poll(notices, {timeout: 10_000}).toEqual([expect.stringContaining('took too long')]);
+    frame.replaceAllWith(find('(-+)+x', true), '');
+    frame.performSearch(find('(-)+x', true), true);
+    await expect.poll(() => highlightsOf(frame)).toEqual(['>--x']);
+  });
 
   it('waits for the content, goes round, and marks what it found', async () => {
     const {promise, resolve} = Promise.withResolvers<ContentDataOrError>();
