@@ -18,14 +18,15 @@ function setUp(answer: (body: {url?: string}) => Promise<Response> | Response, e
 }
 
 test.each([
-  ['no service is named', '', 'https://page.example/', 200, 0],
-  ['the page is local', undefined, 'http://localhost:3000/', 200, 0],
-  ['the service has no data', undefined, 'https://page.example/', 404, 8],
-  ['the service fails', undefined, 'https://page.example/', 500, 16],
-])('queries of two fetches when %s', async (_name, endpoint, url, status, queries) => {
+  ['no service is named', '', 'https://page.example/', 200, 0, 0],
+  ['the page is local', undefined, 'http://localhost:3000/', 200, 0, 0],
+  ['the service has no data', undefined, 'https://page.example/', 404, 8, 0],
+  ['the service fails', undefined, 'https://page.example/', 500, 16, 1],
+])('queries of two fetches, and warnings, when %s', async (_name, endpoint, url, status, queries, warnings) => {
   const {manager, fetch} = setUp(() => Response.json({error: {status: 'NOT_FOUND'}}, {status}), endpoint);
   await manager.getFieldDataForPage(url);
-  expect(hasFieldData(await manager.getFieldDataForPage(url))).toBe(false);
+  const result = await manager.getFieldDataForPage(url);
+  expect([hasFieldData(result), result.warnings.length]).toEqual([false, warnings]);
   expect(fetch).toHaveBeenCalledTimes(queries);
 });
 

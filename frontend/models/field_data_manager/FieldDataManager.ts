@@ -21,6 +21,8 @@ import {
 
 const UIStrings = {
   fieldOverrideWarning: 'Field data is configured for a different URL than the current page.',
+  /** @example {Failed to fetch} PH1 */
+  queryFailed: 'The field data could not be fetched. {PH1}',
 } as const;
 const str_ = i18n.registerUIStrings('models/field_data_manager/FieldDataManager', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -142,19 +144,25 @@ export class FieldDataManager extends ObjectWrapper<EventTypes> {
     return result;
   }
 
-  /** Never throws. Data that can't be fetched are null. */
+  /** Never throws. Data that can't be fetched are null, and a warning tells why. */
   async getFieldDataForPage(address: string): Promise<PageResult> {
     const url = URL.parse(address);
+    const warnings = new Set<string>();
     const entries = (['origin', 'url'] as const).flatMap(pageScope =>
       DEVICE_SCOPE_LIST.map(async device => [
         `${pageScope}-${device}`,
-        url && (await this.#fetchEntry(url, pageScope, device)),
+        url && (await this.#fetchEntry(url, pageScope, device, warnings)),
       ]),
     );
-    return {...Object.fromEntries(await Promise.all(entries)), warnings: []};
+    return {...Object.fromEntries(await Promise.all(entries)), warnings: [...warnings]};
   }
 
-  async #fetchEntry(url: URL, pageScope: PageScope, device: DeviceScope): Promise<FieldResponse | null> {
+  async #fetchEntry(
+    url: URL,
+    pageScope: PageScope,
+    device: DeviceScope,
+    warnings: Set<string>,
+  ): Promise<FieldResponse | null> {
     const service = URL.parse(this.endpointSetting.get());
     if (!service || url.hostname === 'localhost' || url.hostname === '127.0.0.1' || !url.origin.startsWith('http')) {
       return null;
@@ -172,6 +180,7 @@ export class FieldDataManager extends ObjectWrapper<EventTypes> {
     } catch (error) {
       this.#cache.delete(key);
       console.error(error);
+      warnings.add(i18nString(UIStrings.queryFailed, {PH1: error instanceof Error ? error.message : String(error)}));
       return null;
     }
   }

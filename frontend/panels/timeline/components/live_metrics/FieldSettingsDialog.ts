@@ -75,9 +75,10 @@ export class FieldSettingsDialog extends LiveElement {
     }
     this.#manager.endpointSetting.set(endpoint);
     this.#manager.keySetting.set(key);
-    return overrideEnabled && !hasFieldData(await this.#manager.getFieldDataForPage(override))
-      ? i18nString(UIStrings.doesNotHaveSufficientData)
-      : '';
+    const result = overrideEnabled && (await this.#manager.getFieldDataForPage(override));
+    return !result || hasFieldData(result)
+      ? ''
+      : (result.warnings[0] ?? i18nString(UIStrings.doesNotHaveSufficientData));
   }
 
   async #save(enabled: boolean): Promise<void> {

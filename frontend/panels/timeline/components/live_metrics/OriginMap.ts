@@ -70,10 +70,10 @@ export class OriginMap extends WidgetElement<VBox> implements ListWidgetDelegate
 
   async #warningFor(origin: string): Promise<unknown> {
     const manager = FieldDataManager.instance();
-    const lacksData = manager.isEnabled() && !hasFieldData(await manager.getFieldDataForPage(origin));
-    return lacksData
-      ? html`<rorezuvu-icon class="warning" name="warning-filled" title=${i18nString(UIStrings.pageHasNoData)}></rorezuvu-icon>`
-      : nothing;
+    const result = manager.isEnabled() && (await manager.getFieldDataForPage(origin));
+    return !result || hasFieldData(result)
+      ? nothing
+      : html`<rorezuvu-icon class="warning" name="warning-filled" title=${result.warnings[0] ?? i18nString(UIStrings.pageHasNoData)}></rorezuvu-icon>`;
   }
 
   renderItem(mapping: OriginMapping, editable: boolean): Element {
