@@ -11,6 +11,7 @@ import {type Configuration, defaults} from '#models/trace/types/Configuration.ts
 import {
   type Event,
   isLayout,
+  isProfileCall,
   isThreadName,
   isUpdateLayoutTree,
   type Layout,
@@ -22,7 +23,7 @@ import {
 } from '#models/trace/types/Events.ts';
 import * as AuctionWorklets from './AuctionWorkletsHandler.ts';
 import type {ParseOptions} from './Handler.ts';
-import {type EntityMappings, emptyEntityMappings, entityAttributor} from './helpers.ts';
+import {type EntityMappings, emptyEntityMappings, entityAttributor, getNonResolvedURL} from './helpers.ts';
 import * as Meta from './MetaHandler.ts';
 import * as NetworkRequests from './NetworkRequestsHandler.ts';
 import * as Samples from './SamplesHandler.ts';
@@ -202,6 +203,15 @@ export function sanitizeThreads(processes: Processes): void {
   }
 }
 
+/** The engine's own functions have no URL. Their time counts for the script that calls them. */
+function callingURL(entry: Event): string | null {
+  let node = result.entryToNode.get(entry) ?? null;
+  while (node && isProfileCall(node.entry) && !node.entry.callFrame.url) {
+    node = node.parent;
+  }
+  return getNonResolvedURL(node && isProfileCall(node.entry) ? node.entry : entry);
+}
+
 /** Merges each thread's samples into its entries and nests them. */
 export function buildHierarchy(processes: Processes, options?: TreifyOptions): void {
   const attribute = entityAttributor(result.entityMappings);
@@ -217,7 +227,7 @@ export function buildHierarchy(processes: Processes, options?: TreifyOptions): v
       }
       thread.tree = treify(thread.entries, options, result.entryToNode).tree;
       for (const entry of thread.entries) {
-        attribute(entry);
+        attribute(entry, callingURL(entry));
         if (isLayout(entry)) {
           thread.layoutEvents.push(entry);
         } else if (isUpdateLayoutTree(entry)) {

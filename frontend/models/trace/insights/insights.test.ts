@@ -15,6 +15,7 @@ import {
   PAGE_URL,
   pageStart,
   request,
+  samples,
 } from '#testing/traces.ts';
 import {calculateMetricWeightsForSorting, getInsight} from './Common.ts';
 import type {InsightName} from './Types.ts';
@@ -98,6 +99,25 @@ test('third parties are charged with their requests and their time on the main t
   expect(summaries.filter(({entity}) => entity !== firstPartyEntity)).toMatchObject([
     {transferSize: 100, mainThreadTime: 7},
   ]);
+});
+
+test('the time that a third party spends in functions of the engine is its own', async () => {
+  const url = 'https://ads.example/ad.js';
+  const {get} = await insightsOf([
+    ...samples(
+      [
+        [5000, 'show'],
+        [6000, 'show (now)'],
+        [9000, 'show'],
+        [10_000, '(idle)'],
+        [20_000, '(idle)'],
+      ],
+      url,
+    ),
+    complete('EvaluateScript', 4900, 5200),
+  ]);
+  const {summaries} = get('ThirdParties');
+  expect(summaries.map(({entity, mainThreadTime}) => [entity.name, mainThreadTime])).toContainEqual(['ads.example', 5]);
 });
 
 test('a metric that is fine for real users does not weigh', async () => {

@@ -1,11 +1,12 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import {BottomUpRootNode, type TraceTreeNode} from '#models/trace/extras/TraceTree.ts';
-import {isSyntheticNetworkRequest} from '#models/trace/types/Events.ts';
+import {type Event, isSyntheticNetworkRequest} from '#models/trace/types/Events.ts';
 import {Button} from '#ui/components/buttons/Button.ts';
 import {type ColumnDescriptor, Order} from '#ui/legacy/components/data_grid/DataGrid.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {PanelTraceFilters} from '../PanelTraceFilters.ts';
+import {categories, eventStyle} from '../TimelineUIUtils.ts';
 import {unattributed} from './eventGroups.ts';
 import type {GroupDisplayInfo, ProfileTreeGridNode} from './ProfileGridNode.ts';
 import {type RowEvent, TimelineTreeView} from './TimelineTreeView.ts';
@@ -49,8 +50,11 @@ export class ThirdPartyTreeView extends TimelineTreeView {
 
   protected buildTree(): TraceTreeNode {
     const mapper = this.entityMapper();
+    const isListed = (event: Event) =>
+      isSyntheticNetworkRequest(event) ||
+      (PanelTraceFilters.instance().isVisible(event) && eventStyle(event).category !== categories().idle);
     return new BottomUpRootNode(mapper ? this.selectedEvents() : [], {
-      filters: [{accept: event => isSyntheticNetworkRequest(event) || PanelTraceFilters.instance().isVisible(event)}],
+      filters: [{accept: isListed}],
       startTime: this.startTime,
       endTime: this.endTime,
       calculateTransferSize: true,

@@ -8,6 +8,7 @@ import {createBindings} from '#testing/bindings.ts';
 import {setUpPage} from '#testing/page.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {recordTrace} from '#testing/recordTrace.ts';
+import {samples} from '#testing/traces.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {TimelineFlameChartDataProvider} from '../chart/TimelineFlameChartDataProvider.ts';
@@ -15,13 +16,14 @@ import {parseTrace} from '../LoadedTrace.ts';
 import {TimelineEventOverviewCPUActivity} from '../minimap/TimelineEventOverviewCPUActivity.ts';
 import {PanelTraceFilters} from '../PanelTraceFilters.ts';
 import {categoriesFor} from '../recording/TimelineController.ts';
-import {eventSelection} from '../TimelineSelection.ts';
+import {eventSelection, rangeSelectionFromMilli} from '../TimelineSelection.ts';
 import {filterOfTrace} from '../TimelineUIUtils.ts';
 import {formatEntryTime} from '../tracks/AppenderUtils.ts';
 import {getCategoryStyles} from '../utils/EntryStyles.ts';
 import {EventsTimelineTreeView} from './EventsTimelineTreeView.ts';
 import {buildTraceEventDetails} from './eventDetails.ts';
 import {BottomUpTreeView} from './GroupedTimelineTreeView.ts';
+import {ThirdPartyTreeView} from './ThirdPartyTreeView.ts';
 import {aggregatedStatsForTraceEvent, statsForTimeRange} from './timeStats.ts';
 
 const OPTIONS = {enableJSSampling: true, capturePictures: false, captureFilmStrip: false, captureSelectorStats: false};
@@ -100,4 +102,26 @@ test('summary, hover, event log and table agree on the self time of a real layou
     new TimelineEventOverviewCPUActivity(parsedTrace).renderWhole(400, 20),
   );
   expect(purple).toBeGreaterThan(grey);
+});
+
+test("the time in which a Node process was idle is nobody's main thread time", async () => {
+  const traceEvents = samples([
+    [1000, 'main'],
+    [5000, '(idle)'],
+    [20_000, 'main'],
+    [21_000, 'main'],
+  ]);
+  const file = {traceEvents, metadata: {dataOrigin: 'CPUProfile'}} as const;
+  const {parsedTrace, entityMapper} = await parseTrace(file, {isFresh: false});
+  BoundsManager.instance({forceNew: true}).resetWithNewBounds(parsedTrace.Meta.traceBounds);
+  PanelTraceFilters.instance({forceNew: true}).setFilters([filterOfTrace(parsedTrace)]);
+  const [[, profile]] = [...parsedTrace.Samples.profilesInProcess.values()][0];
+  const view = new ThirdPartyTreeView();
+  view.markAsRoot();
+  view.element.style.height = '300px';
+  view.show(document.body);
+  view.setModelWithEvents(profile.profileCalls, parsedTrace, entityMapper);
+  view.updateContents(rangeSelectionFromMilli(0, 30));
+  const times = () => [...view.element.querySelectorAll('td.self-column')].map(({textContent}) => textContent);
+  await expect.poll(() => times()).toEqual([expect.stringMatching(/^5\.0\s/)]);
 });
