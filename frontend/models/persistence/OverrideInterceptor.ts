@@ -178,7 +178,9 @@ export class OverrideInterceptor {
       }
     } else if (headers.length && intercepted.isRedirect()) {
       await intercepted.continueRequestWithContent(new Blob([], {type}), true, headers, false);
-    } else if (intercepted.responseStatusCode && !(await intercepted.continueResponseWithHeaders(headers))) {
+    } else if (mayStream(intercepted, headers) && (await intercepted.continueResponseWithHeaders(headers))) {
+      // Fulfilling the request would wait for the whole body, which may never end.
+    } else if (headers.length) {
       const body = await intercepted.responseBody();
       if (!ContentData.isError(body)) {
         // The bytes are returned unchanged, because decoding the text would damage any charset except UTF-8.
@@ -188,6 +190,20 @@ export class OverrideInterceptor {
       }
     }
   };
+}
+
+/**
+ * The browser has read the type, the cookies and the policies before a response can be changed. It reads them again only
+ * if the request is fulfilled.
+ */
+function mayStream({resourceType, responseStatusCode, responseHeaders = []}: InterceptedRequest, headers: NameValue[]) {
+  const earlyOnes = (all: readonly NameValue[]) =>
+    all.filter(({name}) => /^(content-type|set-cookie)$/i.test(name)).map(({value}) => value);
+  return (
+    ['EventSource', 'Fetch', 'XHR'].includes(resourceType) &&
+    responseStatusCode !== undefined &&
+    earlyOnes(headers).join('\n') === earlyOnes(responseHeaders).join('\n')
+  );
 }
 
 function mimeTypeOf(intercepted: InterceptedRequest, storedFile: UISourceCode | null): string {
