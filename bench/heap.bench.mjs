@@ -120,7 +120,7 @@ export default async function measure() {
             {
               name: 'the most memory used meanwhile to the size of the file',
               ratio: memory / size,
-              atMost: 2.35,
+              atMost: 2.15,
               detail: megabytes(memory),
             },
           ]

@@ -1,3 +1,4 @@
+import {upperBound} from '#core/platform/ArrayUtilities.ts';
 import type {BigUint32Array} from '#core/platform/TypedArrayUtilities.ts';
 import {type Profile, requiredField} from './Profile.ts';
 
@@ -286,6 +287,11 @@ export class HeapSnapshot {
   /** The ordinal of the target. */
   edgeTarget(edgeIndex: number): number {
     return (this.edgeToNodeIndex(edgeIndex) / this.nodeFieldCount) >>> 0;
+  }
+
+  /** The ordinal of the node that has the edge. A binary search. */
+  edgeSource(edgeIndex: number): number {
+    return upperBound(this.firstEdgeIndexes, edgeIndex) - 1;
   }
 
   /** The target of the node's first internal edge of this name, or -1. */

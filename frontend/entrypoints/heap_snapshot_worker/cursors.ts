@@ -129,9 +129,9 @@ export class HeapSnapshotRetainerEdge extends HeapSnapshotEdge {
   #retainingNodeIndex = 0;
 
   override moveTo(retainerIndex: number): this {
-    const {retainingEdges, retainingNodes} = this.snapshot.retention;
-    this.#retainingNodeIndex = retainingNodes[retainerIndex];
-    return super.moveTo(retainingEdges[retainerIndex]);
+    const edgeIndex = this.snapshot.retention.retainingEdges[retainerIndex];
+    this.#retainingNodeIndex = this.snapshot.edgeSource(edgeIndex) * this.snapshot.nodeFieldCount;
+    return super.moveTo(edgeIndex);
   }
 
   override node(): HeapSnapshotNode {

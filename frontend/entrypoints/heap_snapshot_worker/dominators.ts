@@ -14,9 +14,7 @@ export interface GraphShape {
 /** The retainers of node k lie from `firstRetainerIndex[k]` up to the next entry, in reverse edge order. */
 export interface Retainers {
   firstRetainerIndex: Uint32Array;
-  /** Node indexes. */
-  retainingNodes: Uint32Array;
-  /** Edge indexes. */
+  /** Edge indexes. Which node an edge leaves follows from `firstEdgeIndexes`. */
   retainingEdges: Uint32Array;
 }
 
@@ -56,27 +54,29 @@ function accumulate(counts: Uint32Array): void {
 }
 
 export function buildRetainers(graph: GraphShape): Retainers {
-  const {edgeToNodeOrdinals, firstEdgeIndexes, nodeCount, edgeFieldsCount, nodeFieldCount} = graph;
+  const {edgeToNodeOrdinals, firstEdgeIndexes, nodeCount, edgeFieldsCount} = graph;
   const edgeCount = edgeToNodeOrdinals.length;
   const firstRetainerIndex = new Uint32Array(nodeCount + 1);
-  const retainingNodes = new Uint32Array(edgeCount);
   const retainingEdges = new Uint32Array(edgeCount);
   for (let edgeOrdinal = 0; edgeOrdinal < edgeCount; edgeOrdinal++) {
     firstRetainerIndex[edgeToNodeOrdinals[edgeOrdinal]]++;
   }
   accumulate(firstRetainerIndex);
+  const end = firstEdgeIndexes[nodeCount];
+  for (let edge = 0, edgeOrdinal = 0; edge < end; edge += edgeFieldsCount) {
+    retainingEdges[--firstRetainerIndex[edgeToNodeOrdinals[edgeOrdinal++]]] = edge;
+  }
+  return {firstRetainerIndex, retainingEdges};
+}
+
+/** Gives each edge the ordinal of its source in place of its target. A second list would take much memory. */
+function turnIntoSources({edgeToNodeOrdinals, firstEdgeIndexes, nodeCount, edgeFieldsCount}: GraphShape): Uint32Array {
   for (let ordinal = 0, edgeOrdinal = 0; ordinal < nodeCount; ordinal++) {
-    for (
-      let edge = firstEdgeIndexes[ordinal], end = firstEdgeIndexes[ordinal + 1];
-      edge < end;
-      edge += edgeFieldsCount
-    ) {
-      const position = --firstRetainerIndex[edgeToNodeOrdinals[edgeOrdinal++]];
-      retainingNodes[position] = ordinal * nodeFieldCount;
-      retainingEdges[position] = edge;
+    for (const end = firstEdgeIndexes[ordinal + 1] / edgeFieldsCount; edgeOrdinal < end; edgeOrdinal++) {
+      edgeToNodeOrdinals[edgeOrdinal] = ordinal;
     }
   }
-  return {firstRetainerIndex, retainingNodes, retainingEdges};
+  return edgeToNodeOrdinals;
 }
 
 /** Also true for a node without any retainer. */
@@ -167,9 +167,8 @@ function numberVertices(input: DominatorInput): SpanningTree {
 }
 
 /** The immediate dominator of each vertex, by the method of Lengauer and Tarjan with path compression. */
-function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array {
-  const {nodeCount, firstRetainerIndex, retainingEdges, retainingNodes, essentialEdges} = input;
-  const {edgeFieldsCount, nodeFieldCount} = input;
+function findDominators(input: DominatorInput, tree: SpanningTree, edgeSources: Uint32Array): Uint32Array {
+  const {nodeCount, firstRetainerIndex, retainingEdges, essentialEdges, edgeFieldsCount} = input;
   // The parent of a vertex is its first ancestor in the forest, so both share an array.
   const {parent: ancestor, vertexOfNumber, numberOfVertex: semi, lastWalkedNumber} = tree;
   const root = input.rootNodeOrdinal + 1;
@@ -203,9 +202,10 @@ function findDominators(input: DominatorInput, tree: SpanningTree): Uint32Array 
     const vertex = vertexOfNumber[number];
     let isRetained = false;
     for (let retainer = firstRetainerIndex[vertex - 1], end = firstRetainerIndex[vertex]; retainer < end; retainer++) {
-      if (essentialEdges.getBit((retainingEdges[retainer] / edgeFieldsCount) >>> 0)) {
+      const edge = (retainingEdges[retainer] / edgeFieldsCount) >>> 0;
+      if (essentialEdges.getBit(edge)) {
         isRetained = true;
-        const candidate = semi[evaluate(((retainingNodes[retainer] / nodeFieldCount) >>> 0) + 1)];
+        const candidate = semi[evaluate(edgeSources[edge] + 1)];
         if (candidate < semi[vertex]) {
           semi[vertex] = candidate;
         }
@@ -250,9 +250,10 @@ export async function calculateDominatorsAndRetainedSizes(
 ): Promise<Dominators> {
   const {nodeCount} = input;
   const tree = numberVertices(input);
-  release(input.edgeToNodeOrdinals, input.firstEdgeIndexes);
-  const dom = findDominators(input, tree);
-  release(tree.parent, tree.numberOfVertex);
+  const edgeSources = turnIntoSources(input);
+  release(input.firstEdgeIndexes);
+  const dom = findDominators(input, tree, edgeSources);
+  release(tree.parent, tree.numberOfVertex, edgeSources);
   const dominatorsTree = dom.subarray(1).map(vertex => vertex - 1);
   release(dom);
 
