@@ -1,5 +1,5 @@
 import type {Page} from 'playwright';
-import {expect, test} from 'vitest';
+import {expect, test, vi} from 'vitest';
 import {debuggerUser} from './debuggerUser.ts';
 import {workbenchForTests} from './workbenchForTests.ts';
 
@@ -63,6 +63,32 @@ test('a response whose headers are overridden still arrives piece by piece', asy
   await page.keyboard.press('Tab');
   await page.keyboard.type('open\n');
   await expect.poll(receive).toEqual(['open', 'data: tea\n\n']);
+});
+
+test("a document's policy and cookies can be overridden", async () => {
+  const site = await workbench.openSite({'index.html': '<script>ran = true;</script>'});
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  await page.keyboard.press('Control+R');
+  await choose(page, '127.0.0.1', 'Override headers');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  for (const [name, value] of [
+    ['Content-Security-Policy', "script-src 'none'"],
+    ['Set-Cookie', 'shop=open'],
+  ]) {
+    await page.getByRole('button', {name: 'Add header'}).click();
+    await page.locator('rorezuvu-editable-span [aria-label="Header name"]:focus').waitFor();
+    await page.keyboard.type(name);
+    await page.keyboard.press('Tab');
+    await page.keyboard.type(`${value}\n`);
+  }
+  const found = () => site.evaluate("document.readyState === 'complete' && [typeof ran, document.cookie]");
+  await expect
+    .poll(async () => {
+      await site.evaluate('location.reload()');
+      return vi.waitUntil(() => found().catch(() => null));
+    })
+    .toEqual(['undefined', 'shop=open']);
+  expect(problems).toEqual([]);
 });
 
 test("a response's body is overridden from the Network panel, also after a reload", async () => {
