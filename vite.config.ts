@@ -7,7 +7,7 @@ import {languageModes} from './scripts/languageModes.ts';
 import {plugins} from './scripts/plugins.ts';
 
 /** The debug server beside which `npm run dev` serves the pages. */
-const debugServer = '127.0.0.1:17654';
+const debugServer = `127.0.0.1:${process.env['NVRA_ROREZUVU_PORT'] || 17654}`;
 
 /** The pages of the inspector, with their lazy parts and workers. */
 export default defineConfig({
