@@ -10,6 +10,7 @@ const UIStrings = {
   noSourceText: 'No source text available',
   noHostWindow: 'Can not find host window',
   errorLoadingLog: 'Error loading log',
+  noLivePage: 'A saved trace has no live page.',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/rehydration/RehydratingConnection', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -80,7 +81,7 @@ export class RehydratingConnection extends Connection {
     const refuse = (message: string): void => send({id, error: {code: RorEzuvuStubErrorCode, message}});
     const session = this.#sessions.get(sessionId ?? '');
     if (!session) {
-      refuse(sessionId ? `Invalid SessionId: ${sessionId}` : 'A saved trace has no live page.');
+      refuse(sessionId ? `Invalid SessionId: ${sessionId}` : i18nString(UIStrings.noLivePage));
       return;
     }
     const [contexts, scripts] = session;
