@@ -100,6 +100,7 @@ describe('an action button', () => {
   it('follows its action and runs it', async () => {
     const {action, handleAction} = registerAction('record', {
       toggleable: true,
+      toggleWithRedColor: true,
       bindings: [{shortcut: 'F5'}],
       options: [
         {value: true, title: () => 'Start'},
@@ -109,10 +110,10 @@ describe('an action button', () => {
     const button = Toolbar.createActionButton('record');
     toolbar.appendToolbarItem(button);
     expect(button.element.title).toBe('Start - F5');
+    await userEvent.click(button.element);
+    expect([handleAction.mock.calls.length, button.isToggled()]).toEqual([1, false]);
     action.setToggled(true);
     expect([button.element.title, button.isToggled()]).toEqual(['Stop - F5', true]);
-    await userEvent.click(button.element);
-    expect(handleAction).toHaveBeenCalledOnce();
     action.setEnabled(false);
     button.element.click();
     expect(handleAction).toHaveBeenCalledOnce();

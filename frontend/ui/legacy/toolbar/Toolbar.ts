@@ -271,6 +271,8 @@ function createActionToggle(action: Action): ToolbarToggle {
   const toggle = new ToolbarToggle('', action.icon(), action.toggledIcon(), action.id());
   if (action.toggleWithRedColor()) {
     toggle.enableToggleWithRedColor();
+    // Red means that something is recorded, and a recording can fail to start.
+    toggle.setToggleOnClick(false);
   }
   const update = (): void => {
     toggle.setToggled(action.toggled());
