@@ -98,7 +98,11 @@ export class InterceptedRequest {
     this.#hasResponded = true;
   }
 
+  /** Browsers may crash when they are asked for the body of a request that failed or was aborted. */
   async responseBody(): Promise<ContentDataOrError> {
+    if (this.responseStatusCode === undefined) {
+      return {error: 'There is no response'};
+    }
     const response = await this.#fetchAgent.invoke_getResponseBody({requestId: this.requestId});
     const error = response.getError();
     if (error) {
