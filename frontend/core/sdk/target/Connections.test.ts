@@ -181,6 +181,7 @@ describe('the main connection', () => {
   test.each([
     [{ws: 'a:1/cdp/x', wss: 'b'}, 'ws://a:1/cdp/x?batches'],
     [{ws: '', wss: 'b:2/x'}, 'wss://b:2/x'],
+    [{ws: 'ws://a:1/page/x', wss: ''}, 'ws://a:1/page/x'],
     [{ws: '/cdp/x?token=t', wss: ''}, 'ws://page:8080/cdp/x?token=t&batches'],
   ])('goes, for %j, to %s', (params, url) => {
     for (const [name, value] of Object.entries(params)) {

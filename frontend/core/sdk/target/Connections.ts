@@ -227,10 +227,14 @@ export function createMainConnection(onConnectionLost: ConnectionLostCallback): 
   const hosted = InspectorFrontendHostInstance.isHostedMode();
   let address = ws || Runtime.queryParam('wss');
   if (address) {
+    const scheme = ws ? 'ws://' : 'wss://';
     if (hosted && address.startsWith('/')) {
       address = location.host + address;
+    } else if (address.startsWith(scheme)) {
+      // Browsers and Node list the addresses of their targets like this.
+      address = address.slice(scheme.length);
     }
-    return new WebSocketConnection(`${ws ? 'ws' : 'wss'}://${withBatches(address)}`, onConnectionLost);
+    return new WebSocketConnection(scheme + withBatches(address), onConnectionLost);
   }
   return hosted ? new StubConnection() : new EmbedderConnection();
 }
