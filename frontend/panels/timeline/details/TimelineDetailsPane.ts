@@ -81,6 +81,7 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
   /** Changes with each summary that is asked for, so that one which comes late is dropped. */
   #version = 0;
   #windowTimer = 0;
+  #frameRequest = 0;
   #isRefreshSlow = false;
   #paintProfilerView: TimelinePaintProfilerView | null = null;
   #layersView: TimelineLayersView | null = null;
@@ -303,6 +304,7 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
 
   #cancelRefresh(): void {
     clearTimeout(this.#windowTimer);
+    cancelAnimationFrame(this.#frameRequest);
     this.#windowTimer = 0;
   }
 
@@ -311,8 +313,15 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
       this.#cancelRefresh();
     }
     if (this.#trace) {
-      this.#windowTimer ||= window.setTimeout(() => this.#refresh(), WINDOW_REFRESH_DELAY);
+      this.#windowTimer ||= window.setTimeout(() => this.#refreshAfterFrame(), WINDOW_REFRESH_DELAY);
     }
+  }
+
+  /** A large trace keeps the page busy for longer than the delay, and its charts should be drawn first. */
+  #refreshAfterFrame(): void {
+    this.#frameRequest = requestAnimationFrame(() => {
+      this.#windowTimer = window.setTimeout(() => this.#refresh());
+    });
   }
 
   /** Brings up to date all that depends on the range or on the selected track. */
