@@ -130,7 +130,10 @@ test("a served script is paired with the folder's file of the same text; edits a
 
 test('a search reads folders, snippets and unsaved text, and ends without a host that searches', async () => {
   const project = await addWorkspaceFolder({'a.js': 'x\nneedle; Needle', 'b.js': '', 'c.css': 'needle'});
-  const snippet = (await findSnippetsProject().createFile('', null, 'a needle'))!;
+  const snippets = findSnippetsProject();
+  const snippet = (await snippets.createFile('', null, 'a needle'))!;
+  // Its text is stored a moment later.
+  await expect.poll(() => snippets.requestFileContent(snippet)).toMatchObject({text: 'a needle'});
   project.uiSourceCodeForURL('file:///home/shop/b.js')!.setWorkingCopy('needle');
   const scope = new SourcesSearchScope();
   await new Promise<void>(resolve => scope.performIndexing(new ProgressProxy(null, resolve)));
