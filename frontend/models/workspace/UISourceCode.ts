@@ -65,6 +65,8 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
 
   #content: ContentDataOrError | null = null;
   #request: Promise<ContentDataOrError> | null = null;
+  /** The content before the first commit, if it was loaded by then. */
+  #original: ContentData | null = null;
   #hasCommits = false;
   #workingCopy: string | null = null;
   #workingCopyGetter: (() => string) | null = null;
@@ -322,15 +324,19 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     this.#commit(new ContentData(content, isBase64, this.mimeType()), true);
   }
 
+  /** False again once a commit has brought back the content from before the first one. */
   hasCommits(): boolean {
     return this.#hasCommits;
   }
 
   #commit(contentData: ContentData, isByUser: boolean): void {
     this.#declinedContent = null;
+    if (!this.#hasCommits) {
+      this.#original = this.#content && !ContentData.isError(this.#content) ? this.#content : null;
+    }
+    this.#hasCommits = !this.#original || !haveSameBytes(this.#original, contentData);
     this.#content = contentData;
     this.#request = null;
-    this.#hasCommits = true;
     this.#dropWorkingCopy();
 
     const encoded = contentData.createdFromBase64;

@@ -65,6 +65,19 @@ test('a file is modified from its first edit until it is reverted or removed', a
   expect([states, await diffs.requestDiff(file)]).toEqual([[true, false, true, false], null]);
 });
 
+test('a served file has no unsaved changes once it is reverted', async () => {
+  const file = add('a();');
+  const hasUnsavedChanges = () => PersistenceImpl.instance().hasUnsavedCommittedChanges(file);
+  // As an edit in another panel, which doesn't load the file.
+  file.setWorkingCopy('b();');
+  await diffs.revertToOriginal(file);
+  expect(hasUnsavedChanges()).toBe(false);
+  file.addRevision('c();');
+  expect(hasUnsavedChanges()).toBe(true);
+  await diffs.revertToOriginal(file);
+  expect(hasUnsavedChanges()).toBe(false);
+});
+
 test('of two files that are bound to each other only the network one is listed', async () => {
   const own = new MemoryProject('folder', 'filesystem').add('file:///app.js', 'a();');
   own.setWorkingCopy('b();');

@@ -85,6 +85,8 @@ export class WorkspaceDiffImpl extends ObjectWrapper<EventTypes> {
   async revertToOriginal(uiSourceCode: UISourceCode): Promise<void> {
     userMetrics.actionTaken(Action.RevisionApplied);
     const original = await this.uiSourceCodeDiff(uiSourceCode).original();
+    // An edit in another panel doesn't load the file, which then couldn't tell that it is back at its first content.
+    await uiSourceCode.requestContentData();
     if (original) {
       uiSourceCode.setContent(original.content, original.isEncoded);
     }
