@@ -41,6 +41,11 @@ function hostPreferences(synced: boolean): SettingsBackingStore {
     register: name => host.registerPreference(name, {synced}),
     set: (name, value) => host.setPreference(name, value),
     get: name => new Promise(resolve => host.getPreference(name, resolve)),
+    getAtOnce: name => {
+      let text: string | undefined;
+      host.getPreference(name, value => (text = value));
+      return text;
+    },
     remove: name => host.removePreference(name),
     clear: () => host.clearPreferences(),
   };

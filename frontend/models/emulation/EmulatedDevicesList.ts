@@ -15,7 +15,7 @@ let instance: EmulatedDevicesList | undefined;
 export class EmulatedDevicesList extends ObjectWrapper<EventTypes> {
   /** Used only to find out which devices the user has shown or hidden. */
   readonly #standardSetting = Settings.instance().createSetting<unknown>('standard-emulated-device-list', []);
-  readonly #customSetting = Settings.instance().createSetting<unknown>('custom-emulated-device-list', []);
+  readonly #customSetting = Settings.instance().createListSetting<unknown>('custom-emulated-device-list', 'object');
   #standard = new Set<EmulatedDevice>();
   readonly #custom = new Set<EmulatedDevice>();
 

@@ -38,6 +38,7 @@ export class ResourcesPanel extends PanelWithSidebar {
 
   constructor() {
     super('resources', 220);
+    this.#lastSelectedPath.keepsEntriesOfOthers = false;
     registerApplicationModels();
     this.registerRequiredCSS(styles);
     const main = new VBox();

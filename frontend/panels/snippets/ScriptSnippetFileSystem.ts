@@ -107,10 +107,8 @@ export class SnippetFileSystem extends PlatformFileSystem {
 
   override async searchInPath(query: string): Promise<string[]> {
     const pattern = createPlainTextSearchRegex(query, 'i');
-    return this.#snippets
-      .get()
-      .filter(({content}) => pattern.test(content))
-      .map(({name}) => `${this.path()}/${encodeName(name)}`);
+    const snippets = await this.#snippets.latest();
+    return snippets.filter(({content}) => pattern.test(content)).map(({name}) => `${this.path()}/${encodeName(name)}`);
   }
 
   override mimeFromPath(): string {

@@ -4,6 +4,7 @@ import {ObjectWrapper} from '#core/common/events/ObjectWrapper.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {hostConfig, Runtime} from '#core/root/Runtime.ts';
 import {type EntryShape, hasShape} from './EntryShape.ts';
+import {mergeLists} from './mergeLists.ts';
 import {findConfigurableExperiment, SettingDeprecation} from './SettingDeprecation.ts';
 import {
   getRegisteredSettings,
@@ -261,6 +262,8 @@ export class Setting<T> {
   readonly defaultValue: T;
   readonly eventSupport: ObjectWrapper<SettingEvents>;
   readonly storage: SettingsStorage;
+  /** For lists. To be switched off if the entries only make sense together, as those of a path. */
+  keepsEntriesOfOthers = true;
   readonly #logSettingAccess?: LogSettingAccess;
   #titleFunction?: () => string;
   #title?: string;
@@ -269,6 +272,8 @@ export class Setting<T> {
   #hadUserAction = false;
   #disabled = false;
   #value?: T;
+  /** The text that this window has read or stored last. */
+  #knownText?: string;
   #serializer: SettingSerializer<T> = JSON;
   #entryShape: EntryShape | null = null;
   #deprecation: SettingDeprecation | null = null;
@@ -353,9 +358,9 @@ export class Setting<T> {
     return this.disabled() ? undefined : this.get();
   }
 
-  /** Like `forceGet`, but only sees what other windows have written if the setting is a local one. */
+  /** Like `forceGet`, as far as the storage answers at once. */
   reread(): T {
-    this.#value = undefined;
+    this.#value = this.#read(this.storage.latest(this.name));
     return this.get();
   }
 
@@ -372,7 +377,10 @@ export class Setting<T> {
     return value;
   }
 
-  /** The new value takes effect and is announced even if it can't be stored. */
+  /**
+   * The new value takes effect and is announced even if it can't be stored. If another window has changed the entries
+   * of a list meanwhile, its changes stay stored; this window sees them when it reads the list again.
+   */
   set(value: T): void {
     this.#logAccess(value);
     this.#hadUserAction = true;
@@ -380,7 +388,8 @@ export class Setting<T> {
     try {
       const text = this.#serializer.stringify(value);
       try {
-        this.storage.set(this.name, text);
+        this.storage.set(this.name, this.#withChangesOfOthers(value, text));
+        this.#knownText = text;
       } catch (error) {
         this.printSettingsSavingError(messageOf(error), this.name, text);
       }
@@ -467,7 +476,27 @@ export class Setting<T> {
     return true;
   }
 
+  #withChangesOfOthers(value: T, text: string): string {
+    const known = this.#knownText;
+    if (known === undefined || !this.keepsEntriesOfOthers || !Array.isArray(value)) {
+      return text;
+    }
+    const stored = this.storage.latest(this.name);
+    if (stored === undefined || stored === known) {
+      return text;
+    }
+    try {
+      const [before, others] = [known, stored].map(list => JSON.parse(list));
+      return Array.isArray(before) && Array.isArray(others) ? JSON.stringify(mergeLists(before, value, others)) : text;
+    } catch {
+      return text;
+    }
+  }
+
   #read(text: string | undefined): T {
+    if (this.#entryShape) {
+      this.#knownText = text ?? JSON.stringify(this.defaultValue);
+    }
     if (text === undefined) {
       return this.defaultValue;
     }

@@ -5,6 +5,8 @@ export interface SettingsBackingStore {
   register(key: string): void;
   set(key: string, text: string): void;
   get(key: string): Promise<string | undefined>;
+  /** Like `get`, but undefined too if the store can't answer at once. */
+  getAtOnce?(key: string): string | undefined;
   remove(key: string): void;
   clear(): void;
 }
@@ -68,6 +70,11 @@ export class SettingsStorage {
       this.set(name, text);
     }
     return text;
+  }
+
+  /** Like `forceGet`, if the backing store answers at once. Otherwise the entry as this window knows it. */
+  latest(name: string): string | undefined {
+    return this.backingStore.getAtOnce?.(this.storagePrefix + name) ?? this.get(name);
   }
 
   remove(name: string): void {

@@ -17,6 +17,11 @@ export class SharedList<T> {
     return this.setting.get();
   }
 
+  /** The entries after all edits that have been requested so far. */
+  latest(): Promise<T[]> {
+    return this.#mutex.run(async () => this.get());
+  }
+
   change<Result>(edit: (entries: T[]) => Result): Promise<Result> {
     return this.#mutex.run(async () => {
       const {setting} = this;

@@ -98,3 +98,11 @@ it('moves the focus to the neighbour of a removed expression', async () => {
   expect(stored()).toEqual([]);
   expect(button.element.hasFocus()).toBe(true);
 });
+
+it('keeps the expressions that another window has stored', () => {
+  open('1');
+  const {storage, name} = pane.pinsSetting;
+  storage.set(name, '["1","2"]');
+  pane.addPin('3');
+  expect(JSON.parse(storage.get(name)!)).toEqual(['1', '3', '2']);
+});

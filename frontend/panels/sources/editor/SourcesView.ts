@@ -71,6 +71,7 @@ export class SourcesView extends eventMixin<EventTypes, typeof VBox>(VBox) imple
       {url: 'string', resourceTypeName: 'string'},
       'Local',
     );
+    viewedFiles.keepsEntriesOfOthers = false;
     this.editorContainer = new TabbedEditorContainer(this, viewedFiles, createPlaceholder());
     this.editorContainer.view.show(this.#searchableView.element);
     this.editorContainer.addEventListener('EditorSelected', ({data}) => this.#onEditorSelected(data));

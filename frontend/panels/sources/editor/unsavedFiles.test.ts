@@ -22,10 +22,10 @@ test('the unsaved text of a snippet outlives the page until it is saved', async 
   first.setWorkingCopy('new');
   const second = await open();
   expect([second.workingCopy(), second.isDirty()]).toEqual(['new', true]);
+  const drafts = Settings.instance().createSetting('script-snippet-drafts', {});
+  const draftOfOtherWindow = {'snippet://other': 'text'};
+  drafts.storage.set(drafts.name, JSON.stringify({...drafts.get(), ...draftOfOtherWindow}));
   second.commitWorkingCopy();
   await expect.poll(() => second.isDirty()).toBe(false);
-  expect([Settings.instance().createSetting('script-snippet-drafts', {}).get(), (await open()).isDirty()]).toEqual([
-    {},
-    false,
-  ]);
+  expect([drafts.reread(), (await open()).isDirty()]).toEqual([draftOfOtherWindow, false]);
 });

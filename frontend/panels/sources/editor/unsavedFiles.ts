@@ -28,7 +28,8 @@ export function confirmLeavingUnsavedFiles(workspace: WorkspaceImpl): void {
 export function keepSnippetDrafts(workspace: WorkspaceImpl): void {
   const drafts = Settings.instance().createSetting<Record<string, string>>('script-snippet-drafts', {});
   const store = (url: string, text?: string) => {
-    const {[url]: stored, ...others} = drafts.get();
+    // Another window may have stored drafts of its own.
+    const {[url]: stored, ...others} = drafts.reread();
     if (stored !== text) {
       drafts.set(text === undefined ? others : {...others, [url]: text});
     }
