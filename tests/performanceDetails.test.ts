@@ -151,8 +151,10 @@ test('an enhanced trace opens in a window of its own, whose links lead to the sa
   const {page} = await workbench.open('rorezuvu_app', site, {...OPTIONS, experiments});
   // After the reload, the trace names the script twice.
   await record(page, async () => {
-    await site.evaluate('void location.reload()');
-    await expect.poll(() => site.evaluate("document.readyState === 'complete' && performance.now() > 400")).toBe(true);
+    // The old page answers for a while.
+    await site.evaluate('globalThis.isOld = true; location.reload()');
+    const isLoaded = "!globalThis.isOld && document.readyState === 'complete' && performance.now() > 400";
+    await expect.poll(() => site.evaluate(isLoaded)).toBe(true);
   });
   await button(page, 'Save profile…').click({button: 'right'});
   const [download] = await Promise.all([
