@@ -394,6 +394,7 @@ function registerSettings(): void {
     settingName: 'user-shortcuts',
     settingType: 'array',
     defaultValue: [],
+    entryShape: {action: 'string', descriptors: 'array', type: 'string'},
   });
   registerSettingExtension({
     category: 'GLOBAL',

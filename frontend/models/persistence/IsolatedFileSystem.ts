@@ -33,6 +33,7 @@ export class IsolatedFileSystem extends PlatformFileSystem {
   readonly #manager: IsolatedFileSystemManager;
   readonly #embedderPath: string;
   readonly #tree: DirectoryTree;
+  /** By the path of the file system. Other windows write it too, so it is read again before each change. */
   readonly #excludedFoldersSetting: Setting<Record<string, string[]>>;
   readonly #excludedFolders: Set<string>;
   /** The folders that were skipped while listing the files. The host's indexer must skip them, too. */
@@ -238,13 +239,13 @@ export class IsolatedFileSystem extends PlatformFileSystem {
 
   #saveExcludedFolders(): void {
     this.#excludedFoldersSetting.set({
-      ...this.#excludedFoldersSetting.get(),
+      ...this.#excludedFoldersSetting.reread(),
       [this.path()]: [...this.#excludedFolders],
     });
   }
 
   override fileSystemRemoved(): void {
-    const {[this.path()]: _, ...others} = this.#excludedFoldersSetting.get();
+    const {[this.path()]: _, ...others} = this.#excludedFoldersSetting.reread();
     this.#excludedFoldersSetting.set(others);
   }
 

@@ -272,7 +272,7 @@ export class Setting<T> {
   #hadUserAction = false;
   #disabled = false;
   #value?: T;
-  /** The text that this window has read or stored last. */
+  /** For lists of entries: the text that this window has read or stored last. */
   #knownText?: string;
   #serializer: SettingSerializer<T> = JSON;
   #entryShape: EntryShape | null = null;
@@ -389,7 +389,7 @@ export class Setting<T> {
       const text = this.#serializer.stringify(value);
       try {
         this.storage.set(this.name, this.#withChangesOfOthers(value, text));
-        this.#knownText = text;
+        this.#knownText = this.#entryShape ? text : undefined;
       } catch (error) {
         this.printSettingsSavingError(messageOf(error), this.name, text);
       }
