@@ -73,8 +73,8 @@ test('the slow function leads Bottom-up and links to its source, and each kind o
   await tab(page, 'Bottom-up').click();
   const top = page.locator('.timeline-tree-view tr.data-grid-data-grid-node');
   await top.first().waitFor();
-  // The clock that the function spins on may have samples of its own.
-  expect((await top.locator('.activity-name').allTextContents()).slice(0, 2)).toContain('spinFor');
+  // The clock that the function spins on may have samples of its own, and the caller those of calls that were inlined.
+  expect((await top.locator('.activity-name').allTextContents()).slice(0, 3)).toContain('spinFor');
   await page.getByRole('button', {name: 'Show heaviest stack'}).click();
   await page.locator('.timeline-details-view tr', {hasText: 'longNamedFunction'}).waitFor();
   await top.filter({hasText: 'spinFor'}).first().getByRole('link').click();

@@ -259,6 +259,15 @@ describe('the list', () => {
     await expect.poll(() => isAtEnd(shown)).toBe(true);
   });
 
+  it('stays at its end when the prompt below it grows', async () => {
+    const shown = await showConsole();
+    fill(shown);
+    await settled(shown, 300);
+    await expect.poll(() => isAtEnd(shown)).toBe(true);
+    shown.view.prompt.element.style.height = '120px';
+    await expect.poll(() => isAtEnd(shown)).toBe(true);
+  });
+
   it('stays at its end when something above it takes a part of its height', async () => {
     const shown = await showConsole();
     fill(shown);

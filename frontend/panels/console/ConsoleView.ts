@@ -164,6 +164,9 @@ export class ConsoleView extends VBox implements ConsoleViewportSource, MessageL
     this.#loadEditorsInCalm(contents.element);
 
     this.viewport.setStickToBottom(true);
+    // The prompt below the rows grows when its editor has loaded, for instance.
+    const followPrompt = () => this.viewport.stickToBottom() && this.viewport.refresh();
+    new ResizeObserver(followPrompt).observe(this.prompt.element);
     this.#listenToUser();
     this.#listenToSettings();
     this.#listenToModels();

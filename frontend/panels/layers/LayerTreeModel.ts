@@ -186,6 +186,7 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
   readonly #pendingPaints = new Map<string, Protocol.DOM.Rect>();
   #tree: AgentLayerTree | null = null;
   #isEnabled = false;
+  #isHighlighted = false;
 
   constructor(target: Target) {
     super(target);
@@ -215,10 +216,11 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
     this.#pendingPaints.clear();
     this.#tree ??= new AgentLayerTree(this.target());
     void this.#agent.invoke_enable();
-    // A page reports its layers with its next change, which a still page never has. An invisible highlight is one.
+    // A page reports its layers with its next change, which a still page never has. An invisible highlight is one. It
+    // stays until they are reported: if it were gone before the page draws, nothing would have changed.
     const overlay = this.target().model(OverlayModel);
     void overlay?.highlightRect({x: 0, y: 0, width: 1, height: 1, color: INVISIBLE, outlineColor: INVISIBLE});
-    void overlay?.clearHighlight();
+    this.#isHighlighted = Boolean(overlay);
   }
 
   async disable(): Promise<void> {
@@ -233,6 +235,10 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
   }
 
   layerTreeDidChange({layers}: Protocol.LayerTree.LayerTreeDidChangeEvent): void {
+    if (this.#isHighlighted) {
+      this.#isHighlighted = false;
+      void this.target().model(OverlayModel)?.clearHighlight();
+    }
     if (this.#isEnabled) {
       void this.#throttler.schedule(() => this.#rebuild(layers ?? null));
     }
