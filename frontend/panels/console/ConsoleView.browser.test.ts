@@ -263,9 +263,11 @@ describe('the list', () => {
     const shown = await showConsole();
     fill(shown);
     await settled(shown, 300);
-    await expect.poll(() => isAtEnd(shown)).toBe(true);
-    shown.view.prompt.element.style.height = '120px';
-    await expect.poll(() => isAtEnd(shown)).toBe(true);
+    // Later refreshes would also lead to the end.
+    await new Promise(resolve => setTimeout(resolve, 700));
+    shown.view.prompt.element.style.paddingBottom = '50px';
+    expect(isAtEnd(shown)).toBe(false);
+    await expect.poll(() => isAtEnd(shown), {timeout: 3000}).toBe(true);
   });
 
   it('stays at its end when something above it takes a part of its height', async () => {
