@@ -85,7 +85,8 @@ test(
     await page.getByRole('textbox', {name: 'Filter'}).last().fill('calm');
     await page.getByText('calm again').waitFor({timeout: 50_000});
     expect([...problems]).toEqual([]);
-    expect(host.read('运行时').join()).toContain('Calm');
+    // Changes of the menu are announced together, a moment later.
+    await vi.waitFor(() => expect(host.read('运行时').join()).toContain('Calm'));
     expect((await fetch(`http://127.0.0.1:${server.port}/json`)).status).toBe(200);
   },
   SECONDS * 1000 + 90_000,

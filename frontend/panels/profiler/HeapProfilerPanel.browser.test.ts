@@ -1,5 +1,5 @@
 import {afterEach, beforeEach, expect, test, vi} from 'vitest';
-import {page, userEvent} from 'vitest/browser';
+import {userEvent} from 'vitest/browser';
 import {Console} from '#core/common/events/Console.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
@@ -8,6 +8,7 @@ import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import {snapshotText} from '#testing/heapSnapshots.ts';
 import {setUpPage} from '#testing/page.ts';
+import {deepQuery} from '#testing/stylePanes.ts';
 import {createTarget} from '#testing/targets.ts';
 import {ActionRegistry} from '#ui/legacy/actions/ActionRegistry.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
@@ -117,7 +118,10 @@ test('for a target without documents, the list of detached elements says so', as
   const model = createVM('main');
   show();
   Context.instance().setFlavor(HeapProfilerModel, model);
-  await page.getByText('Detached elements').first().click();
+  const kind = await vi.waitUntil(() =>
+    deepQuery(panel.element, 'label').find(({textContent}) => textContent?.includes('Detached elements')),
+  );
+  kind.click();
   panel.toggleRecord();
   await expect.poll(() => panel.element.deepTextContent()).toContain('The target has no documents');
 });

@@ -126,6 +126,20 @@ const takesTyping = (field: HTMLInputElement) =>
 /** "selected" if the text in the element is selected, for real input to replace it. */
 export type FillResult = 'filled' | 'selected' | 'removed' | 'no-option';
 
+/** In milliseconds. */
+const SELECTION_SETTLES_AFTER = 100;
+
+/** Completes when the page has heard of it: editors that keep the selection themselves would replace another text. */
+async function selectText(element: Element): Promise<void> {
+  const isAnnounced = new Promise(resolve => {
+    document.addEventListener('selectionchange', resolve, {once: true});
+    // The text may be selected already.
+    setTimeout(resolve, SELECTION_SETTLES_AFTER);
+  });
+  getSelection()?.selectAllChildren(element);
+  await isAnnounced;
+}
+
 async function enter(element: Element, value: string, timeout: number): Promise<FillResult> {
   (element as HTMLElement).focus();
   if (element instanceof HTMLSelectElement) {
@@ -142,7 +156,7 @@ async function enter(element: Element, value: string, timeout: number): Promise<
   }
   if (!(element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement)) {
     // Rich-text editors ignore some commands of scripts.
-    getSelection()?.selectAllChildren(element);
+    await selectText(element);
     return 'selected';
   }
   element.select();
