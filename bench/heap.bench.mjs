@@ -106,7 +106,7 @@ export default async function measure() {
       {
         name: `the summary of a heap snapshot of ${megabytes(size)} to parsing its text`,
         ratio: time / parse,
-        atMost: 3.5,
+        atMost: 3,
         detail: `${Math.round(time)} ms against ${Math.round(parse)} ms`,
       },
       {

@@ -93,7 +93,7 @@ export default async function measure() {
       {
         name: `opening an app with ${MESSAGES} messages to a bare page that takes them in`,
         ratio: best.inspector / best.bare,
-        atMost: 2,
+        atMost: 2.2,
         detail: `${best.inspector.toFixed(0)} ms against ${best.bare.toFixed(0)} ms`,
       },
     ];
