@@ -110,6 +110,8 @@ test('a prerendered page that is activated takes the place of the page before', 
   await page.keyboard.press('ArrowRight');
   await entries('Speculations').click();
   await page.locator('.data-grid-data-grid-node', {hasText: /frame\.html.*Ready/}).waitFor();
+  // The prerendered page has cleared nothing but its own.
+  expect(await page.locator('.console-message-text', {hasText: 'undefined'}).count()).toBe(1);
   // The page may be gone before it answers.
   await enter('location.assign("frame.html")');
   await expect.poll(() => entries(site.otherOrigin).count()).toBe(0);

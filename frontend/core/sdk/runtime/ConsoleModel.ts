@@ -108,7 +108,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
       );
       if (isTopLevel) {
         subscriptions.push(
-          runtime.debuggerModel().addEventListener('GlobalObjectCleared', this.clearIfNecessary, this),
+          runtime.debuggerModel().addEventListener('GlobalObjectCleared', this.#globalObjectCleared, this),
         );
       }
       subscriptions.push(
@@ -254,6 +254,13 @@ export class ConsoleModel extends SDKModel<EventTypes> {
         ? UIStrings.bfcacheNavigation
         : UIStrings.navigatedToS;
       Console.instance().log(i18nString(text, {PH1: frame.url}));
+    }
+  }
+
+  #globalObjectCleared(): void {
+    // A prerendered page has not replaced the page that the messages are from. It may never do so.
+    if (this.target().targetInfo()?.subtype !== 'prerender') {
+      this.clearIfNecessary();
     }
   }
 
