@@ -50,14 +50,32 @@ export class Input {
     });
   }
 
-  /** Replaces the selected text, as an input method does. The text may have several lines. */
+  /** Replaces the selected text, as an on-screen keyboard does. Each line becomes a paragraph. */
   async insertText(text: string): Promise<void> {
-    if (text) {
-      await this.#session.send('Input.insertText', {text});
+    const [first, ...others] = text.split(/\r\n?|\n/);
+    if (first) {
+      await this.#session.send('Input.insertText', {text: first});
     } else {
       await this.keyDown('Backspace');
       await this.keyUp('Backspace');
     }
+    for (const line of others) {
+      await this.#beginParagraph();
+      if (line) {
+        await this.#session.send('Input.insertText', {text: line});
+      }
+    }
+  }
+
+  /** Not by the Enter key, with which many pages send the text. */
+  async #beginParagraph(): Promise<void> {
+    const unnamedKey = {key: 'Unidentified', windowsVirtualKeyCode: 229};
+    await this.#session.send('Input.dispatchKeyEvent', {
+      type: 'rawKeyDown',
+      ...unnamedKey,
+      commands: ['InsertParagraph'],
+    });
+    await this.#session.send('Input.dispatchKeyEvent', {type: 'keyUp', ...unnamedKey});
   }
 
   #dispatchMouse(

@@ -126,18 +126,27 @@ test('steps fill fields of all kinds, scroll, and wait for what the page has', a
   expect(await page.evaluate('[scroller.scrollTop, location.hash]')).toEqual([120, '#part']);
 });
 
-test('an editor that handles the input itself gets the whole text, with its lines', async () => {
+test('an editor that handles the input itself gets each line as a paragraph, without the Enter key that sends it', async () => {
   await page.evaluate(`const editor = document.querySelector('[contenteditable]');
     let selected = '';
     document.onselectionchange = () => { selected = String(getSelection()); };
+    editor.onkeydown = ({key}) => { if (key === 'Enter') editor.remove(); };
     editor.onbeforeinput = event => {
       event.preventDefault();
-      editor.textContent = editor.textContent.replace(selected, event.data);
+      if (event.inputType === 'insertParagraph') {
+        editor.append(document.createElement('p'));
+      } else if (editor.lastElementChild) {
+        editor.lastElementChild.textContent = event.data;
+      } else {
+        editor.textContent = editor.textContent.replace(selected, event.data);
+      }
+      getSelection().selectAllChildren(editor);
+      getSelection().collapseToEnd();
     }`);
-  const {events, ended} = play([{type: 'change', selectors: ['[contenteditable]'], value: 'green\ntea'}]);
+  const {events, ended} = play([{type: 'change', selectors: ['[contenteditable]'], value: 'green\n\ntea'}]);
   await ended;
   expect(events.at(-1)).toBe('Done');
-  expect(await page.evaluate('editor.textContent')).toBe('green\ntea');
+  expect(await page.evaluate('[editor.isConnected, editor.innerHTML]')).toEqual([true, 'green<p></p><p>tea</p>']);
 });
 
 test('a page that the last step closes leaves nothing to complain about', async () => {
