@@ -166,6 +166,18 @@ test('An extension has a panel and a sidebar pane, evaluates in the page and hea
     .toEqual([`${page.origin}/stock.json`]);
 });
 
+test('A file that an extension has saved has no changes once it is back at its first content', async () => {
+  const {page, frame} = await start();
+  const file = await vi.waitUntil(() => WorkspaceImpl.instance().uiSourceCodeForURL(`${page.origin}/`));
+  await runIn(frame, async () => {
+    const resources = await rorezuvu.page.getResources();
+    await resources.find(({url}) => url.endsWith('/'))!.setContent('Closed', true);
+  });
+  expect([file.content(), file.hasCommits()]).toEqual(['Closed', true]);
+  file.addRevision(await page.evaluate('fetch("/").then(response => response.text())'));
+  expect(file.hasCommits()).toBe(false);
+});
+
 test('Nothing is kept up for a page that was loaded anew', async () => {
   const {frame} = await start({name: 'Stock'});
   await runIn(frame, async () => {

@@ -88,6 +88,8 @@ export function resourceCommands(server: ExtensionServer): Handlers<Names> {
             ? ExtensionStatus.E_NOTSUPPORTED('Resource is not editable')
             : ExtensionStatus.E_NOTFOUND(url);
         }
+        // A file that wasn't loaded couldn't tell later that it is back at its first content.
+        await file.requestContentData();
         file.setWorkingCopy(content);
         if (commit) {
           file.commitWorkingCopy();
