@@ -1,5 +1,6 @@
-import {expect, test} from 'vitest';
+import {expect, test, vi} from 'vitest';
 import type {Layer} from '#core/sdk/layers/LayerTreeBase.ts';
+import {OverlayModel} from '#core/sdk/overlay/OverlayModel.ts';
 import {PerformanceMetricsModel} from '#core/sdk/profiling/PerformanceMetricsModel.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {pickRectangle, verticesOnLayer} from '#panels/layer_viewer/rectangles.ts';
@@ -36,4 +37,15 @@ test('a turned layer lies where the page has it, is picked there, and can be rep
   expect((await metrics.requestMetrics()).metrics.get('LayoutCount')).toBe(0);
   await page.evaluate('box.style.width = "20px", box.offsetWidth');
   expect((await metrics.requestMetrics()).metrics.get('LayoutCount')).toBeGreaterThan(0);
+});
+
+test('the highlight that makes a page report its layers goes when nobody waits for them any more', async () => {
+  createSettings();
+  registerModels();
+  const {target} = await attachToPage({'index.html': ''});
+  const hide = vi.spyOn(target.model(OverlayModel)!, 'clearHighlight');
+  const model = LayerTreeModel.forTarget(target)!;
+  model.enable();
+  await model.disable();
+  expect(hide).toHaveBeenCalledOnce();
 });

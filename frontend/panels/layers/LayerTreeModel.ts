@@ -226,7 +226,15 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
   async disable(): Promise<void> {
     if (this.#isEnabled) {
       this.#isEnabled = false;
+      this.#clearHighlight();
       await this.#agent.invoke_disable();
+    }
+  }
+
+  #clearHighlight(): void {
+    if (this.#isHighlighted) {
+      this.#isHighlighted = false;
+      void this.target().model(OverlayModel)?.clearHighlight();
     }
   }
 
@@ -235,10 +243,7 @@ export class LayerTreeModel extends SDKModel<EventTypes> {
   }
 
   layerTreeDidChange({layers}: Protocol.LayerTree.LayerTreeDidChangeEvent): void {
-    if (this.#isHighlighted) {
-      this.#isHighlighted = false;
-      void this.target().model(OverlayModel)?.clearHighlight();
-    }
+    this.#clearHighlight();
     if (this.#isEnabled) {
       void this.#throttler.schedule(() => this.#rebuild(layers ?? null));
     }
