@@ -361,7 +361,7 @@ describe('the road from an app to its inspectors', () => {
     expect(internalProperties).toEqual([]);
     expect(result).toMatchObject([
       {name: '1', value: text('one'), ...own},
-      {name: 'list', value: {description: 'Array(2)', objectId: 'nvra:a:b c:2'}, ...own},
+      {name: 'list', value: {description: 'Array(2)', objectId: 'nvra:a:b c:1.1'}, ...own},
     ]);
     const list = await inspector.ask('Runtime.getProperties', {objectId: result[1].value.objectId});
     expect(list.result.map(({name}: {name: string}) => name)).toEqual(['0', '1']);
@@ -370,14 +370,40 @@ describe('the road from an app to its inspectors', () => {
 
     const names = async (id: string) =>
       (await inspector.ask('Runtime.getProperties', {objectId: id})).result.map(({name}: {name: string}) => name);
-    await inspector.ask('Runtime.releaseObject', {objectId: list.result[0].value.objectId});
-    expect(await names(list.result[0].value.objectId)).toEqual([]);
     expect(await names('nvra:other:1')).toEqual([]);
-    app.log(...Array.from({length: 9998}, () => [0]));
+    expect(await names('nvra:a:b c:1.7.0')).toEqual([]);
+    app.log(...Array.from({length: 9999}, () => [0]));
     await inspector.next(1);
-    expect(await names('nvra:a:b c:1')).toEqual(['1', 'list']); // Lists its array under an id of its own: one more.
+    expect(await names('nvra:a:b c:1.1')).toEqual(['0', '1']);
+    app.log([0]);
+    await inspector.next(1);
     expect(await names('nvra:a:b c:1')).toEqual([]);
-    expect(await names('nvra:a:b c:10001')).toEqual(['0']);
+    expect(await names('nvra:a:b c:1.1')).toEqual([]);
+    await inspector.ask('Runtime.releaseObject', {objectId: 'nvra:a:b c:10001'});
+    expect(await names('nvra:a:b c:10001')).toEqual([]);
+    expect(await names('nvra:a:b c:10000')).toEqual(['0']);
+  });
+
+  test('expanding a long list leaves its elements and all other objects available', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Runtime.enable');
+    await inspector.next(1);
+    app.log(
+      {theme: 'dark'},
+      Array.from({length: 12_000}, (_, id) => ({id})),
+    );
+    const [{params}] = await inspector.next(1);
+    const [settings, products] = params.args.map(({objectId}: {objectId: string}) => objectId);
+    const propertiesOf = async (objectId: string) =>
+      (await inspector.ask('Runtime.getProperties', {objectId})).result as {
+        value: {value: unknown; objectId: string};
+      }[];
+    const elements = await propertiesOf(products);
+    expect(await propertiesOf(elements[0].value.objectId)).toMatchObject([{name: 'id', value: {value: 0}}]);
+    expect(await propertiesOf(elements[11_999].value.objectId)).toMatchObject([{name: 'id', value: {value: 11_999}}]);
+    expect(await propertiesOf(settings)).toMatchObject([{name: 'theme', value: {value: 'dark'}}]);
   });
 
   test('response bodies come back as they were sent, whatever their form', async () => {

@@ -31,8 +31,8 @@ export const cdpMethods = new Map<unknown, Method>([
   ['Runtime.getHeapUsage', () => ({usedSize: 0, totalSize: 0})],
   [
     'Runtime.getProperties',
-    ({translator}, runtimeId, {objectId}) => ({
-      result: translator.properties(runtimeId, objectId).map(({name, value}) => ({
+    ({translator}, _runtimeId, {objectId}) => ({
+      result: translator.properties(objectId).map(({name, value}) => ({
         name,
         value,
         writable: false,

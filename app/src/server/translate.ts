@@ -23,21 +23,31 @@ export interface RemoteObject {
   preview?: object;
 }
 
-/** The position of a received value: its message and the path from that message's console arguments. */
-interface Place {
+/** Where a console argument is: its message, and its index there. */
+interface Argument {
+  runtimeId: string;
   message: Archived;
-  path: readonly (string | number)[];
+  index: number;
+}
+
+/** An object id, taken apart. */
+interface Reference {
+  number: number;
+  argument: Argument;
+  /** The way from the argument to the object: at each level the index of a property. */
+  path: readonly number[];
 }
 
 const MAX_REMOTE_OBJECTS = 10_000;
 
 /**
  * Translates messages of apps into CDP events. For each object or array among console arguments it remembers the
- * position, so that an inspector can expand the object later. The values themselves are not kept in memory.
+ * position, so that an inspector can expand the object later. The values themselves are not kept in memory. The id of a
+ * nested object contains the way to it, so expanding a long list makes no other object unavailable.
  */
 export class Translator {
-  /** Keys are the numbers at the end of the object ids. */
-  readonly remoteObjects = new Map<number, Place & {runtimeId: string}>();
+  /** Keys are the numbers in the object ids. */
+  readonly remoteObjects = new Map<number, Argument>();
   #nextObjectId = 1;
   #oldest = 1;
   readonly #messages: Archive;
@@ -55,13 +65,14 @@ export class Translator {
       payload: requestId === undefined ? payload : {...payload, requestId, socketId: requestId},
       timestamp: message['timestamp'],
       entryNumber,
-      describeArgument: (value, index) => this.toRemoteObject(runtimeId, value, {message: source, path: [index]}),
+      describeArgument: (value, index) =>
+        this.toRemoteObject(value, () => this.#remember({runtimeId, message: source, index})),
     });
     return events === undefined ? [] : Array.isArray(events) ? events : [events];
   }
 
-  /** Describes a value. Objects and arrays also get a new id, with which `properties` finds them again. */
-  toRemoteObject(runtimeId: string, value: unknown, place: Place): RemoteObject {
+  /** Describes a value. Objects and arrays also get the id, with which `properties` finds them again. */
+  toRemoteObject(value: unknown, objectId: () => string): RemoteObject {
     if (value === null) {
       return {type: 'object', subtype: 'null', value: null, description: 'null'};
     }
@@ -74,42 +85,40 @@ export class Translator {
       subtype: isArray ? 'array' : undefined,
       className: isArray ? 'Array' : 'Object',
       description: describe(value),
-      objectId: this.#remember(runtimeId, place),
+      objectId: objectId(),
       preview: previewOf(value),
     };
   }
 
-  /** The described properties of a remembered object; none if the id is no longer known. */
-  properties(runtimeId: string, objectId: unknown): {name: string; value: RemoteObject}[] {
-    const place = this.remoteObjects.get(this.#numberOf(objectId));
-    if (!place) {
+  /** The described properties of an object; none if its id is no longer known. */
+  properties(objectId: unknown): {name: string; value: RemoteObject}[] {
+    const reference = this.#find(objectId);
+    if (!reference) {
       return [];
     }
-    const {message, path} = place;
-    let value = this.#argumentsOf(message) as Fields | undefined;
-    if (!value) {
-      return [];
+    const {argument, path} = reference;
+    let value = (this.#argumentsOf(argument.message) as Fields | undefined)?.[argument.index];
+    for (const index of path) {
+      value = propertyAt(value, index);
     }
-    for (const key of path) {
-      value = value[key] as Fields;
-    }
-    this.#messages.retain(message); // Describing a long list may evict this object.
-    const properties = Object.keys(value).map(name => ({
+    return namesOf(value).map((name, index) => ({
       name,
-      value: this.toRemoteObject(runtimeId, value[name], {message, path: [...path, name]}),
+      value: this.toRemoteObject((value as Fields)[name], () => `${objectId}.${index}`),
     }));
-    this.#messages.release(message);
-    return properties;
   }
 
+  /** Nested objects stay available as long as the logged one that contains them. */
   releaseObject(objectId: unknown): void {
-    this.#forget(this.#numberOf(objectId));
+    const reference = this.#find(objectId);
+    if (reference?.path.length === 0) {
+      this.#forget(reference.number);
+    }
   }
 
-  #remember(runtimeId: string, {message, path}: Place): string {
+  #remember(argument: Argument): string {
     const number = this.#nextObjectId++;
-    this.#messages.retain(message);
-    this.remoteObjects.set(number, {runtimeId, message, path});
+    this.#messages.retain(argument.message);
+    this.remoteObjects.set(number, argument);
     if (this.remoteObjects.size > MAX_REMOTE_OBJECTS) {
       // Counting up is faster than asking the map for its first key after many deletions.
       while (!this.remoteObjects.has(this.#oldest)) {
@@ -117,23 +126,27 @@ export class Translator {
       }
       this.#forget(this.#oldest);
     }
-    return idOf(runtimeId, number);
+    return idOf(argument.runtimeId, number);
   }
 
   #forget(number: number): void {
-    const place = this.remoteObjects.get(number);
-    if (place) {
+    const argument = this.remoteObjects.get(number);
+    if (argument) {
       this.remoteObjects.delete(number);
-      this.#messages.release(place.message);
+      this.#messages.release(argument.message);
     }
   }
 
-  /** The number of a remembered object; 0 for any other id. */
-  #numberOf(objectId: unknown): number {
+  #find(objectId: unknown): Reference | undefined {
     const id = textOf(objectId);
-    const number = Number(id.slice(id.lastIndexOf(':') + 1));
-    const place = this.remoteObjects.get(number);
-    return place && idOf(place.runtimeId, number) === id ? number : 0;
+    const [number, ...path] = id
+      .slice(id.lastIndexOf(':') + 1)
+      .split('.')
+      .map(Number);
+    const argument = this.remoteObjects.get(number);
+    return argument && id === [idOf(argument.runtimeId, number), ...path].join('.')
+      ? {number, argument, path}
+      : undefined;
   }
 
   #argumentsOf(message: Archived): unknown {
@@ -146,6 +159,14 @@ export class Translator {
     }
     return this.#parsed.arguments;
   }
+}
+
+function namesOf(value: unknown): string[] {
+  return typeof value === 'object' && value !== null ? Object.keys(value) : [];
+}
+
+function propertyAt(value: unknown, index: number): unknown {
+  return Array.isArray(value) ? value[index] : (value as Fields | undefined)?.[namesOf(value)[index]];
 }
 
 function idOf(runtimeId: string, number: number): string {
