@@ -8,16 +8,23 @@ import {Inspector, startServer} from './peers.ts';
 
 test('the documented example reports what an app logs and fetches', async () => {
   const [, example] = /```js\n(.*?)```/s.exec(readFileSync('docs/reporter.md', 'utf8'))!;
-  const shop = createServer((_request, response) => {
+  const shop = createServer((request, response) => {
+    if (request.url === '/stream') {
+      response.write('first');
+      return;
+    }
     response.setHeader('set-cookie', ['sid=1', 'theme=dark']);
     response.end('你好');
   }).listen(0, '127.0.0.1');
-  onTestFinished(() => void shop.close());
+  onTestFinished(() => {
+    shop.closeAllConnections();
+    shop.close();
+  });
   await vi.waitUntil(() => shop.listening);
   const {port} = await startServer({pairingToken: 'secret'});
   // Its own globals, since the example wraps those of its app.
   const app = {
-    console: {log() {}},
+    console: {log() {}, debug() {}, info() {}, warn() {}, error() {}},
     fetch,
     Blob,
     Request,
@@ -43,6 +50,15 @@ test('the documented example reports what an app logs and fetches', async () => 
       app,
     ),
   ).toBe('你好');
+  // What JSON can't express must not fail in the app, and an endless response must reach it.
+  const {status} = await runInNewContext(
+    `const me = {big: 10n, none: undefined}; me.me = me;
+    console.warn(me, undefined, NaN, new Map([['a', 1]]), new RangeError('boom'));
+    fetch(shop + 'stream')`,
+    app,
+  );
+  expect(status).toBe(200);
+
   const inspector = await new Inspector({port}).open();
   inspector.send({id: 1, method: 'Runtime.enable'});
   inspector.send({id: 2, method: 'Network.enable'});
@@ -56,6 +72,20 @@ test('the documented example reports what an app logs and fetches', async () => 
       ]),
     ),
   );
+  const logged = inspector.received.filter(({method}) => method === 'Runtime.consoleAPICalled');
+  expect(logged.map(({params}) => params.type)).toEqual(['log', 'warning']);
+  const [me, ...others] = logged[1].params.args;
+  expect(me.preview.properties).toMatchObject([
+    {name: 'big', value: '10'},
+    {name: 'none', value: 'undefined'},
+    {name: 'me', value: '[see above]'},
+  ]);
+  expect(others).toMatchObject([
+    {value: 'undefined'},
+    {value: 'NaN'},
+    {description: 'Array(1)'},
+    {value: expect.stringMatching(/^RangeError: boom\n +at /)},
+  ]);
   const paramsOf = (name: string) => inspector.received.find(({method}) => method === name).params;
   expect(paramsOf('Network.requestWillBeSent').request.postData).toBe('sku=7');
   expect(paramsOf('Network.responseReceived').response.headers['set-cookie']).toBe('sid=1\ntheme=dark');
