@@ -77,6 +77,11 @@ export class DeclarationEditor {
     return range.toString();
   }
 
+  /** Whether the text is empty, or wholly selected and so about to be replaced. */
+  #isNothingTyped(): boolean {
+    return (this.#element.getComponentSelection()?.toString() ?? '') === this.#prompt.text();
+  }
+
   #onKeyDown(event: KeyboardEvent): void {
     const {key, shiftKey} = event;
     if (event.isComposing) {
@@ -84,6 +89,8 @@ export class DeclarationEditor {
     }
     if (key === 'Escape') {
       void this.cancel();
+    } else if (key === ' ' && this.#isName && this.#isNothingTyped()) {
+      // The blank of "top: 0; left: 0": the semicolon has already moved to this name.
     } else if (key === 'Tab') {
       void this.#commit(shiftKey ? 'backward' : 'forward');
     } else if ((key === 'Enter' && !shiftKey) || (key === ' ' && this.#isName)) {

@@ -52,6 +52,14 @@ test('declarations are changed, stepped, added with completion, disabled and rem
   await expect.poll(() => row('color')?.property.value).toBe('red');
 });
 
+test('declarations are typed in a row, with a blank after each semicolon', async () => {
+  const {row, expectSheet, expectEditing} = await openStylePanes(rule('top: 1px;', 'left: 1px;'));
+  await userEvent.click(row('top').valueElement);
+  await userEvent.keyboard('2px; right: 3px; order: 4; color: red{Enter}');
+  await expectSheet(rule('top: 2px;', 'right: 3px;', 'order: 4;', 'color: red;'));
+  await expectEditing('');
+});
+
 test('Escape puts the exact text back, after previews of an old declaration and of a new one', async () => {
   // The Computed pane writes the length differently, so that each value is found once.
   const css = '.a{top:1.0px ;/* why */left:2px}';
