@@ -12,6 +12,7 @@ import {FontEditorSectionManager} from '#panels/elements/values/FontEditorSectio
 import {Button} from '#ui/components/buttons/Button.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {holdKeys} from '#ui/legacy/dom/holdKeys.ts';
 import {KeyboardShortcut} from '#ui/legacy/dom/KeyboardShortcut.ts';
 import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import {TreeOutline} from '#ui/legacy/tree/TreeOutline.ts';
@@ -481,13 +482,14 @@ export class StylePropertiesSection {
       return;
     }
     const {styleSheetId} = this.styleInternal;
-    await this.parentPane.runUserOperation(async () => {
+    const insert = async (): Promise<void> => {
       const text = styleSheetId && (await this.styleInternal.cssModel().getStyleSheetText(styleSheetId));
       const {range} = this.styleInternal;
       if (text && range) {
         this.parentPane.addBlankSection(this, styleSheetId, placeBelow(range, text));
       }
-    });
+    };
+    await this.parentPane.runUserOperation(insert).finally(holdKeys(this.element));
   }
 
   // Keyboard and pointer

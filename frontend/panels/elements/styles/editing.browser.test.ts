@@ -282,13 +282,26 @@ test('an edited selector or condition that the page refuses stays open, and Esca
 });
 
 test('what is typed while the page is still answering goes into the next field', async () => {
-  const {pane, row, expectSheet} = await openStylePanes(rule('top: 0;'));
-  const answer = Promise.withResolvers<void>();
-  void pane.runUserOperation(() => answer.promise);
+  const {pane, row, section, expectSheet} = await openStylePanes(rule('top: 0;'));
+  const delay = (): (() => void) => {
+    const answer = Promise.withResolvers<void>();
+    void pane.runUserOperation(() => answer.promise);
+    return answer.resolve;
+  };
+  let answer = delay();
   await userEvent.click(row('top').valueElement);
   await userEvent.keyboard('1px;lefx{Backspace}t:2px;order:3;');
-  answer.resolve();
-  await expectSheet(rule('top: 1px;', 'left: 2px;', 'order: 3;'));
+  answer();
+  const changed = rule('top: 1px;', 'left: 2px;', 'order: 3;');
+  await expectSheet(changed);
+  await userEvent.keyboard('{Escape}');
+
+  answer = delay();
+  await userEvent.hover(section('.a').element);
+  await userEvent.click(section('.a').element.querySelector('.new-rule-toolbar')!);
+  await userEvent.keyboard('b{Enter}');
+  answer();
+  await expectSheet(`${changed}\n\nb {}`);
 });
 
 test('a write that throws leaves the pane following the page', async () => {
