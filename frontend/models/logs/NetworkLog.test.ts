@@ -165,6 +165,34 @@ test('while nothing is recorded no request is logged, those that run are followe
   expect(ids()).toEqual(['c']);
 });
 
+test('what still runs when the user clears the log returns with its next event, unless its page has gone', () => {
+  const record = Settings.instance().moduleSetting('network-log.record-log');
+  const frame = {opcode: 1, mask: false, payloadData: 'tea'};
+  peer.emit('Network.webSocketCreated', {requestId: 'socket', url: 'wss://a.test/'});
+  request('slow');
+  request('done');
+  finishRequest(peer, 'done');
+  log.clearForUser();
+  expect(ids()).toEqual([]);
+  peer.emit('Network.webSocketFrameReceived', {requestId: 'socket', timestamp: 2, response: frame});
+  finishRequest(peer, 'slow');
+  expect(ids()).toEqual(['socket', 'slow']);
+
+  record.set(false);
+  log.clearForUser();
+  peer.emit('Network.webSocketFrameReceived', {requestId: 'socket', timestamp: 3, response: frame});
+  expect(ids()).toEqual([]);
+  record.set(true);
+  peer.emit('Network.webSocketFrameReceived', {requestId: 'socket', timestamp: 4, response: frame});
+  expect(ids()).toEqual(['socket']);
+  expect(byId('socket').frames()).toHaveLength(3);
+
+  log.clearForUser();
+  navigate('page-2');
+  peer.emit('Network.webSocketClosed', {requestId: 'socket', timestamp: 5});
+  expect(ids()).toEqual([]);
+});
+
 describe('a preflight request', () => {
   const preflight = {initiator: {type: 'preflight', requestId: 'put'}, type: 'Preflight'};
 

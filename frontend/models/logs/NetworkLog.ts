@@ -109,13 +109,15 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   readonly #initiatorData = new WeakMap<NetworkRequest, InitiatorData>();
   /** Preflight requests whose actual request hasn't arrived yet, by the id of the latter. */
   readonly #unresolvedPreflights = new Map<string, NetworkRequest>();
+  /** Requests that ran when the user cleared the log. */
+  #clearedWhileRunning = new WeakSet<NetworkRequest>();
 
   constructor() {
     super();
     TargetManager.instance().observeModels(NetworkManager, this);
     moduleSetting<boolean>('network-log.record-log').addChangeListener(({data: isRecording}) => {
       if (isRecording && !isPreserving()) {
-        this.reset(true);
+        this.clearForUser();
       }
       this.setIsRecording(isRecording);
     });
@@ -208,6 +210,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
 
   #onRequestUpdated({data: request}: EventTargetEvent<NetworkRequest>): void {
     if (!this.#requestsSet.has(request)) {
+      if (this.#isRecording && this.#clearedWhileRunning.delete(request)) {
+        this.#addRequest(request);
+      }
       return;
     }
     this.#requestsByURL = null;
@@ -246,6 +251,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
    */
   #onWillReloadPage(): void {
     if (!isPreserving() && this.#reload !== 'begun') {
+      this.#clearedWhileRunning = new WeakSet();
       this.reset(true);
     }
     this.#reload = null;
@@ -262,6 +268,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     }
     const preserveLog = isPreserving();
     const oldRequests = this.#requestsSet;
+    if (!preserveLog) {
+      this.#clearedWhileRunning = new WeakSet();
+    }
     this.#clear();
     this.dispatchEventToListeners('Reset', {clearIfPreserved: !preserveLog});
 
@@ -316,8 +325,19 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     this.dispatchEventToListeners('Reset', {clearIfPreserved});
   }
 
+  /** Empties the log. Open connections and other requests that still run return with whatever happens to them next. */
+  clearForUser(): void {
+    for (const request of this.#requests) {
+      if (!request.finished) {
+        this.#clearedWhileRunning.add(request);
+      }
+    }
+    this.reset(true);
+  }
+
   /** Replaces all requests with these. */
   importRequests(requests: readonly NetworkRequest[]): void {
+    this.#clearedWhileRunning = new WeakSet();
     this.reset(true);
     this.#clear();
     for (const request of requests) {

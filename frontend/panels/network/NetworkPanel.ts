@@ -517,7 +517,7 @@ export class ActionDelegate implements ActionDelegateInterface {
         return true;
       }
       case 'network.clear':
-        NetworkLog.instance().reset(true);
+        NetworkLog.instance().clearForUser();
         return true;
     }
     return false;
