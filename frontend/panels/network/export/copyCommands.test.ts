@@ -242,6 +242,12 @@ it.skipIf(cannotRun)('sends every byte of an uploaded file again', async () => {
   }
 });
 
+it.skipIf(cannotRun)('sends a body again that is longer than an argument of a program may be', async () => {
+  const body = '-茶%'.repeat(45_000);
+  await run('bash', ['--norc'], await generateCurlCommand(createRequest({method: 'POST', body}), 'unix'));
+  expect(received[0].body === body).toBe(true);
+});
+
 it('runs nothing that is hidden in the bytes of a body', async () => {
   const request = createRequest({method: 'POST'});
   request.setBinaryRequestFormData(`/w=="'); globalThis.ran = true; //`);

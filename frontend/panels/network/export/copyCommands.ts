@@ -112,10 +112,13 @@ interface Shell {
   print(text: string, bytes: string | null): string;
 }
 
+/** Linux allows 128 KiB for one argument, and a character takes up to three bytes. */
+const MAX_ARGUMENT_LENGTH = 40_000;
+
 const POSIX_SHELL: Shell = {
   quote: text => (/[\p{Cc}!']/u.test(text) ? `$'${text.replace(/[\p{Cc}\\!']/gu, escapeForPosix)}'` : `'${text}'`),
   lineEnd: ' \\',
-  canHold: text => !text.includes('\0'),
+  canHold: text => text.length <= MAX_ARGUMENT_LENGTH && !text.includes('\0'),
   // A hyphen at the beginning would stand for an option.
   print: (text, bytes) =>
     bytes === null
