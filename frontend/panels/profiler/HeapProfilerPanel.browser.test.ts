@@ -3,6 +3,7 @@ import {userEvent} from 'vitest/browser';
 import {Console} from '#core/common/events/Console.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {HeapProfilerModel} from '#core/sdk/profiling/HeapProfilerModel.ts';
+import {IsolateManager} from '#core/sdk/profiling/IsolateManager.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
@@ -76,6 +77,23 @@ test('an object is looked for in snapshots of its own VM only', async () => {
   panel.showObject('5', 'Summary', main);
   await expect.poll(selected).toContain('@5');
   expect(report).toHaveBeenCalledOnce();
+});
+
+test('the size of a heap is only shown if the target tells it', async () => {
+  const isolates = IsolateManager.instance({forceNew: true});
+  const {peer} = createTarget({type: Type.NODE});
+  let usedSize = 0;
+  peer
+    .on('Runtime.getIsolateId', () => ({id: 'VM'}))
+    .on('Runtime.getHeapUsage', () => ({usedSize, totalSize: usedSize}));
+  show();
+  const sizes = () => deepQuery(panel.element, '.profile-memory-usage-item-size').map(cell => cell.textContent);
+  const updated = () => isolates.once('MemoryChanged');
+  await updated();
+  expect(sizes()).toEqual(['–', '–']);
+  usedSize = 2_500_000;
+  await updated();
+  expect(sizes()).toEqual(['2.5\xa0MB', '2.5\xa0MB']);
 });
 
 test('snapshots outlive their VM, and are compared only with those of the same one', async () => {

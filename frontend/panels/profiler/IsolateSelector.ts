@@ -45,8 +45,9 @@ class UsageRow {
     this.#trend.title = trendTooltip;
   }
 
+  /** No heap is empty, so 0 stands for an unknown size: it has not been measured yet, or the target doesn't tell it. */
   setUsage(size: number, ratePerMillisecond: number): void {
-    this.#size.textContent = bytesToString(size);
+    this.#size.textContent = size ? bytesToString(size) : '–';
     IsolateSelector.formatTrendElement(ratePerMillisecond, this.#trend);
   }
 }
