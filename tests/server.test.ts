@@ -436,6 +436,7 @@ describe('the road from an app to its inspectors', () => {
     expect(await inspector.ask('Network.getResponseBody', {requestId: '__proto__'})).toEqual({
       body: '',
       base64Encoded: false,
+      unreported: true,
     });
   });
 

@@ -259,7 +259,7 @@ class CdpClient {
       const before = Buffer.from(`${openReply(id)}"result":{"body":`);
       this.#writer.writePieces([before, body.json, Buffer.from(',"base64Encoded":false}}')], body.release);
     } else {
-      this.#reply(id, {result: {body: '', base64Encoded: false}});
+      this.#reply(id, {result: {body: '', base64Encoded: false, unreported: true}});
     }
   }
 

@@ -11,6 +11,7 @@ const UIStrings = {
   noContentForWebSocket: 'Content for WebSockets is currently not supported',
   noContentForRedirect: 'No content available because this request was redirected',
   noContentForPreflight: 'No content available for preflight request',
+  noContentReported: 'The app did not report the content',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/network/requestBackend', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -77,14 +78,19 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   if (request.resourceSize > LONG_BODY) {
     const {loadLongBody} = await import('./loadLongBody.ts');
     const body = await loadLongBody(source.manager.target(), source.requestId);
-    if (body) {
+    if (body?.text) {
       return new ContentData(body.text, body.isBase64, request.mimeType, request.charset());
     }
   }
   const response = await agentOf(source).invoke_getResponseBody({requestId: source.requestId});
   const error = response.getError();
-  return error
-    ? {error}
+  if (error) {
+    return {error};
+  }
+  // The workbench's server says so about apps. They may leave out the body of an empty response.
+  const {unreported} = response as {unreported?: boolean};
+  return unreported && (request.failed || request.resourceSize)
+    ? {error: i18nString(UIStrings.noContentReported)}
     : new ContentData(textOf(response.body), response.base64Encoded, request.mimeType, request.charset());
 }
 

@@ -26,6 +26,7 @@ const UIStrings = {
   dD: '{PH1} × {PH2}',
   cannotBeShown: 'This image cannot be shown',
   cannotBeDecoded: 'Its data is damaged, incomplete or in an unknown format.',
+  cannotBeText: 'It was reported as text, which cannot contain its data.',
   copyImageUrl: 'Copy image URL',
   copyImageAsDataUri: 'Copy image as data URI',
   openImageInNewTab: 'Open image in new tab',
@@ -111,6 +112,8 @@ export class ImageView extends SimpleView {
     this.#cachedContent = content;
     const {createdFromBase64, mimeType} = content;
     const data = createdFromBase64 ? content.base64 : content.text;
+    const mayBeText = createdFromBase64 || mimeType.includes('svg');
+    this.#failureNotice.text = i18nString(mayBeText ? UIStrings.cannotBeDecoded : UIStrings.cannotBeText);
     // Uses the received data whatever its size, because the URL may return something else today.
     const dataURL = contentAsDataURL(data, mimeType, createdFromBase64, createdFromBase64 ? null : 'utf-8', false);
     this.#imagePreviewElement.src = dataURL ?? this.#url;

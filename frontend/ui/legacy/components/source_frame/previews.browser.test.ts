@@ -173,11 +173,12 @@ it('an image is shown as it was received, however large, with its dimensions', a
   expect(view.element.querySelector('img')!.src).toMatch(/^data:image\/png;base64,/);
 });
 
-it('an image that cannot be decoded says so', async () => {
-  const view = show(new ImageView('image/png', provide(new ContentData('\ufffdPNG', false, 'image/png'))));
-  await expect
-    .poll(() => view.element.querySelector('.empty-state-header')?.textContent)
-    .toBe('This image cannot be shown');
+it.each([
+  [true, 'damaged'],
+  [false, 'reported as text'],
+])('an image that cannot be decoded says why (Base64: %s)', async (isBase64, reason) => {
+  const view = show(new ImageView('image/png', provide(new ContentData('iPNG', isBase64, 'image/png'))));
+  await expect.poll(() => view.element.querySelector('.empty-state')?.textContent).toContain(reason);
   expect(view.element.querySelector('img')!.checkVisibility()).toBe(false);
 });
 
