@@ -101,18 +101,15 @@ test.each([
   ['completed', {size: 70}, {error: 'The app did not report the content'}],
   ['completed', {size: 3_000_000}, {error: 'The app did not report the content'}],
   ['failed', {error: 'connection lost'}, {error: 'The app did not report the content'}],
-])(
-  'without a reported body, a response that has %s with %j has the content %j',
-  async (end, payload, expected) => {
-    await inspect();
-    app.send('http.request.started', {requestId: 'r', url: 'https://h/r', method: 'GET'});
-    app.send('http.response.received', {requestId: 'r', status: 200, mimeType: 'image/png'});
-    app.send(`http.request.${end}`, {requestId: 'r', ...payload});
-    await vi.waitFor(() => expect(requests[2]?.finished).toBe(true));
-    const content = await requests[2].requestContentData();
-    expect(ContentData.isError(content) ? content : content.text).toEqual(expected);
-  },
-);
+])('without a reported body, a response that has %s with %j has the content %j', async (end, payload, expected) => {
+  await inspect();
+  app.send('http.request.started', {requestId: 'r', url: 'https://h/r', method: 'GET'});
+  app.send('http.response.received', {requestId: 'r', status: 200, mimeType: 'image/png'});
+  app.send(`http.request.${end}`, {requestId: 'r', ...payload});
+  await vi.waitFor(() => expect(requests[2]?.finished).toBe(true));
+  const content = await requests[2].requestContentData();
+  expect(ContentData.isError(content) ? content : content.text).toEqual(expected);
+});
 
 test('a WebSocket that stayed open while its app reconnected is known once, to new pages and open ones', async () => {
   await inspect();
