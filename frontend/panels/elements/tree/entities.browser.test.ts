@@ -1,5 +1,10 @@
 import {expect, test} from 'vitest';
-import {convertUnicodeCharsToHTMLEntities, escapeAttributeValue, markupWithEntities} from './entities.ts';
+import {
+  convertUnicodeCharsToHTMLEntities,
+  escapeAttributeValue,
+  escapeTypedQuotes,
+  markupWithEntities,
+} from './entities.ts';
 
 const parse = (markup: string) => new DOMParser().parseFromString(`<body>${markup}`, 'text/html').body;
 
@@ -9,6 +14,16 @@ test.each(['&lt;', '&copy', '&#60', '&amp;amp;', 'say "hi"', '&not_this', '?a=1&
     expect(parse(`<p a="${escapeAttributeValue(value, false)}">`).firstElementChild?.getAttribute('a')).toBe(value);
   },
 );
+
+test.each([
+  ['style="font-family: "Fira Sans", serif"', {style: 'font-family: "Fira Sans", serif'}],
+  ['onclick="say("a b")"', {onclick: 'say("a b")'}],
+  ['title="5" wide"', {title: '5" wide'}],
+  ['title="a" hidden data-b=\'"c"\' d=e', {title: 'a', hidden: '', 'data-b': '"c"', d: 'e'}],
+])('typed as %s, quotes belong to the value unless they delimit attributes', (text, attributes) => {
+  const element = parse(`<p ${escapeTypedQuotes(text)}>`).firstElementChild!;
+  expect(Object.fromEntries([...element.attributes].map(({name, value}) => [name, value]))).toEqual(attributes);
+});
 
 test('a query stays readable', () => {
   expect(escapeAttributeValue('?a=1&b=2 & more', false)).toBe('?a=1&b=2 & more');

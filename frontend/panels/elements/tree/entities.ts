@@ -56,3 +56,11 @@ export function escapeAttributeValue(value: string, isXML: boolean): string {
     : value.replace(/&(?=#|[a-z][a-z\d]*(?![a-z\d=]))/gi, '&amp;');
   return escaped.replaceAll('"', '&quot;');
 }
+
+const ATTRIBUTES = /^(?:\s*[^\s"'<>/=]+(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?(?!\S))*\s*$/;
+
+/** Escapes quotes that the user typed inside a quoted value. Well-formed attributes, one or several, stay as they are. */
+export function escapeTypedQuotes(text: string): string {
+  const [, start, value] = (!ATTRIBUTES.test(text) && /^(\s*[^\s"'<>/=]+=")(.*)"\s*$/s.exec(text)) || [];
+  return value === undefined ? text : `${start}${value.replaceAll('"', '&quot;')}"`;
+}
