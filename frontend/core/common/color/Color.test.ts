@@ -108,6 +108,13 @@ describe('converting a colour', () => {
     const p3 = parsed('color(display-p3 1 0 0)');
     expect([p3.as('hex').isGamutClipped(), p3.asString('hex')]).toEqual([true, '#ff0000']);
     expect(p3.getAsRawString('hex')).toBe('rgb(279 -58 -38)');
+    const green = parsed('color(display-p3 0.2 0.9 0.1)');
+    for (const format of ['hsl', 'hwb'] as const) {
+      expect([green.as(format).isGamutClipped(), green.as(format).asString('hex')]).toEqual([
+        true,
+        green.asString('hex'),
+      ]);
+    }
     expect(parsed('white').as('hsl').isGamutClipped()).toBe(false);
     expect(parsed('lab(100 0 0)').as('hsl').isGamutClipped()).toBe(false);
   });

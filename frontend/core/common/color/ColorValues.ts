@@ -86,6 +86,11 @@ abstract class StoredColor implements ColorValue {
     return format === this.format();
   }
 
+  /** Clamped before the conversion: a clamped saturation would keep the lightness, and be another colour. */
+  #toClampedSrgb(): number[] {
+    return this.toSrgb().map(channel => clamp(channel));
+  }
+
   #convert(format: ColorFormat): ColorValue {
     const {alpha} = this;
     switch (format) {
@@ -97,10 +102,10 @@ abstract class StoredColor implements ColorValue {
         return new Legacy([...this.toSrgb(), alpha ?? 1], format);
       case 'hsl':
       case 'hsla':
-        return new HSL(...rgbToHsl(this.toSrgb()), alpha);
+        return new HSL(...rgbToHsl(this.#toClampedSrgb()), alpha, null, rgbToHsl(this.toSrgb()));
       case 'hwb':
       case 'hwba':
-        return new HWB(...rgbToHwb(this.toSrgb()), alpha);
+        return new HWB(...rgbToHwb(this.#toClampedSrgb()), alpha, null, rgbToHwb(this.toSrgb()));
       case 'lab':
         return new Lab(...this.toLab(), alpha);
       case 'lch':
@@ -459,8 +464,15 @@ export class HSL extends SrgbColor {
   readonly s: number;
   readonly l: number;
 
-  constructor(h: number, s: number, l: number, alpha?: number | null, authoredText?: string | null) {
-    super([h, s, l], alpha, authoredText);
+  constructor(
+    h: number,
+    s: number,
+    l: number,
+    alpha?: number | null,
+    authoredText?: string | null,
+    raw: Triple = [h, s, l],
+  ) {
+    super(raw, alpha, authoredText);
     this.l = clamp(l);
     this.s = isBlackOrWhite(this.l, 1) ? 0 : clamp(s);
     this.h = isNear(this.s, 0) ? 0 : normalizeHue(360 * h) / 360;
@@ -516,8 +528,15 @@ export class HWB extends SrgbColor {
   readonly w: number;
   readonly b: number;
 
-  constructor(h: number, w: number, b: number, alpha?: number | null, authoredText?: string | null) {
-    super([h, w, b], alpha, authoredText);
+  constructor(
+    h: number,
+    w: number,
+    b: number,
+    alpha?: number | null,
+    authoredText?: string | null,
+    raw: Triple = [h, w, b],
+  ) {
+    super(raw, alpha, authoredText);
     const [white, black] = [clamp(w), clamp(b)];
     const isGrey = 1 - (white + black) <= EPSILON;
     this.h = isGrey ? 0 : normalizeHue(360 * h) / 360;
