@@ -41,7 +41,7 @@ let instance: NetworkPersistenceManager | undefined;
 export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
   readonly #workspace: WorkspaceImpl;
   readonly #enabledSetting = moduleSetting<boolean>('persistence-network-overrides-enabled');
-  readonly #interceptor = new OverrideInterceptor(this);
+  readonly #interceptor: OverrideInterceptor;
   /** By either of the two linked files. */
   readonly #bindings = new WeakMap<UISourceCode, PersistenceBinding>();
   readonly #networkFilesByEncodedPath = new Map<string, UISourceCode>();
@@ -58,6 +58,7 @@ export class NetworkPersistenceManager extends ObjectWrapper<EventTypes> {
   private constructor(workspace: WorkspaceImpl) {
     super();
     this.#workspace = workspace;
+    this.#interceptor = new OverrideInterceptor(this, workspace);
     this.#enabledSetting.addChangeListener(() => void this.#enabledChanged());
     workspace.addEventListener('ProjectAdded', ({data}) => void this.#projectAdded(data));
     workspace.addEventListener('ProjectRemoved', ({data}) => void this.#projectRemoved(data));

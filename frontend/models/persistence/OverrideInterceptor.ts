@@ -7,6 +7,7 @@ import type {InterceptedRequest} from '#core/sdk/network/RequestInterception.ts'
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import type {UISourceCode} from '#models/workspace/UISourceCode.ts';
+import type {WorkspaceImpl} from '#models/workspace/WorkspaceImpl.ts';
 import type {FileSystem} from './FileSystem.ts';
 import {FileSystemWorkspaceBinding} from './FileSystemWorkspaceBinding.ts';
 import {
@@ -24,6 +25,7 @@ import {
   patternOfStoredFile,
 } from './overridePaths.ts';
 import {PersistenceImpl} from './PersistenceImpl.ts';
+import {ReleasedTexts} from './ReleasedTexts.ts';
 
 export interface OverridesFolder {
   active(): boolean;
@@ -37,16 +39,38 @@ export class OverrideInterceptor {
   readonly #folder: OverridesFolder;
   readonly #throttler = new Throttler(50);
   readonly #originalContents = new WeakMap<UISourceCode, Promise<string | null>>();
-  /**
-   * Texts of overrides that no longer apply, by URL. The breakpoints are set in them until the target receives the
-   * server's text.
-   */
-  readonly #releasedTexts = new Map<string, string>();
+  readonly #releasedTexts = new ReleasedTexts();
   #rulesByFolder = new Map<string, CompiledHeaderOverride[]>();
   #hasPatterns = false;
 
-  constructor(folder: OverridesFolder) {
+  constructor(folder: OverridesFolder, workspace: WorkspaceImpl) {
     this.#folder = folder;
+    if (this.#releasedTexts.size) {
+      // At once, for the patterns to be there when a target connects.
+      void this.#update();
+    }
+    workspace.addEventListener('UISourceCodeAdded', ({data}) => void this.#loadedWithoutUs(data));
+  }
+
+  /** While no inspector was open, the target may have received the server's text. */
+  async #loadedWithoutUs(file: UISourceCode): Promise<void> {
+    const url = ParsedURL.urlWithoutHash(file.url());
+    const releasedText = file.project().type() === 'network' ? this.#releasedTexts.get(url) : undefined;
+    if (releasedText !== undefined) {
+      const content = await file.requestContentData();
+      if (!ContentData.isError(content) && content.isTextContent && content.text !== releasedText) {
+        await this.#receivedServerText(url, content.text);
+      }
+    }
+  }
+
+  async #receivedServerText(url: string, text: string): Promise<void> {
+    const releasedText = this.#releasedTexts.get(url);
+    if (releasedText !== undefined) {
+      this.#releasedTexts.delete(url);
+      void this.updateInterceptionPatterns();
+      await BreakpointManager.instance().adoptText(url, releasedText, text);
+    }
   }
 
   /** The latest original response of the server for the stored file. */
@@ -98,7 +122,7 @@ export class OverrideInterceptor {
         patterns.add(pattern).add(directoryOfIndex(pattern) ?? pattern);
       }
     }
-    for (const url of this.#releasedTexts.keys()) {
+    for (const url of this.#releasedTexts.urls()) {
       patterns.add(url.replace(/[\\*?]/g, '\\$&'));
     }
     // For a target, an empty pattern matches every request.
@@ -134,17 +158,14 @@ export class OverrideInterceptor {
   /** They have to be in their new places before the first statement runs. */
   async #moveBreakpoints(intercepted: InterceptedRequest, storedFile: UISourceCode | null): Promise<void> {
     const {url} = intercepted.request;
-    const releasedText = this.#releasedTexts.get(url);
     if (storedFile) {
       this.#releasedTexts.delete(url);
       const loadedFile = PersistenceImpl.instance().network(storedFile);
       await BreakpointManager.instance().adoptSavedText(loadedFile ?? storedFile);
-    } else if (releasedText !== undefined) {
+    } else if (this.#releasedTexts.get(url) !== undefined) {
       const body = await intercepted.responseBody();
       if (!ContentData.isError(body) && body.isTextContent) {
-        this.#releasedTexts.delete(url);
-        void this.updateInterceptionPatterns();
-        await BreakpointManager.instance().adoptText(url, releasedText, body.text);
+        await this.#receivedServerText(url, body.text);
       }
     }
   }
