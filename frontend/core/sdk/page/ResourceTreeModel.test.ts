@@ -78,6 +78,14 @@ test.each([[fail('none')], [{}], [tree(frame('root', {url: ':'}))]])(
   },
 );
 
+test('a reload that is asked for before the frames are known comes after them', async () => {
+  start(tree(frame('root')));
+  void model.reloadPage();
+  expect(peer.sent('Page.reload')).toEqual([]);
+  await peer.settled();
+  expect(peer.sent('Page.reload')).toMatchObject([{loaderId: 'root-1'}]);
+});
+
 describe('of a page with frames', () => {
   beforeEach(async () => {
     start(

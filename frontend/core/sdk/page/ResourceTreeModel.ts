@@ -280,6 +280,10 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
 
   /** Forgets the page's network requests once the backend has accepted the reload. If it refuses, they are kept. */
   async reloadPage(ignoreCache?: boolean, scriptToEvaluateOnLoad?: string): Promise<void> {
+    if (!this.#cachedResourcesLoaded) {
+      // The developer may ask for it as soon as the window is open.
+      await this.once('CachedResourcesLoaded');
+    }
     const loaderId = this.mainFrame?.loaderId;
     if (!loaderId) {
       return;
