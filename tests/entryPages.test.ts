@@ -23,6 +23,22 @@ test('js_app shows the Console of a Node process and evaluates in it', async () 
   expect(problems).toEqual([]);
 });
 
+test('a Node process that ends is announced, and can still be examined', async () => {
+  const node = await workbench.startNode('go = () => null.x; setInterval(() => {}, 1000);', {
+    waits: false,
+  });
+  const {page, problems} = await workbench.open('js_app', node, {panel: 'console'});
+  const evaluate = async (text: string) => {
+    await page.locator('#console-prompt .cm-content').fill(text);
+    await page.keyboard.press('Enter');
+  };
+  await evaluate('sold = 40; setTimeout(go)');
+  await page.getByText(/^The process has ended/).waitFor();
+  await evaluate('sold + 2');
+  await page.locator('.console-user-command-result', {hasText: '42'}).waitFor();
+  expect(problems).toEqual([]);
+});
+
 test('rorezuvu_app shows the messages and requests of a page, of its frame from another site and of its worker', async () => {
   const site = await workbench.openSite('basic');
   const {page, problems, showView} = await workbench.open('rorezuvu_app', site, {panel: 'console'});

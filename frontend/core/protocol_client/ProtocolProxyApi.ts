@@ -62,6 +62,7 @@ export interface ProtocolApi {
   Schema: SchemaApi;
   DigitalCredentials: DigitalCredentialsApi;
   FindInPage: FindInPageApi;
+  NodeRuntime: NodeRuntimeApi;
   ReactNativeApplication: ReactNativeApplicationApi;
 }
 
@@ -107,6 +108,7 @@ export interface ProtocolDispatchers {
   HeapProfiler: HeapProfilerDispatcher;
   Profiler: ProfilerDispatcher;
   Runtime: RuntimeDispatcher;
+  NodeRuntime: NodeRuntimeDispatcher;
   ReactNativeApplication: ReactNativeApplicationDispatcher;
 }
 
@@ -2168,6 +2170,17 @@ export interface FindInPageApi {
   invoke_findNext(): Promise<Protocol.FindInPage.FindNextResponse>;
   invoke_findPrev(): Promise<Protocol.FindInPage.FindPrevResponse>;
   invoke_stop(): Promise<Protocol.FindInPage.StopResponse>;
+}
+
+export interface NodeRuntimeApi {
+  invoke_notifyWhenWaitingForDisconnect(
+    params: Protocol.NodeRuntime.NotifyWhenWaitingForDisconnectRequest,
+  ): Promise<Protocol.NodeRuntime.NotifyWhenWaitingForDisconnectResponse>;
+}
+
+/** A dispatcher offers what it wants to hear; other events pass it by. */
+export interface NodeRuntimeDispatcher {
+  waitingForDisconnect?(): void;
 }
 
 export interface ReactNativeApplicationApi {

@@ -9388,6 +9388,13 @@ export namespace FindInPage {
   export type StopResponse = ProtocolResponseWithError;
 }
 
+export namespace NodeRuntime {
+  export interface NotifyWhenWaitingForDisconnectRequest {
+    enabled: boolean;
+  }
+  export type NotifyWhenWaitingForDisconnectResponse = ProtocolResponseWithError;
+}
+
 export namespace ReactNativeApplication {
   export type EnableResponse = ProtocolResponseWithError;
   export interface MetadataUpdatedEvent {

@@ -1,6 +1,7 @@
 import type {Runnable} from '#core/common/registration/Runnable.ts';
 import {Action, userMetrics} from '#core/host/UserMetrics.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {announceEndOfProcess} from '#core/sdk/runtime/nodeProcessEnd.ts';
 import {initMainConnection} from '#core/sdk/target/Connections.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
@@ -27,6 +28,7 @@ export class JsMainImpl implements Runnable {
     userMetrics.actionTaken(Action.ConnectToNodeJSDirectly);
     void initMainConnection(async () => {
       const target = TargetManager.instance().createTarget('main', i18nString(UIStrings.main), Type.NODE, null);
+      announceEndOfProcess(target);
       void target.runtimeAgent().invoke_runIfWaitingForDebugger();
     }, TargetDetachedDialog.connectionLost);
   }

@@ -3,6 +3,7 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import * as i18n from '#core/i18n/i18n.ts';
 import type {TargetDispatcher} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {announceEndOfProcess} from '#core/sdk/runtime/nodeProcessEnd.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {addressesOf, ownAddressesSetting, remoteLocationsOf, requestDiscoveryConfig} from './discovery.ts';
@@ -66,6 +67,7 @@ export class NodeChildTargetManager extends SDKModel implements TargetDispatcher
     // The first target brings the root's title.
     document.title = i18nString(UIStrings.NodejsTitleS, {PH1: url});
     this.#children.set(sessionId, {target, connection});
+    announceEndOfProcess(target);
     void target.runtimeAgent().invoke_runIfWaitingForDebugger();
   }
 

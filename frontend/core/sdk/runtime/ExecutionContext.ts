@@ -88,6 +88,8 @@ export class ExecutionContext {
       ...options,
       userGesture,
       awaitPromise,
+      // Either would wait forever.
+      ...(this.runtimeModel.hasEnded() && {awaitPromise: false, replMode: false}),
       ...(this.uniqueId ? {uniqueContextId: this.uniqueId} : {contextId: this.id}),
     });
     const error = response.getError();

@@ -84,6 +84,7 @@ export class RuntimeModel extends SDKModel<EventTypes> {
   readonly #executionContexts = new Map<number, ExecutionContext>();
   readonly #customFormatters: Setting<boolean>;
   #executionContextComparator: ExecutionContextComparator = ExecutionContext.comparator;
+  #hasEnded = false;
 
   constructor(target: Target) {
     super(target);
@@ -95,6 +96,15 @@ export class RuntimeModel extends SDKModel<EventTypes> {
       void this.agent.invoke_setCustomObjectFormatterEnabled({enabled: true});
     }
     this.#customFormatters.addChangeListener(this.customFormattersStateChanged, this);
+  }
+
+  /** The program has run to its end. Its variables are still there, but no promise settles any more. */
+  markAsEnded(): void {
+    this.#hasEnded = true;
+  }
+
+  hasEnded(): boolean {
+    return this.#hasEnded;
   }
 
   override dispose(): void {
