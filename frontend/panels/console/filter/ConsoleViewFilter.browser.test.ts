@@ -52,6 +52,11 @@ it('comes back as it was left, until it is reset', () => {
   expect(new ConsoleViewFilter(() => {}).currentFilter.parsedFilters).toEqual([]);
 });
 
+it("doesn't come back if it may have frozen the page", () => {
+  filter.textFilterUI.setValue('/(a+)+$/', true);
+  expect(new ConsoleViewFilter(() => {}).currentFilter.parsedFilters).toEqual([]);
+});
+
 it('completes keys, and values that messages had', async () => {
   filter.onMessageAdded(new ConsoleMessage(null, 'network', 'info', '', {url: 'https://shop.example/'}));
   filter.onMessageAdded(new ConsoleMessage(null, 'console-api', 'info', '', {type: 'startGroup', url: 'group'}));

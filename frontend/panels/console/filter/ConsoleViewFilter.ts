@@ -4,6 +4,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {type ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {FilterParser} from '#models/text_utils/FilterParser.ts';
+import {restorableFilter} from '#models/text_utils/restorableFilter.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {FilterSuggestionBuilder} from '#ui/legacy/editing/FilterSuggestionBuilder.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
@@ -71,7 +72,7 @@ export class ConsoleViewFilter {
       i18nString(UIStrings.filterExample),
       this.suggestionBuilder.completions.bind(this.suggestionBuilder),
     );
-    this.textFilterUI.setValue(this.textFilterSetting.get());
+    this.textFilterUI.setValue(restorableFilter(this.textFilterSetting.get()));
     this.textFilterUI.addEventListener('TextChanged', ({data}) => {
       this.textFilterSetting.set(data);
       this.onFilterChanged();

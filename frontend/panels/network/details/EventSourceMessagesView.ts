@@ -4,6 +4,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {compare} from '#core/platform/StringUtilities.ts';
 import type {EventSourceMessage} from '#core/sdk/network/EventSourceMessageCollector.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {restorableFilter} from '#models/text_utils/restorableFilter.ts';
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
@@ -56,7 +57,7 @@ export class EventSourceMessagesView extends VBox {
     this.element.append(toolbar);
 
     this.#filterSetting = Settings.instance().createSetting('network-event-source-message-filter', '');
-    const filter = this.#filterSetting.get();
+    const filter = restorableFilter(this.#filterSetting.get());
     this.setFilter(filter);
     if (filter) {
       this.#filterInput.setValue(filter);

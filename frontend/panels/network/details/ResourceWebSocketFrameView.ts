@@ -4,6 +4,7 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import * as i18n from '#core/i18n/i18n.ts';
 import {escapeForRegExp} from '#core/platform/StringUtilities.ts';
 import type {NetworkRequest, WebSocketFrame, WebSocketFrameType} from '#core/sdk/network/NetworkRequest.ts';
+import {restorableFilter} from '#models/text_utils/restorableFilter.ts';
 import {StaticContentProvider} from '#models/text_utils/StaticContentProvider.ts';
 import {SortableDataGrid} from '#ui/legacy/components/data_grid/SortableDataGrid.ts';
 import type {SortableDataGridNode} from '#ui/legacy/components/data_grid/SortableDataGridNode.ts';
@@ -110,7 +111,7 @@ export class ResourceWebSocketFrameView extends VBox {
     this.#splitWidget.setSidebarWidget(this.#emptyWidget);
 
     this.#filterSetting = Settings.instance().createSetting('network-web-socket-message-filter', '');
-    const filter = this.#filterSetting.get();
+    const filter = restorableFilter(this.#filterSetting.get());
     if (filter) {
       this.#filterInput.setValue(filter);
       this.applyFilter(filter);

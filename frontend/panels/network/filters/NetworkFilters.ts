@@ -4,6 +4,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {toKebabCase} from '#core/platform/StringUtilities.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {restorableFilter} from '#models/text_utils/restorableFilter.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {FilterSuggestionBuilder} from '#ui/legacy/editing/FilterSuggestionBuilder.ts';
@@ -97,7 +98,7 @@ export class NetworkFilters {
 
   /** Restores the text of the filter box. */
   restoreText(): void {
-    const text = this.#textFilterSetting.get();
+    const text = restorableFilter(this.#textFilterSetting.get());
     if (text) {
       this.#textFilterUI.setValue(text);
     }
