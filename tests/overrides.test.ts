@@ -188,51 +188,58 @@ test('a breakpoint stays on its code while an override is edited, saved, loaded,
 });
 
 test.each([
-  ['before', true],
-  ['after', false],
-])(
-  'a breakpoint finds its code when the inspector is opened %s the page loads without the override',
-  async (_, isBefore) => {
-    const script = 'function total() {\n  const sum = 3;\n  return sum;\n}\nsetTimeout(total);\n';
-    const site = await workbench.openSite({'index.html': '<script src="shop.js"></script>', 'shop.js': script});
-    const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
-    const user = debuggerUser(page);
-    await expect.poll(async () => (await site.send('Page.reload')) && page.locator('td.name-column').count()).toBe(2);
-    await choose(page, 'shop.js', 'Override content');
-    await page.getByRole('button', {name: 'Select folder'}).click();
-    await user.clickGutter('return sum');
-    await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 3']);
-    await user.line('const sum').click();
-    await page.keyboard.press('End');
-    await page.keyboard.insertText('\nlet a;\nlet b;\nlet c;');
-    await page.keyboard.press('Control+S');
-    await page.getByRole('tab', {name: 'shop.js', exact: true}).waitFor();
-    await site.send('Page.reload');
+  ['switched off, and the inspector opened before the page loads', 'Disable override', true],
+  ['switched off, and the inspector opened after the page loads', 'Disable override', false],
+  ['gone with the last inspector', '', true],
+])('a breakpoint finds its code when its override is %s', async (_, command, isOpenedFirst) => {
+  const site = await workbench.openSite({
+    'index.html': '<script src="shop.js"></script>',
+    'shop.js': 'function total() {\n  const sum = 3;\n  return sum;\n}\nsetTimeout(total);\n',
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const user = debuggerUser(page);
+  await expect.poll(async () => (await site.send('Page.reload')) && page.locator('td.name-column').count()).toBe(2);
+  await choose(page, 'shop.js', 'Override content');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await user.clickGutter('return sum');
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 3']);
+  await user.line('const sum').click();
+  await page.keyboard.press('End');
+  await page.keyboard.insertText('\nlet a;\nlet b;\nlet c;');
+  await page.keyboard.press('Control+S');
+  await page.getByRole('tab', {name: 'shop.js', exact: true}).waitFor();
+  await site.send('Page.reload');
+  await user.standsAt(/return sum/);
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 6']);
+  await page.keyboard.press('F8');
+  await user.runs();
+  if (command) {
+    await run(page, command);
+  }
+
+  const address = page.url();
+  await page.goto('about:blank');
+  const open = async () => {
+    await page.goto(address);
+    await started(page);
+  };
+  if (isOpenedFirst) {
+    await open();
+    await site.evaluate('void setTimeout(total, 1000)');
     await user.standsAt(/return sum/);
-    await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 6']);
     await page.keyboard.press('F8');
     await user.runs();
-    await run(page, 'Disable override');
-
-    const {href} = new URL(page.url());
-    if (isBefore) {
-      await page.reload();
-      await started(page);
-    } else {
-      await page.goto('about:blank');
-    }
     await site.send('Page.reload');
-    if (!isBefore) {
-      await vi.waitUntil(() => site.evaluate("String(total).includes('let') ? '' : 'loaded'").catch(() => ''));
-      await page.goto(href);
-      await started(page);
-      await site.evaluate('void setTimeout(total, 1000)');
-    }
-    await user.standsAt(/return sum/);
-    await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 3']);
-    expect(problems).toEqual([]);
-  },
-);
+  } else {
+    await site.send('Page.reload');
+    await vi.waitUntil(() => site.evaluate("!String(total).includes('let')").catch(() => false));
+    await open();
+    await site.evaluate('void setTimeout(total, 1000)');
+  }
+  await user.standsAt(/return sum/);
+  await user.sees(page.locator('.breakpoint-item')).toEqual(['return sum; 3']);
+  expect(problems).toEqual([]);
+});
 
 test('a script that two frames have loaded can be edited once it is overridden, and both load the new text', async () => {
   const script = '<script src="shop.js"></script>';

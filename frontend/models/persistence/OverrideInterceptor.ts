@@ -50,6 +50,20 @@ export class OverrideInterceptor {
       void this.#update();
     }
     workspace.addEventListener('UISourceCodeAdded', ({data}) => void this.#loadedWithoutUs(data));
+    if (typeof window !== 'undefined') {
+      window.addEventListener('pagehide', () => this.#keepTextsOfBreakpoints());
+    }
+  }
+
+  /** The next inspector may not know the folder any more. Then the target receives the server's texts. */
+  #keepTextsOfBreakpoints(): void {
+    for (const storedFile of (this.#folder.active() && this.#folder.project()?.uiSourceCodes()) || []) {
+      const loadedFile = PersistenceImpl.instance().network(storedFile);
+      if (loadedFile?.contentLoaded()) {
+        const text = BreakpointManager.instance().edits.textOfBreakpoints(loadedFile);
+        this.#releasedTexts.set(ParsedURL.urlWithoutHash(loadedFile.url()), text);
+      }
+    }
   }
 
   /** While no inspector was open, the target may have received the server's text. */
