@@ -1,5 +1,5 @@
+import {readPieces} from '#core/platform/readPieces.ts';
 import {type BigUint32Array, createFixedBigUint32Array} from '#core/platform/TypedArrayUtilities.ts';
-import {readPieces} from '#models/bindings/readPieces.ts';
 import type {ProgressText} from '#models/heap_snapshot_model/progressTexts.ts';
 import type {GraphShape} from './dominators.ts';
 import {readGraphShape} from './graphShape.ts';

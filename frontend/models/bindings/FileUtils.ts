@@ -1,7 +1,7 @@
 import type {OutputStream} from '#core/common/collections/StringOutputStream.ts';
 import {type EventDescriptor, removeEventListeners} from '#core/common/events/EventTarget.ts';
+import {isGzip, readPieces} from '#core/platform/readPieces.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
-import {isGzip, readPieces} from './readPieces.ts';
 
 /**
  * Reads a file as text into an output stream in chunks, and decompresses gzip files. It reads the next chunk only when

@@ -5,6 +5,7 @@ import {Console} from '#core/common/events/Console.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {FileManager} from '#models/workspace/FileManager.ts';
 import {ChunkedFileReader, FileOutputStream} from './FileUtils.ts';
+import {readTextFile} from './readTextFile.ts';
 import {TempFile} from './TempFile.ts';
 
 /** Records each text that it receives, and whether it was marked as the last. */
@@ -81,6 +82,15 @@ describe('a file is read in chunks', () => {
     expect(await reader.read(output)).toBe(false);
     expect(output).toMatchObject({writes: [['abcd', false]], isClosed: false});
   });
+});
+
+test('a file longer than any text is refused, not taken for an empty one', async () => {
+  vi.spyOn(ChunkedFileReader.prototype, 'read').mockImplementation(async output => {
+    for (;;) {
+      await output.write(' '.repeat(100_000_000));
+    }
+  });
+  await expect(readTextFile(new Blob())).rejects.toThrow('too large');
 });
 
 test('a file is closed only when the host has taken every text', async () => {

@@ -11,6 +11,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import {isTextType} from '#core/platform/MimeType.ts';
 import {trimMiddle} from '#core/platform/StringUtilities.ts';
+import {readTextFile} from '#models/bindings/readTextFile.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import {DirectoryTree} from './DirectoryTree.ts';
 import {contentTypeOfPath, mimeTypeOfPath} from './fileTypes.ts';
@@ -199,7 +200,7 @@ export class IsolatedFileSystem extends PlatformFileSystem {
       const mimeType = blob.type && !contentTypeOfPath(path).isScript() ? blob.type : mimeTypeOfPath(path);
       try {
         return isTextType(mimeType)
-          ? new ContentData(await blob.text(), false, mimeType)
+          ? new ContentData(await readTextFile(blob), false, mimeType)
           : new ContentData(await encode(blob), true, mimeType);
       } catch (error) {
         return {error: i18nString(UIStrings.cantReadFileSS, {PH1: path, PH2: (error as Error).message})};

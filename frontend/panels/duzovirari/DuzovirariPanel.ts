@@ -1,8 +1,11 @@
 import '#ui/legacy/toolbar/Toolbar.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {UserVisibleError} from '#core/platform/UserVisibleError.ts';
+import {readTextFile} from '#models/bindings/readTextFile.ts';
 import type {AuditArtifacts, AuditReport} from '#services/page_audits/AuditReport.ts';
 import {DropTarget, Type} from '#ui/legacy/overlays/DropTarget.ts';
+import {MessageDialog} from '#ui/legacy/overlays/MessageDialog.ts';
 import type {Toolbar} from '#ui/legacy/toolbar/Toolbar.ts';
 import {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
 import {ToolbarSettingToggle} from '#ui/legacy/toolbar/ToolbarToggle.ts';
@@ -21,6 +24,9 @@ import {readSavedReport} from './report/reportDocument.ts';
 
 const UIStrings = {
   dropDuzovirariJsonHere: 'Drop `Duzovirari` JSON here',
+  /** @example {report.json} PH1 */
+  cantOpen: '{PH1} was not opened',
+  notAReport: 'It is not a saved report.',
   performAnAudit: 'Perform an audit…',
   clearAll: 'Clear all',
   duzovirariSettings: '`Duzovirari` settings',
@@ -258,9 +264,17 @@ export class DuzovirariPanel extends Panel {
 
   async #handleDrop({items}: DataTransfer): Promise<void> {
     const file = items[0]?.getAsFile();
-    const report = file && readSavedReport(await file.text());
-    if (report) {
+    if (!file) {
+      return;
+    }
+    try {
+      const report = readSavedReport(await readTextFile(file));
+      if (!report) {
+        throw new UserVisibleError(i18nString(UIStrings.notAReport));
+      }
       this.#addReport(report);
+    } catch (error) {
+      void MessageDialog.show(i18nString(UIStrings.cantOpen, {PH1: file.name}), (error as Error).message);
     }
   }
 

@@ -15,9 +15,6 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/profiler/ProfileHeader', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** Profile files are read in pieces of this many bytes. Larger ones stall the page and pile up as garbage. */
-export const FILE_CHUNK_SIZE = 1_000_000;
-
 export interface StatusUpdate {
   /** Null leaves the subtitle as it is. */
   subtitle: string | null;

@@ -3,9 +3,9 @@ import {bytesToString} from '#core/i18n/ByteUtilities.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type {DebuggerModel} from '#core/sdk/debugger/DebuggerModel.ts';
-import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
+import {readTextFile} from '#models/bindings/readTextFile.ts';
 import {TempFile} from '#models/bindings/TempFile.ts';
-import {type DataDisplayDelegate, FILE_CHUNK_SIZE, ProfileHeader} from './ProfileHeader.ts';
+import {type DataDisplayDelegate, ProfileHeader} from './ProfileHeader.ts';
 import {ProfileSidebarTreeElement} from './ProfileSidebarTreeElement.ts';
 import type {ProfileType} from './ProfileType.ts';
 
@@ -14,7 +14,6 @@ const UIStrings = {
   loading: 'Loading…',
   loadingD: 'Loading… {PH1}',
   fileSReadErrorS: 'File {PH1} could not be read: {PH2}',
-  failedToReadFile: 'Failed to read the file',
   parsing: 'Parsing…',
   loaded: 'Loaded',
   nothingWasSaved: '{PH1} was not saved: its copy could not be read.',
@@ -91,23 +90,11 @@ export abstract class WritableProfileHeader<Profile> extends ProfileHeader {
 
   override async loadFromFile(file: File): Promise<void> {
     this.updateStatus(i18nString(UIStrings.loading), true);
-    let text = '';
-    const reader = new ChunkedFileReader(file, FILE_CHUNK_SIZE);
-    const wasRead = await reader.read({
-      write: async (piece: string) => {
-        text += piece;
-        this.updateStatus(i18nString(UIStrings.loadingD, {PH1: bytesToString(text.length)}));
-      },
-      close: async () => {},
+    const text = await readTextFile(file, length => {
+      this.updateStatus(i18nString(UIStrings.loadingD, {PH1: bytesToString(length)}));
+    }).catch(error => {
+      throw new Error(i18nString(UIStrings.fileSReadErrorS, {PH1: file.name, PH2: error.message}));
     });
-    if (!wasRead) {
-      const reason = reader.error()?.message;
-      throw new Error(
-        reason
-          ? i18nString(UIStrings.fileSReadErrorS, {PH1: file.name, PH2: reason})
-          : i18nString(UIStrings.failedToReadFile),
-      );
-    }
     this.updateStatus(i18nString(UIStrings.parsing), true);
     this.#setProfile(this.checkProfile(JSON.parse(text)));
     this.updateStatus(i18nString(UIStrings.loaded), false);

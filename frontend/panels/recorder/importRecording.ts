@@ -1,8 +1,7 @@
-import {StringOutputStream} from '#core/common/collections/StringOutputStream.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {areSelfXssWarningsOff} from '#core/root/Runtime.ts';
-import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
+import {readTextFile} from '#models/bindings/readTextFile.ts';
 import {selfXssWarningDisabledSetting} from '#ui/legacy/components/source_frame/pasteWarning.ts';
 import {TypeToAllowDialog} from '#ui/legacy/components/source_frame/TypeToAllowDialog.ts';
 import type {UserFlow} from './models/Schema.ts';
@@ -19,8 +18,6 @@ const UIStrings = {
 } as const;
 const str_ = i18n.registerUIStrings('panels/recorder/importRecording', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
-
-const CHUNK_SIZE = 10_000_000;
 
 /** A replayed recording acts with the user's logins, so the first import needs a confirmation. */
 export async function isImportAllowed(): Promise<boolean> {
@@ -44,10 +41,5 @@ export async function isImportAllowed(): Promise<boolean> {
 
 /** Throws an error with a message for the user if the file is no recording. */
 export async function readRecording(file: File): Promise<UserFlow> {
-  const output = new StringOutputStream();
-  const reader = new ChunkedFileReader(file, CHUNK_SIZE);
-  if (!(await reader.read(output))) {
-    throw reader.error() ?? new Error('Unknown');
-  }
-  return parse(JSON.parse(output.data()));
+  return parse(JSON.parse(await readTextFile(file)));
 }

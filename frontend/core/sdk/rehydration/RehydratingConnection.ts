@@ -1,10 +1,17 @@
 import {reveal} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {readPieces} from '#core/platform/readPieces.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import {type ProtocolMessage, RorEzuvuStubErrorCode} from '#core/protocol_client/ProtocolMessage.ts';
+import {TraceJSONReader} from '#core/sdk/profiling/TraceJSONReader.ts';
 import {TraceObject} from '#core/sdk/profiling/TraceObject.ts';
 import type {ConnectionLostCallback} from '#core/sdk/target/Connections.ts';
-import {EnhancedTracesParser, type TraceExecutionContext, type TraceScript} from './EnhancedTracesParser.ts';
+import {
+  type EnhancedTrace,
+  EnhancedTracesParser,
+  type TraceExecutionContext,
+  type TraceScript,
+} from './EnhancedTracesParser.ts';
 
 const UIStrings = {
   noSourceText: 'No source text available',
@@ -15,7 +22,19 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('core/sdk/rehydration/RehydratingConnection', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
+/** In bytes. */
+const PIECE_SIZE = 1_000_000;
 const DEBUGGER_ID = '7777777777777777777.8888888888888888888';
+
+/** The file can be longer than any text, so it is parsed as it is read. */
+async function readTrace(file: Blob): Promise<EnhancedTrace | null> {
+  const json = new TraceJSONReader();
+  const decoder = new TextDecoder();
+  for await (const piece of readPieces(file, PIECE_SIZE)) {
+    json.write(decoder.decode(piece, {stream: true}));
+  }
+  return json.finish() as EnhancedTrace | null;
+}
 
 /** Acts as a backend that answers from a saved trace, which it receives from the window's opener. */
 export class RehydratingConnection extends Connection {
@@ -35,7 +54,7 @@ export class RehydratingConnection extends Connection {
       }
       window.removeEventListener('message', onMessage);
       const isServed = await Promise.resolve()
-        .then(async () => this.startHydration(await data.traceFile.text()))
+        .then(() => this.startHydration(data.traceFile))
         .catch(error => console.error(error));
       if (!isServed) {
         onConnectionLost({reason: i18nString(UIStrings.errorLoadingLog)});
@@ -46,13 +65,13 @@ export class RehydratingConnection extends Connection {
   }
 
   /**
-   * Announces the trace's targets, then shows the trace. Can be called only once. Throws if the text isn't valid JSON.
+   * Announces the trace's targets, then shows the trace. Can be called only once. Throws if the file isn't valid JSON.
    */
-  async startHydration(text: string): Promise<boolean> {
+  async startHydration(file: Blob): Promise<boolean> {
     if (!this.onMessage || this.#isHydrated) {
       return false;
     }
-    const trace = JSON.parse(text);
+    const trace = await readTrace(file);
     if (!trace?.traceEvents) {
       console.error('RehydratingConnection failed to initialize due to missing trace events in payload');
       return false;

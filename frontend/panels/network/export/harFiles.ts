@@ -3,7 +3,8 @@ import {StringOutputStream} from '#core/common/collections/StringOutputStream.ts
 import * as i18n from '#core/i18n/i18n.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {ChunkedFileReader, FileOutputStream} from '#models/bindings/FileUtils.ts';
+import {FileOutputStream} from '#models/bindings/FileUtils.ts';
+import {readTextFile} from '#models/bindings/readTextFile.ts';
 import {NetworkLog} from '#models/logs/NetworkLog.ts';
 import {ProgressIndicator} from '#ui/legacy/controls/ProgressIndicator.ts';
 import {MessageDialog} from '#ui/legacy/overlays/MessageDialog.ts';
@@ -16,8 +17,6 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/network/harFiles', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-/** In bytes. */
-const CHUNK_SIZE = 10_000_000;
 const SCHEMES: ReadonlySet<string> = new Set(['http', 'https', 'ws', 'wss']);
 
 export interface HarExportOptions {
@@ -65,31 +64,18 @@ export async function harTextOf(requests: readonly NetworkRequest[], options: Ha
 
 /** Replaces the log by the requests of the file. An unreadable file is reported and changes nothing. */
 export async function loadFromFile(file: File): Promise<void> {
-  const reader = new ChunkedFileReader(file, CHUNK_SIZE);
-  const text = new StringOutputStream();
-  const isRead = await reader.read(text);
-  if (!isRead) {
-    await harLoadFailed(reader.error());
-    return;
-  }
   let requests: NetworkRequest[];
   try {
     const [{HARRoot}, {Importer}] = await Promise.all([
       import('#models/har/HARFormat.ts'),
       import('#models/har/Importer.ts'),
     ]);
-    requests = Importer.requestsFromHARLog(new HARRoot(JSON.parse(text.data())).log);
+    requests = Importer.requestsFromHARLog(new HARRoot(JSON.parse(await readTextFile(file))).log);
   } catch (error) {
-    await harLoadFailed(error);
+    await reportFailure(UIStrings.failedToLoad, error);
     return;
   }
   NetworkLog.instance().importRequests(requests);
-}
-
-async function harLoadFailed(error: unknown): Promise<void> {
-  if (error) {
-    await reportFailure(UIStrings.failedToLoad, error);
-  }
 }
 
 function reportFailure(header: string, error: unknown): Promise<void> {

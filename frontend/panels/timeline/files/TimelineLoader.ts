@@ -5,13 +5,13 @@ import {loadAsStream} from '#core/host/ResourceLoader.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {NoThrottlingConditions} from '#core/sdk/network/NetworkConditions.ts';
+import {TraceJSONReader} from '#core/sdk/profiling/TraceJSONReader.ts';
 import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
 import type {TraceFilter} from '#models/trace/extras/TraceFilter.ts';
 import {SamplesIntegrator} from '#models/trace/helpers/SamplesIntegrator.ts';
 import {isIntact} from '#models/trace/Processor.ts';
 import type {Event} from '#models/trace/types/Events.ts';
 import type {MetaData, TraceFile} from '#models/trace/types/File.ts';
-import {TraceJSONReader} from './TraceJSONReader.ts';
 
 const UIStrings = {
   malformedTimelineDataS: 'Malformed timeline data: {PH1}',
