@@ -85,12 +85,13 @@ describe('a file is read in chunks', () => {
 });
 
 test('a file longer than any text is refused, not taken for an empty one', async () => {
-  vi.spyOn(ChunkedFileReader.prototype, 'read').mockImplementation(async output => {
+  const read = vi.spyOn(ChunkedFileReader.prototype, 'read').mockImplementation(async output => {
     for (;;) {
       await output.write(' '.repeat(100_000_000));
     }
   });
   await expect(readTextFile(new Blob())).rejects.toThrow('too large');
+  read.mockRestore();
 });
 
 test('a file is closed only when the host has taken every text', async () => {
