@@ -80,7 +80,7 @@ test('the page is operated through its picture', async () => {
     'second.html': '<title>Second</title>',
   });
   const {page, problems, runAction} = await workbench.open('inspector', site);
-  const canvas = page.getByLabel('Screencast view of debug target');
+  const canvas = page.locator('.screencast canvas');
   /** The picture moves and changes its size while the page is still being laid out. */
   const at = async (left: number, top: number) => {
     await canvas.waitFor();
@@ -100,6 +100,18 @@ test('the page is operated through its picture', async () => {
   await page.keyboard.press('Backspace');
   await expect.poll(() => site.evaluate('field.value')).toBe('Hi ther');
   expect(await site.evaluate('held[0]')).toBe(0);
+  // As an input method does it: the text changes until it is accepted, or is given up.
+  await site.evaluate("composed = [], field.addEventListener('compositionupdate', ({data}) => composed.push(data)), 0");
+  const method = await page.context().newCDPSession(page);
+  for (const text of ['n', 'ni', '']) {
+    await method.send('Input.imeSetComposition', {text, selectionStart: text.length, selectionEnd: text.length});
+  }
+  await expect.poll(() => site.evaluate('field.value')).toBe('Hi ther');
+  await method.send('Input.imeSetComposition', {text: 'hao', selectionStart: 3, selectionEnd: 3});
+  await method.send('Input.insertText', {text: '好'});
+  await method.send('Input.insertText', {text: '😀'});
+  await expect.poll(() => site.evaluate('field.value')).toBe('Hi ther好😀');
+  expect(await site.evaluate('composed.join()')).toMatch(/^n,ni,.*hao/);
 
   await runAction('elements.toggle-element-search');
   const title = page.locator('.screencast-element-title');
@@ -113,7 +125,7 @@ test('the page is operated through its picture', async () => {
   await page.mouse.click(...(await at(30, 20)));
   await page.locator('.selected', {hasText: 'Title'}).waitFor();
 
-  await canvas.press('Control+l');
+  await page.getByLabel('Screencast view of debug target').press('Control+l');
   await page.keyboard.type(`${site.origin.replace('http://', '')}/second.html`);
   await page.keyboard.press('Enter');
   await expect.poll(() => site.evaluate('document.title').catch(() => '')).toBe('Second');

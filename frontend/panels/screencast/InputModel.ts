@@ -62,6 +62,20 @@ export class InputModel extends SDKModel {
     });
   }
 
+  /** Shows the text that an input method has composed so far. An empty one ends the composition without a result. */
+  composeText(text: string): void {
+    void this.#inputAgent.invoke_imeSetComposition({
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  }
+
+  /** In place of the text that is being composed, if there is one. */
+  insertText(text: string): void {
+    void this.#inputAgent.invoke_insertText({text});
+  }
+
   /** `offsetTop` is in pixels of the page. `zoom` tells how many pixels of the picture show one pixel of the page. */
   emitMouseEvent(event: MouseEvent, offsetTop: number, zoom: number): void {
     const type = MOUSE_EVENT_TYPES[event.type];

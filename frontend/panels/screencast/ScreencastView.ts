@@ -12,6 +12,7 @@ import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {HighlightPainter, type ShownHighlight} from './HighlightPainter.ts';
 import {InputModel} from './InputModel.ts';
+import {KeyboardRelay} from './KeyboardRelay.ts';
 import {NavigationBar, type NavigationBarOwner} from './NavigationBar.ts';
 import styles from './screencastView.css?inline';
 
@@ -43,6 +44,7 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
   readonly #canvasContainer: HTMLElement;
   readonly #glassPane: HTMLElement;
   readonly #canvas: HTMLCanvasElement;
+  readonly #keyboard: KeyboardRelay;
   readonly #context: CanvasRenderingContext2D;
   readonly #highlightPainter: HighlightPainter;
   readonly #image = new Image();
@@ -83,8 +85,9 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
     this.#canvasContainer = this.#viewport.createChild('div', 'screencast-canvas-container');
     this.#glassPane = this.#canvasContainer.createChild('div', 'screencast-glasspane fill hidden');
     this.#canvas = this.#canvasContainer.createChild('canvas') as HTMLCanvasElement;
-    this.#canvas.tabIndex = 0;
-    this.#canvas.ariaLabel = i18nString(UIStrings.screencastViewOfDebugTarget);
+    this.#keyboard = new KeyboardRelay(this.#inputModel, event => this.#isKeyForInspector(event));
+    this.#keyboard.element.ariaLabel = i18nString(UIStrings.screencastViewOfDebugTarget);
+    this.#canvasContainer.insertBefore(this.#keyboard.element, this.#canvas);
     this.#canvas.setAttribute('jslog', `${VisualLogging.canvas('screencast').track({click: true})}`);
     this.#context = this.#canvas.getContext('2d')!;
     this.#highlightPainter = new HighlightPainter(
@@ -94,12 +97,9 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
     for (const type of ['mousedown', 'mouseup', 'mousemove', 'click'] as const) {
       this.#canvas.addEventListener(type, event => void this.#onMouseEvent(event));
     }
-    for (const type of ['keydown', 'keyup', 'keypress'] as const) {
-      this.#canvas.addEventListener(type, event => this.#onKeyEvent(event));
-    }
     this.#canvas.addEventListener('wheel', event => this.#onWheel(event));
     this.#canvas.addEventListener('contextmenu', event => event.consume(true));
-    this.#canvas.addEventListener('blur', () => this.#releaseMouse());
+    this.#keyboard.element.addEventListener('blur', () => this.#releaseMouse());
 
     TargetManager.instance().addEventListener('SuspendStateChanged', this.#onSuspendStateChanged, this);
     this.#updateGlassPane();
@@ -112,7 +112,7 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
   }
 
   focusPage(): void {
-    this.#canvas.focus();
+    this.#keyboard.element.focus();
   }
 
   // Casting
@@ -337,7 +337,7 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
     this.#inputModel?.emitMouseEvent(event, this.#screenOffsetTop, this.#screenZoom);
     event.preventDefault();
     if (event.type === 'mousedown') {
-      this.#canvas.focus();
+      this.#keyboard.focusAt(event.offsetX, event.offsetY);
     }
   }
 
@@ -350,20 +350,19 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
     }
   }
 
-  #onKeyEvent(event: KeyboardEvent): void {
+  /** Handles the event if the page must not get it. */
+  #isKeyForInspector(event: KeyboardEvent): boolean {
     if (this.#isCovered()) {
       event.consume();
-      return;
+      return true;
     }
     const {ctrlKey, shiftKey, altKey, metaKey, keyCode} = event;
     if (keyCode === 'L'.charCodeAt(0) && ctrlKey && !shiftKey && !altKey && !metaKey) {
       this.#navigationBar.focusAddress();
       event.consume(true);
-      return;
+      return true;
     }
-    this.#inputModel?.emitKeyEvent(event);
-    event.consume(event.type !== 'keydown' || !isFollowedByCharacter(event));
-    this.#canvas.focus();
+    return false;
   }
 
   /** A button that is held while the focus leaves must not stay pressed in the page. */
@@ -387,11 +386,6 @@ export class ScreencastView extends VBox implements Highlighter, NavigationBarOw
       void model.overrideEmulateTouch(enabled);
     }
   }
-}
-
-/** Such a press must keep its default action, or its character would never come. */
-function isFollowedByCharacter({key, ctrlKey, altKey, metaKey}: KeyboardEvent): boolean {
-  return key === 'Enter' || (key.length === 1 && !metaKey && (altKey || !ctrlKey));
 }
 
 async function findNode({deferredNode, object}: HighlightRequest): Promise<DOMNode | null> {
