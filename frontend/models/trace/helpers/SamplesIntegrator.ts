@@ -23,6 +23,9 @@ export function sampleTimeToMicro(time: Milli): Micro {
   return Math.round(time * 1000);
 }
 
+/** What the engine does between two steps of a script. No script runs inside. */
+const ENGINE_WORK = /^V8\.(?:Compile|Parse|StackGuard|HandleInterrupts|BytecodeBudget|.*(?:Maglev|Optimiz))/;
+
 function sampleTraceIdOf({args}: Event): number | undefined {
   return args?.beginData ? args.beginData.sampleTraceId : (args?.sampleTraceId ?? args?.data?.sampleTraceId);
 }
@@ -51,6 +54,8 @@ export class SamplesIntegrator {
   /** The last node that wasn't the garbage collector, whose samples say nothing about the stack. */
   #previousNode: ProfileNode | null = null;
   #lastCut: Micro = 0;
+  /** The engine's work before which the stack has last been corrected. */
+  #correctedWork: Event | null = null;
   /** Reused for every sample. */
   readonly #stack: ProfileNode[] = [];
   #nodeOfStack: ProfileNode | null = null;
@@ -137,6 +142,9 @@ export class SamplesIntegrator {
     this.#addDebugEvent(sampled, time);
     this.#closeEventsUntil(time);
 
+    if (sampled === node) {
+      this.#correctBeforeEngineWork(node, index);
+    }
     const parent = this.#openEvents.at(-1);
     if (this.#startedBySample || (parent && isJSInvocationEvent(parent))) {
       this.#updateStack(node, index, time);
@@ -145,6 +153,27 @@ export class SamplesIntegrator {
       this.#updateStack(node, index, time);
       this.#lockedDepths.push(0);
     }
+  }
+
+  /**
+   * A sample taken during the engine's own work also tells what the stack was before it. On a busy machine samples are
+   * rare, and a call that has long ended would otherwise last until after that work.
+   */
+  #correctBeforeEngineWork(node: ProfileNode, sampleIndex: SampleIndex): void {
+    const events = this.#openEvents;
+    let first = events.length;
+    while (first && ENGINE_WORK.test(events[first - 1].name)) {
+      first--;
+    }
+    const work = events[first];
+    const isInScript = first > 0 && isJSInvocationEvent(events[first - 1]);
+    if (!work || work === this.#correctedWork || !isInScript || this.#startedBySample || !this.#stackOf(node).length) {
+      return;
+    }
+    this.#correctedWork = work;
+    const locks = this.#lockedDepths.splice(first - events.length);
+    this.#updateStack(node, sampleIndex, work.ts);
+    this.#lockedDepths.push(...locks.fill(this.#openCalls.length));
   }
 
   /** The functions to show for a sample of this node, outermost first. Valid until the next call. */

@@ -172,6 +172,17 @@ describe('samples become calls', () => {
       'a 110-200',
     ],
     [
+      "from the start of the engine's own work",
+      [script, complete('V8.StackGuard', 120, 30), complete('V8.CompileCode', 130, 15)],
+      [
+        [110, 'a b'],
+        [140, 'a c d'],
+        [147, 'a c d'],
+        [160, 'a c'],
+      ],
+      'a 110-200, b 110-120, c 120-200, d 120-160',
+    ],
+    [
       'from the start of an event that names its sample',
       [script, complete('Layout', 120, 30, {beginData: {sampleTraceId: 7}})],
       [
