@@ -96,6 +96,16 @@ describe('rows', () => {
     await expectRows(shown).toEqual(['late', 'first', 'note', 'request blocked', 'second']);
   });
 
+  it('of an app stay in order when its clock is set back', async () => {
+    const shown = await showConsole();
+    const now = Date.now();
+    const times = {first: now, 'wrong clock': now + 1e9, second: now + 100, third: now - 60_000, last: now - 59_000};
+    for (const [text, timestamp] of Object.entries(times)) {
+      shown.log(text, {timestamp});
+    }
+    await expectRows(shown).toEqual(Object.keys(times));
+  });
+
   it('of the workbench stand where they came, also if the Console is opened later', async () => {
     const shown = await showConsole();
     shown.log('before', {timestamp: Date.now() - 1000});
@@ -244,7 +254,7 @@ describe('the list', () => {
     await settled(shown, 350);
     expect(topOf(shown, index)).toBeCloseTo(top!, 0);
     for (let late = 0; late < 20; late++) {
-      shown.log(`late ${late}`, {timestamp: 1_600_000_000_000 + late});
+      report(shown, `late ${late}`, {timestamp: 1_600_000_000_000 + late});
     }
     await settled(shown, 370);
     expect(topOf(shown, index + 20)).toBeCloseTo(top!, 0);
@@ -312,7 +322,7 @@ describe('the list', () => {
     shown.view.detach();
     const invalidate = vi.spyOn(shown.view.viewport, 'invalidate');
     shown.log('b');
-    shown.log('earlier', {timestamp: 1});
+    report(shown, 'earlier', {timestamp: 1});
     await frame();
     await frame();
     expect(invalidate).not.toHaveBeenCalled();

@@ -1,11 +1,14 @@
 import {upperBound} from '#core/platform/ArrayUtilities.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import {ConsoleMessage, FrontendMessageType} from '#core/sdk/runtime/ConsoleMessage.ts';
+import type {RuntimeModel} from '#core/sdk/runtime/RuntimeModel.ts';
 import {ConsoleGroupViewMessage} from '../rows/ConsoleGroupViewMessage.ts';
 import type {ConsoleViewMessage} from '../rows/ConsoleViewMessage.ts';
 
 /** The number of similar messages that become a group. */
 const SIMILAR_GROUP_SIZE = 5;
+/** In milliseconds. Calls that come later than this are no latecomers: the app's clock was set back. */
+const MAX_DELAY = 2000;
 
 export interface MessageListOwner {
   createViewMessage(message: ConsoleMessage): ConsoleViewMessage;
@@ -36,6 +39,8 @@ export class MessageList {
   readonly #owner: MessageListOwner;
   /** Sort keys of rows that are not ordered by their timestamp. */
   readonly #sortKeys = new Map<ConsoleViewMessage, number>();
+  /** The time of an app's latest call, and by how much its clock has been set back in all. */
+  readonly #clocks = new WeakMap<RuntimeModel, {latest: number; setBack: number}>();
   #consoleGroupStarts: ConsoleGroupViewMessage[] = [];
   readonly #groupableMessages = new Multimap<string, ConsoleViewMessage>();
   readonly #groupableMessageTitle = new Map<string, ConsoleGroupViewMessage>();
@@ -89,9 +94,8 @@ export class MessageList {
     const lastRow = rows.at(-1);
     const lastKey = lastRow ? this.#sortKeyOf(lastRow) : 0;
     // What the workbench adds goes to the end, whatever the app's clock says, and moves no later entry.
-    let key = message.timestamp;
-    if (message.isOwn) {
-      key = lastKey;
+    const key = message.isOwn ? lastKey : this.#continuousTimeOf(message);
+    if (key !== message.timestamp) {
       this.#sortKeys.set(row, key);
     }
     if (!lastRow || key >= lastKey) {
@@ -100,6 +104,19 @@ export class MessageList {
     }
     rows.splice(this.#indexAfter(rows, key), 0, row);
     return false;
+  }
+
+  /** After an app's clock was set back, new entries would otherwise appear among old ones, where nobody looks. */
+  #continuousTimeOf(message: ConsoleMessage): number {
+    const {timestamp} = message;
+    const model = message.runtimeModel();
+    if (message.source !== 'console-api' || !model) {
+      return timestamp;
+    }
+    const {latest, setBack} = this.#clocks.get(model) ?? {latest: timestamp, setBack: 0};
+    const clock = {latest: timestamp, setBack: setBack + (timestamp < latest - MAX_DELAY ? latest - timestamp : 0)};
+    this.#clocks.set(model, clock);
+    return timestamp + clock.setBack;
   }
 
   #sortKeyOf(row: ConsoleViewMessage): number {
