@@ -140,6 +140,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const window = await Page.find(host, display, 'window.html');
     await connect('shop');
     await frame.sees('of-shop');
+    // The page's own title only names the program.
+    expect(await window.evaluate('document.title')).toBe('Tavrin开发助手 — <b>shop</b> · 插件 v0.1.4 · 兼容');
 
     await connect('old', '9.0.0');
     await window.sees('应用：<b>old</b>\n插件：@nvra-mp/rorezuvu-web\n桌面端：v0.1.5');

@@ -407,7 +407,10 @@ export class BrowserWindow
   #heardFromPage(message: FromPage): void {
     switch (message.type) {
       case 'title':
-        this.title = message.title;
+        // Pages that only declare the program's name leave a title that also names the app.
+        if (!this.title.startsWith(message.title)) {
+          this.title = message.title;
+        }
         break;
       case 'open':
         void this.#openExternal(message.url);

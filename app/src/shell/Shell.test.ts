@@ -65,6 +65,24 @@ test('the window shows the first app that connects, the welcome view when that l
   await vi.waitFor(() => expect(window.view).toBe('old network'));
 });
 
+test('the same app on several devices can be told apart', async () => {
+  const window = await start();
+  const devices = [['p1', 'Pixel 9'], ['i1', 'iPhone'], ['i2', 'iPhone'], ['old']];
+  for (const [runtimeId, deviceName] of devices) {
+    await connectApp(shell.server, runtimeId, {...plugin, appName: 'Shop', deviceName});
+  }
+  await vi.waitFor(() =>
+    expect(host.read('运行时')).toEqual([
+      '● ✓ Shop（Pixel 9） · 插件 v0.1.4 *',
+      '● ✓ Shop（i1） · 插件 v0.1.4',
+      '● ✓ Shop（i2） · 插件 v0.1.4',
+      '● ✓ Shop（old） · 插件 v0.1.4',
+    ]),
+  );
+  await shell.openRuntime('p1');
+  expect(window.title).toBe('Tavrin开发助手 — Shop（Pixel 9） · 插件 v0.1.4 · 兼容');
+});
+
 test('while the program ends, the window is not sent to a server that is gone', async () => {
   const window = await start();
   const app = await connectApp(shell.server, 'app', plugin);

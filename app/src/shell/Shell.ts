@@ -7,7 +7,7 @@ import type {RorEzuvuServer, ServerState} from '../server/RorEzuvuServer.ts';
 import {createAutoUpdateController} from '../updater/AutoUpdateController.ts';
 import {pageBridge, registerBridge} from './bridge.ts';
 import {CompatibilityNotices} from './CompatibilityNotices.ts';
-import {buildMenu, versionLabel} from './menu.ts';
+import {buildMenu, namesOf, versionLabel} from './menu.ts';
 
 const FRONTEND_PAGE = 'frontend-dist/rn_keldra.html';
 const ENVIRONMENT_PAGE = 'dist/pages/environment/page/environment.html';
@@ -129,9 +129,10 @@ export class Shell {
       return;
     }
     this.#setActive(runtimeId);
-    const runtime = this.server.getState().runtimes.find(candidate => candidate.runtimeId === runtimeId);
+    const {runtimes} = this.server.getState();
+    const runtime = runtimes.find(candidate => candidate.runtimeId === runtimeId);
     const compatibility = runtime?.compatibility.status === 'compatible' ? '兼容' : '需检查';
-    const name = runtime?.appName || runtimeId;
+    const name = namesOf(runtimes).get(runtimeId) ?? runtimeId;
     this.window.title = `Tavrin开发助手 — ${name} · ${versionLabel(runtime)} · ${compatibility}`;
     await this.#loadFrontend(runtimeId, 'network');
   }

@@ -1,6 +1,7 @@
 import type {Menu, MenuItem} from '../host/ShellHost.ts';
 import type {ServerState} from '../server/RorEzuvuServer.ts';
 import type {Runtime} from '../server/runtimes.ts';
+import {textOf} from '../server/values.ts';
 import type {Shell} from './Shell.ts';
 
 const LINE: MenuItem = {type: 'separator'};
@@ -10,9 +11,31 @@ export function versionLabel(runtime: Runtime | undefined): string {
   return version ? `插件 v${version}` : '插件版本未知';
 }
 
+/**
+ * The apps' names by their ids. If several devices run the same app, its name is followed by the device's name, or by the
+ * app's id if the devices have the same name too.
+ */
+export function namesOf(runtimes: readonly Runtime[]): Map<string, string> {
+  const candidates = runtimes.map(({runtimeId, appName, deviceName}) => [
+    `${appName}`,
+    `${appName}（${textOf(deviceName) || runtimeId}）`,
+  ]);
+  const uses = new Map<string, number>();
+  for (const name of candidates.flat()) {
+    uses.set(name, (uses.get(name) ?? 0) + 1);
+  }
+  return new Map(
+    runtimes.map(({runtimeId, appName}, index) => [
+      runtimeId,
+      candidates[index].find(name => uses.get(name) === 1) ?? `${appName}（${runtimeId}）`,
+    ]),
+  );
+}
+
 /** The program's menus for the apps that the state lists. */
 export function buildMenu(shell: Shell, state: ServerState): Menu[] {
   const isDemoRunning = shell.demoRuntime !== undefined;
+  const names = namesOf(state.runtimes);
   return [
     {
       label: 'Tavrin开发助手',
@@ -41,7 +64,7 @@ export function buildMenu(shell: Shell, state: ServerState): Menu[] {
       items: state.runtimes.length
         ? state.runtimes.map(runtime => ({
             type: 'radio',
-            label: labelOf(runtime),
+            label: labelOf(runtime, names.get(runtime.runtimeId)!),
             enabled: runtime.connected,
             checked: runtime.runtimeId === shell.activeRuntimeId,
             click: () => shell.attempt(shell.openRuntime(runtime.runtimeId)),
@@ -77,8 +100,8 @@ export function buildMenu(shell: Shell, state: ServerState): Menu[] {
   ];
 }
 
-function labelOf(runtime: Runtime): string {
+function labelOf(runtime: Runtime, name: string): string {
   const connection = runtime.connected ? '●' : '○';
   const compatibility = runtime.compatibility.status === 'compatible' ? '✓' : '⚠';
-  return `${connection} ${compatibility} ${runtime.appName} · ${versionLabel(runtime)}`;
+  return `${connection} ${compatibility} ${name} · ${versionLabel(runtime)}`;
 }
