@@ -175,3 +175,27 @@ test('the performance monitor follows the number of nodes', async () => {
   await expect.poll(count).toBeGreaterThanOrEqual(before + 1000);
   expect(problems).toEqual([]);
 });
+
+test('the request of a frame in another process still leads to the script that added it', async () => {
+  const site = await workbench.openSite({
+    'index.html': '<script src="shop.js"></script>',
+    'shop.js': `addFrame = () => {
+      const frame = document.createElement('iframe');
+      frame.src = '{{otherOrigin}}/offer.html';
+      document.body.append(frame);
+    };`,
+    'offer.html': '<script src="price.js"></script>',
+    'price.js': '',
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const request = (name: string) => page.locator('tr:has(td.name-column)', {hasText: name}).first();
+  await page.keyboard.press('Control+R');
+  await request('shop.js').waitFor();
+  await site.evaluate('addFrame()');
+  await request('price.js').waitFor();
+  await request('offer.html').getByText('shop.js:4').waitFor();
+  await request('offer.html').locator('td.name-column').click();
+  await page.getByRole('tab', {name: 'Initiator'}).click();
+  await page.getByRole('treeitem', {name: 'price.js'}).waitFor();
+  expect(problems).toEqual([]);
+});

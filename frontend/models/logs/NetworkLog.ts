@@ -459,9 +459,8 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
 
   initiatorGraphForRequest(request: NetworkRequest): InitiatorGraph {
     const initiated = new Map<NetworkRequest, NetworkRequest>();
-    const manager = request.networkManager;
     for (const other of this.#requests) {
-      const initiator = other.networkManager === manager ? this.initiatorRequest(other) : null;
+      const initiator = this.initiatorRequest(other);
       if (initiator && this.initiatorChain(other).has(request)) {
         initiated.set(other, initiator);
       }
@@ -495,7 +494,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     const data = this.#dataOf(request);
     if (data.request === undefined) {
       const {url} = this.initiatorInfoForRequest(request);
-      const manager = request.networkManager;
+      const manager = request.initiatorManager();
       data.request = url && manager ? this.requestByManagerAndURL(manager, url) : null;
     }
     return data.request;

@@ -338,6 +338,7 @@ test('a navigation that goes on in another target takes its request along', () =
   );
   expect([manager.requestForId('main'), other.requestForId('main')]).toEqual([null, started[0]]);
   expect([NetworkManager.forRequest(started[0]), started[0].finished]).toEqual([other, true]);
+  expect(started[0].initiatorManager()).toBe(manager);
 });
 
 test('signed exchanges, bundles and early hints belong to the final request', () => {

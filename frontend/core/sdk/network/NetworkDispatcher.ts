@@ -333,6 +333,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     if (builder) {
       this.#extraInfoBuilders.set(requestId, builder);
     }
+    request.formerNetworkManager ??= request.networkManager;
     request.networkManager = this.#manager;
     return request;
   }

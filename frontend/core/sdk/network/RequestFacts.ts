@@ -16,6 +16,8 @@ import type {
 export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
   /** The manager of the target that reported the request; null if no backend knows it. */
   networkManager: NetworkManager | null = null;
+  /** The manager of the target that started the request, if another target has taken it over. */
+  formerNetworkManager: NetworkManager | null = null;
   /** 0 until a response arrives. */
   statusCode = 0;
   statusText = '';
@@ -72,6 +74,11 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
   #webBundleInnerRequestInfo: WebBundleInnerRequestInfo | null = null;
   #trustTokenParams?: Protocol.Network.TrustTokenParams;
   #trustTokenOperationDoneEvent?: Protocol.Network.TrustTokenOperationDoneEvent;
+
+  /** Belongs to the target whose scripts and requests the initiator refers to. */
+  initiatorManager(): NetworkManager | null {
+    return this.formerNetworkManager ?? this.networkManager;
+  }
 
   resourceType(): ResourceType {
     return this.#resourceType;

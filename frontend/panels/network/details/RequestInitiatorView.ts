@@ -46,7 +46,7 @@ export class RequestInitiatorView extends VBox {
     if (!stackTrace) {
       return null;
     }
-    const target = request.networkManager?.target() ?? null;
+    const target = request.initiatorManager()?.target() ?? null;
     return buildStackTracePreviewContents(target, linkifier, {stackTrace, tabStops: focusableLink});
   }
 

@@ -345,7 +345,7 @@ export function renderInitiatorCell(node: NetworkRequestNode, cell: HTMLElement)
     }
     case 'script': {
       const {stack, scriptId, url, lineNumber, columnNumber} = initiator;
-      const target = request.networkManager?.target() ?? null;
+      const target = request.initiatorManager()?.target() ?? null;
       const linkifier = node.parentView().linkifier();
       const link = stack
         ? linkifier.linkifyStackTraceTopFrame(target, stack)
