@@ -3,7 +3,7 @@ import type {Resource} from '#core/sdk/page/Resource.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import {StorageBucketsModel} from '#core/sdk/storage/StorageBucketsModel.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import {Capability, type Target} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {BackgroundServiceModel, type ServiceName} from '#panels/application/background/BackgroundServiceModel.ts';
 import {BackgroundServiceTreeElement} from '#panels/application/background/BackgroundServiceTreeElement.ts';
@@ -164,6 +164,10 @@ export class ApplicationPanelSidebar extends VBox {
       this.#addCookieDocuments();
       for (const element of this.#backgroundServices) {
         element.initialize(target.model(BackgroundServiceModel));
+      }
+      const selected = this.#tree.selectedTreeElement;
+      if (!target.hasAllCapabilities(Capability.DOM) && selected instanceof SidebarItemTreeElement) {
+        selected.showSelection();
       }
     }
   }

@@ -5,7 +5,7 @@ import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ChildTargetManager} from '#core/sdk/target/ChildTargetManager.ts';
-import type {Target} from '#core/sdk/target/Target.ts';
+import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
 import {ProtocolPeer} from '#testing/ProtocolPeer.ts';
@@ -95,6 +95,19 @@ test('the images of a manifest are loaded for the frame of the page, however lat
   show();
   await peer.settled();
   expect(peer.sent('Network.loadNetworkResource').map(({frameId}) => frameId)).toEqual(['top']);
+});
+
+test('what only pages report is not said to be missing for a worker', async () => {
+  show();
+  await select('Cache storage');
+  await sees('No cache storage detected');
+  createTarget({peer, type: Type.ServiceWorker});
+  for (const name of ['Cache storage', 'IndexedDB', 'Private state tokens']) {
+    await select(name);
+    await sees('Not known for a worker');
+  }
+  await select('Extension storage');
+  await sees('No extension storage detected');
 });
 
 test('a view that is ready late does not replace a later one', async () => {

@@ -10,6 +10,7 @@ export interface Category {
   description?: string;
   link?: string;
   icon?: string;
+  isForWorkers?: boolean;
 }
 
 /** A group of elements. Selecting it shows what the group lists. */
@@ -25,6 +26,10 @@ export class SidebarCategoryTreeElement extends SidebarItemTreeElement {
 
   override get itemURL(): string {
     return `category://${this.#category.name}`;
+  }
+
+  protected override get isForWorkers(): boolean {
+    return Boolean(this.#category.isForWorkers);
   }
 
   protected override showContent(): void {

@@ -1,10 +1,20 @@
 import {userMetrics} from '#core/host/UserMetrics.ts';
+import * as i18n from '#core/i18n/i18n.ts';
+import {Capability} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import type {ResourcesPanel} from '#panels/application/ResourcesPanel.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {Widget} from '#ui/legacy/widget/Widget.ts';
+
+const UIStrings = {
+  notReported: 'Not known for a worker',
+  onlyPagesReport: 'Workers do not report this. To see it, inspect a page of the same site.',
+} as const;
+const str_ = i18n.registerUIStrings('panels/application/sidebar/SidebarItemTreeElement', UIStrings);
+const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 /** What the sidebar's elements need of the panel. */
 export type SidebarHost = Pick<
@@ -36,6 +46,11 @@ export abstract class SidebarItemTreeElement extends TreeElement {
 
   /** Names the element in the saved selection. */
   abstract get itemURL(): string;
+
+  /** Whether workers report what the element shows, too. */
+  protected get isForWorkers(): boolean {
+    return false;
+  }
 
   /** This element and its ancestors below the section, innermost first. */
   chain(): SidebarItemTreeElement[] {
@@ -79,8 +94,19 @@ export abstract class SidebarItemTreeElement extends TreeElement {
     if (selectedByUser) {
       this.resourcesPanel.setLastSelectedItemPath(this.chain().map(({itemURL}) => itemURL));
     }
-    this.showContent();
+    this.showSelection();
     return false;
+  }
+
+  /** Shows the content, unless the target can't know it: an empty view would say that there is nothing. */
+  showSelection(): void {
+    const target = TargetManager.instance().scopeTarget();
+    if (!target || target.hasAllCapabilities(Capability.DOM) || this.isForWorkers) {
+      this.showContent();
+    } else {
+      const {notReported, onlyPagesReport} = UIStrings;
+      this.resourcesPanel.showCategoryView('not-reported', i18nString(notReported), i18nString(onlyPagesReport), null);
+    }
   }
 
   override deselect(): void {

@@ -44,6 +44,10 @@ export class ExtensionStorageTreeElement extends SidebarItemTreeElement {
     return `extension-storage://${this.storage.extensionId}/${this.storage.storageArea}`;
   }
 
+  protected override get isForWorkers(): boolean {
+    return true;
+  }
+
   protected override showContent(): void {
     this.resourcesPanel.showExtensionStorage(this.storage);
     userMetrics.panelShown('extension-storage');
@@ -60,6 +64,10 @@ export class ExtensionStorageTreeParentElement extends SidebarItemTreeElement {
 
   override get itemURL(): string {
     return `extension-storage://${this.extensionId}`;
+  }
+
+  protected override get isForWorkers(): boolean {
+    return true;
   }
 }
 
@@ -80,6 +88,7 @@ export class ExtensionStorageNodes implements SDKModelObserver<ExtensionStorageM
       description: i18nString(UIStrings.description),
       link: 'https://developer.mozilla.org/docs/Mozilla/Add-ons/WebExtensions/API/storage',
       icon: 'table',
+      isForWorkers: true,
     });
   }
 
