@@ -223,6 +223,9 @@ test('caches and buckets appear as the page makes them, and can be deleted', asy
   await sees('Total entries: 3');
   await press('Delete Selected');
   await inPage("caches.match('app.webmanifest').then(Boolean)").toBe(false);
+  // Unlike a response from the network, one that a script has made doesn't tell its length.
+  await site.evaluate("caches.open('pages').then(cache => cache.put('made', new Response('some text')))");
+  await expect.poll(() => row('made').locator('.content-length-column').innerText()).toBe('');
   await cache.click({button: 'right'});
   await page.getByRole('menuitem', {name: 'Delete'}).click();
   await inPage('caches.keys()').toEqual([]);

@@ -30,12 +30,13 @@ export class CacheEntryGridNode extends SortableDataGridNode {
 
   constructor(number: number, cache: ServiceWorkerCache, entry: Protocol.CacheStorage.DataEntry) {
     const url = ParsedURL.fromString(entry.requestURL);
+    const length = Number.parseInt(headerOf(entry, 'content-length'), 10);
     super({
       number,
       name: url ? trimURL(entry.requestURL, url.domain()) : entry.requestURL,
       'response-type': RESPONSE_TYPES[entry.responseType] ?? entry.responseType,
-      'content-type': parseContentType(headerOf(entry, 'content-type')).mimeType ?? 'text/plain',
-      'content-length': Number(headerOf(entry, 'content-length')) || 0,
+      'content-type': parseContentType(headerOf(entry, 'content-type')).mimeType ?? '',
+      'content-length': Number.isNaN(length) ? undefined : length,
       'response-time': entry.responseTime,
       'vary-header': headerOf(entry, 'vary'),
     });
@@ -48,7 +49,7 @@ export class CacheEntryGridNode extends SortableDataGridNode {
     const value = this.data[columnId];
     const text =
       columnId === 'content-length'
-        ? Number(value).toLocaleString('en-US')
+        ? ((value as number | undefined)?.toLocaleString('en-US') ?? '')
         : columnId === 'response-time'
           ? localTime(Number(value))
           : String(value);
@@ -65,7 +66,7 @@ export class CacheEntryGridNode extends SortableDataGridNode {
 
   #createRequest(): NetworkRequest {
     const entry = this.#entry;
-    const mimeType = String(this.data['content-type']);
+    const mimeType = String(this.data['content-type']) || 'text/plain';
     const charset = parseContentType(headerOf(entry, 'content-type')).charset ?? undefined;
     const request = NetworkRequest.createWithoutBackendRequest(`cache-storage-${this.url}`, this.url, '', null);
     request.requestMethod = entry.requestMethod;
@@ -78,7 +79,7 @@ export class CacheEntryGridNode extends SortableDataGridNode {
     request.endTime = entry.responseTime;
     request.mimeType = mimeType;
     request.setCharset(charset);
-    request.resourceSize = Number(this.data['content-length']);
+    request.resourceSize = Number(this.data['content-length'] ?? 0);
     const type = ResourceType.fromMimeType(mimeType);
     request.setResourceType(type === resourceTypes.Other ? (ResourceType.fromURL(this.url) ?? type) : type);
     request.setContentDataProvider(async () => {

@@ -171,8 +171,9 @@ export class ServiceWorkerCacheView extends SimpleView {
   #sort(): void {
     const id = this.#grid.sortColumnId();
     if (id) {
+      // Responses that scripts have made don't tell their length.
       const compare = (a: unknown, b: unknown) =>
-        typeof a === 'number' ? a - Number(b) : String(a).localeCompare(String(b));
+        typeof a === 'string' ? a.localeCompare(String(b)) : Number(a ?? -1) - Number(b ?? -1);
       this.#grid.sortNodes((a, b) => compare(a.data[id], b.data[id]), !this.#grid.isSortOrderAscending());
     }
   }
