@@ -10,6 +10,7 @@ import type {Event} from '#models/trace/types/Events.ts';
 import {ShortcutRegistry} from '#ui/legacy/actions/ShortcutRegistry.ts';
 import {FilmStripView} from '#ui/legacy/components/perf_ui/FilmStripView.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
+import {isPageEvent} from './isPageEvent.ts';
 
 const UIStrings = {
   hitToReload: 'Hit {PH1} to reload and capture filmstrip.',
@@ -74,9 +75,11 @@ export class FilmStripRecorder {
     }
   }
 
-  #onLoad(): void {
-    clearTimeout(this.#stopTimer);
-    this.#stopTimer = window.setTimeout(() => this.stopRecording(), STOP_DELAY);
+  #onLoad(event: object): void {
+    if (isPageEvent(event)) {
+      clearTimeout(this.#stopTimer);
+      this.#stopTimer = window.setTimeout(() => this.stopRecording(), STOP_DELAY);
+    }
   }
 
   stopRecording(): void {

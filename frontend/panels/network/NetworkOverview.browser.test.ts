@@ -1,7 +1,10 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import type {NetworkManager} from '#core/sdk/network/NetworkManager.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
+import {Type} from '#core/sdk/target/Target.ts';
+import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {createNetworkManager, finishRequest, receiveResponse, startRequest} from '#testing/network.ts';
+import {createLoggedTarget} from '#testing/networkLog.ts';
 import type {ProtocolPeer} from '#testing/ProtocolPeer.ts';
 import {setUpPage} from '#testing/page.ts';
 import {TimelineOverviewPane} from '#ui/legacy/components/perf_ui/TimelineOverviewPane.ts';
@@ -111,6 +114,30 @@ it('marks the selected request and a time', () => {
   overview.setHighlightedRequest(null);
   overview.clearFilmStripFrame();
   expect([colorAt(600, 4), colorAt(300, 40)]).toEqual(plain);
+});
+
+it('has a line where the page was loaded, not where a frame in another process was', async () => {
+  const {target, peer, root} = await createLoggedTarget();
+  const frame = TargetManager.instance().createTarget('frame', '', Type.FRAME, target, 'session-frame');
+  overview = new NetworkOverview();
+  overview.element.style.height = '60px';
+  pane.setOverviewControls([overview]);
+  pane.setBounds(100_000, 101_000);
+  const hasLine = (time: number): boolean => {
+    overview.update();
+    const x = Math.round(overview.calculator()!.computePosition(100_000 + time) * window.devicePixelRatio);
+    return overview.context().getImageData(x, 0, 1, 1).data[3] > 0;
+  };
+  for (const [start, session] of [
+    [100.2, undefined],
+    [100.6, frame.sessionId],
+  ] as const) {
+    peer.emit('Page.domContentEventFired', {timestamp: start}, session);
+    peer.emit('Page.loadEventFired', {timestamp: start + 0.1}, session);
+  }
+  expect([200, 300, 600, 700].map(hasLine)).toEqual([true, true, false, false]);
+  overview.dispose();
+  root.detach();
 });
 
 it('draws seldom for many requests, and not while hidden', async () => {

@@ -1,3 +1,4 @@
+import type {EventTargetEvent} from '#core/common/events/EventTarget.ts';
 import {getWithDefault} from '#core/platform/MapUtilities.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {
@@ -12,6 +13,7 @@ import * as RenderCoordinator from '#ui/components/render_coordinator/render_coo
 import {TimelineOverviewBase} from '#ui/legacy/components/perf_ui/TimelineOverviewBase.ts';
 import type {TimelineOverviewCalculator} from '#ui/legacy/components/perf_ui/TimelineOverviewCalculator.ts';
 import {ThemeSupport} from '#ui/legacy/theme_support/theme_support.ts';
+import {isPageEvent} from './isPageEvent.ts';
 import {NetworkLogView} from './log/NetworkLogView.ts';
 import {BarRows} from './time/BarRows.ts';
 import {NetworkTimeBoundary} from './time/NetworkTimeCalculator.ts';
@@ -94,16 +96,17 @@ export class NetworkOverview extends TimelineOverviewBase {
     super.dispose();
   }
 
-  #onLoad({data: {loadTime}}: {data: {loadTime: number}}): void {
-    if (loadTime && NetworkLog.instance().isRecording()) {
+  #onLoad(event: EventTargetEvent<{loadTime: number}>): void {
+    const {loadTime} = event.data;
+    if (loadTime && isPageEvent(event) && NetworkLog.instance().isRecording()) {
       this.#loadEvents.push(loadTime * 1000);
     }
     this.scheduleUpdate();
   }
 
-  #onDOMContentLoaded({data: time}: {data: number}): void {
-    if (time && NetworkLog.instance().isRecording()) {
-      this.#domContentLoadedEvents.push(time * 1000);
+  #onDOMContentLoaded(event: EventTargetEvent<number>): void {
+    if (event.data && isPageEvent(event) && NetworkLog.instance().isRecording()) {
+      this.#domContentLoadedEvents.push(event.data * 1000);
     }
     this.scheduleUpdate();
   }
