@@ -11,8 +11,9 @@ const EVENTS = [
 
 function read(text: string, pieceLength: number): unknown {
   const reader = new TraceJSONReader(pieceLength);
-  for (let start = 0; start < text.length; start += pieceLength) {
-    reader.write(text.slice(start, start + pieceLength));
+  const bytes = new TextEncoder().encode(text);
+  for (let start = 0; start < bytes.length; start += pieceLength) {
+    reader.write(bytes.subarray(start, start + pieceLength));
   }
   return reader.finish();
 }

@@ -29,9 +29,8 @@ const DEBUGGER_ID = '7777777777777777777.8888888888888888888';
 /** The file can be longer than any text, so it is parsed as it is read. */
 async function readTrace(file: Blob): Promise<EnhancedTrace | null> {
   const json = new TraceJSONReader();
-  const decoder = new TextDecoder();
   for await (const piece of readPieces(file, PIECE_SIZE)) {
-    json.write(decoder.decode(piece, {stream: true}));
+    json.write(piece);
   }
   return json.finish() as EnhancedTrace | null;
 }

@@ -3,10 +3,10 @@ import {Console} from '#core/common/events/Console.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
 import {loadAsStream} from '#core/host/ResourceLoader.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import {readPieces} from '#core/platform/readPieces.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {NoThrottlingConditions} from '#core/sdk/network/NetworkConditions.ts';
 import {TraceJSONReader} from '#core/sdk/profiling/TraceJSONReader.ts';
-import {ChunkedFileReader} from '#models/bindings/FileUtils.ts';
 import type {TraceFilter} from '#models/trace/extras/TraceFilter.ts';
 import {SamplesIntegrator} from '#models/trace/helpers/SamplesIntegrator.ts';
 import {isIntact} from '#models/trace/Processor.ts';
@@ -21,7 +21,7 @@ const UIStrings = {
 const str_ = i18n.registerUIStrings('panels/timeline/files/TimelineLoader', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
-const CHUNK_SIZE = 1_000_000;
+const CHUNK_SIZE = 250_000;
 const PROFILE_THREAD_ID = 1;
 
 export interface TimelineLoaderClient {
@@ -87,7 +87,6 @@ export class TimelineLoader {
   /** Settles when the client has dealt with the outcome. */
   readonly finalized: Promise<void>;
   #client: TimelineLoaderClient | null;
-  #cancelReading?: () => void;
 
   private constructor(client: TimelineLoaderClient, load: (loader: TimelineLoader) => Promise<TraceFile>) {
     this.#client = client;
@@ -140,20 +139,20 @@ export class TimelineLoader {
 
   async #readFile(file: Blob): Promise<TraceFile> {
     const json = new TraceJSONReader();
-    const reader = new ChunkedFileReader(await withTrueType(file), CHUNK_SIZE);
-    this.#cancelReading = () => reader.cancel();
+    const pieces = readPieces(await withTrueType(file), CHUNK_SIZE);
+    const readNext = () =>
+      pieces.next().catch(error => {
+        throw new LoadError(error.message);
+      });
     let length = 0;
-    const output: OutputStream = {
-      write: async text => {
-        json.write(text);
-        length += text.length;
-        // How long a compressed file is can't be known, so there the bar starts over.
-        this.#client?.loadingProgress(length > file.size ? (length / file.size) % 1 : length / file.size);
-      },
-      close: async () => {},
-    };
-    if (!this.#client || !(await reader.read(output))) {
-      throw new LoadError(reader.error()?.message);
+    for (let {value: bytes} = await readNext(); bytes && this.#client; {value: bytes} = await readNext()) {
+      json.write(bytes);
+      length += bytes.length;
+      // How long a compressed file is can't be known, so there the bar starts over.
+      this.#client.loadingProgress(length > file.size ? (length / file.size) % 1 : length / file.size);
+    }
+    if (!this.#client) {
+      throw new LoadError();
     }
     return traceOfDocument(json.finish());
   }
@@ -171,11 +170,7 @@ export class TimelineLoader {
         allowsRemoteFiles,
       ),
     );
-    const json = new TraceJSONReader();
-    for (const chunk of chunks) {
-      json.write(chunk);
-    }
-    return traceOfDocument(json.finish());
+    return this.#readFile(new Blob(chunks));
   }
 
   async reportErrorAndCancelLoading(message: string): Promise<void> {
@@ -188,7 +183,6 @@ export class TimelineLoader {
   async cancel(): Promise<void> {
     const client = this.#client;
     this.#client = null;
-    this.#cancelReading?.();
     await client?.loadingComplete([], null, null);
   }
 }
