@@ -27,6 +27,9 @@ const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const NATURAL_SORT_LIMIT = 1000;
 
+/** Offered for nearly every property, so they tell nothing about the word that is being typed. */
+const GENERAL_KEYWORD = /^(?:auto|none|normal|inherit|initial|unset|revert|revert-layer)$/;
+
 interface PropertySuggestion extends Suggestion {
   isCSSVariableColor?: boolean;
 }
@@ -163,6 +166,11 @@ export class CSSPropertyPrompt extends TextPrompt {
     }
 
     const suggestions = [...starting, ...containing];
+    // A name that the user chooses, as of a grid area. Enter must not replace it.
+    const isOwnName = !isName && !inVariable && CSS.supports(this.#propertyName, expression + query);
+    if (isOwnName && suggestions.length && suggestions.every(({text}) => GENERAL_KEYWORD.test(text))) {
+      suggestions.unshift({text: query, priority: Infinity});
+    }
     if (!isName && !suggestions.length && query.length > 1 && '!important'.startsWith(lowerQuery)) {
       suggestions.push({text: '!important'});
     }

@@ -144,6 +144,14 @@ test('an edit that begins before an undo is shown waits for it, with what is typ
   }
 });
 
+test('Enter completes keywords, but not names that the user chooses', async () => {
+  const declarations = ['grid-area: a;', 'view-transition-name: v;', 'flex-direction: column;', 'order: unset;'];
+  const {row, expectSheet} = await openStylePanes(rule('top: 0;'));
+  await userEvent.click(row('top').nameElement);
+  await userEvent.keyboard('grid-area:a{Enter}view-transition-name:v{Enter}flex-direction:col{Enter}order:uns{Enter}');
+  await expectSheet(rule(...declarations));
+});
+
 test('Enter writes what was typed when its completions are late', async () => {
   const {row, expectSheet, expectEditing} = await openStylePanes(rule('color: red;'));
   await userEvent.click(row('color').valueElement.querySelector('span')!);
