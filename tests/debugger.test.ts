@@ -328,6 +328,10 @@ test("a page that is opened with the Sources panel pauses in its own next script
   );
   const user = debuggerUser(page);
   await user.runs();
+  await page.getByText('Watch', {exact: true}).click();
+  await user.addWatch('count');
+  await page.keyboard.press('Enter');
+  await user.sees(user.watches).toEqual(['count: 3']);
   const press = {type: 'mousePressed', x: 9, y: 9, button: 'left', clickCount: 1};
   const pressed = target.send('Input.dispatchMouseEvent', press);
   await user.standsAt(/count\+\+/);

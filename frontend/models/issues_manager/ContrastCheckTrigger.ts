@@ -50,7 +50,7 @@ export class ContrastCheckTrigger implements SDKModelObserver<Model> {
     const {result} = await model
       .target()
       .runtimeAgent()
-      .invoke_evaluate({expression: 'document.readyState', returnByValue: true});
+      .invoke_evaluate({expression: 'document.readyState', returnByValue: true, disableBreaks: true});
     if (result?.value === 'complete') {
       this.#check(model);
     }

@@ -94,7 +94,9 @@ export class AnimationModel extends SDKModel<EventTypes> {
   }
 
   async devicePixelRatio(): Promise<number> {
-    const {result} = await this.target().runtimeAgent().invoke_evaluate({expression: 'window.devicePixelRatio'});
+    const {result} = await this.target()
+      .runtimeAgent()
+      .invoke_evaluate({expression: 'window.devicePixelRatio', disableBreaks: true});
     return result?.type === 'number' ? (result.value as number) : 1;
   }
 

@@ -559,7 +559,7 @@ export class CSSModel extends SDKModel<EventTypes> {
   async colorScheme(): Promise<'dark' | 'light' | undefined> {
     if (!this.#colorScheme) {
       const expression = 'window.matchMedia && window.matchMedia("(prefers-color-scheme: dark)").matches';
-      const response = await this.target().runtimeAgent().invoke_evaluate({expression});
+      const response = await this.target().runtimeAgent().invoke_evaluate({expression, disableBreaks: true});
       if (!response.getError() && !response.exceptionDetails) {
         this.#colorScheme = response.result.value === true ? 'dark' : 'light';
       }

@@ -266,7 +266,7 @@ export class EmulationModel extends SDKModel {
       'navigator.languages[0] === navigator.language ? navigator.languages.join() : navigator.language';
     const {result} = await this.target()
       .runtimeAgent()
-      .invoke_evaluate({expression, returnByValue: true, silent: true});
+      .invoke_evaluate({expression, returnByValue: true, silent: true, disableBreaks: true});
     return typeof result?.value === 'string' ? result.value : undefined;
   }
 

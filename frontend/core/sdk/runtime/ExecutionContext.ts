@@ -85,6 +85,8 @@ export class ExecutionContext {
   ): Promise<EvaluationResult> {
     options.expression ||= 'this';
     const response = await this.runtimeModel.agent.invoke_evaluate({
+      // What the program doesn't run itself must not be where the user's last step ends.
+      disableBreaks: options.silent,
       ...options,
       userGesture,
       awaitPromise,
