@@ -58,7 +58,7 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
       return windows;
     }, WAIT);
     await display.act('windowminimize', '--sync', window);
-    expect(await openWindows()).toEqual([]);
+    await vi.waitFor(async () => expect(await openWindows()).toEqual([]), WAIT);
 
     const second = spawnSync(process.execPath, ['app/dist/main.js'], {
       env: {...process.env, XDG_CONFIG_HOME: program.home},
