@@ -43,3 +43,21 @@ test('requests of several apps are opened while they run, and their long bodies 
   }
   expect(helpers.filter(url => url.includes('body_worker'))).toHaveLength(apps.length);
 });
+
+test("an app's open socket that was cleared from the log returns with its next message", async () => {
+  const app = await connectApp(program, 'sockets');
+  const socket = {socketId: 's1', url: 'wss://a.test/chat'};
+  app.report('websocket.created', socket);
+  app.report('websocket.opened', socket);
+  const page = await browser.newPage();
+  await page.addInitScript(() => localStorage.setItem('language', '"en-US"'));
+  await page.goto(`http://${program.address}/rorezuvu/?ws=/cdp/${app.runtimeId}&panel=network`);
+  const row = page.locator('td.name-column', {hasText: 'chat'});
+  await row.waitFor();
+  await page.keyboard.press('Control+L');
+  await row.waitFor({state: 'detached'});
+  app.report('websocket.frameReceived', {socketId: 's1', data: 'tea is ready'});
+  await row.click();
+  await page.getByRole('tab', {name: 'Messages'}).click();
+  await page.locator('.websocket-frame-view-td', {hasText: 'tea is ready'}).waitFor();
+});
