@@ -137,7 +137,7 @@ function buildResponse(request: NetworkRequest) {
   const imported = importedFacts.get(request);
   const headersSize = imported?.responseHeadersSize ?? (responseHeadersText.length || -1);
   const bodySize = isCached ? 0 : headersSize === -1 ? -1 : Math.max(0, transferSize - headersSize);
-  const isWhole = !isCached && statusCode !== 206 && headersSize !== -1;
+  const isWhole = !isCached && !request.failed && statusCode !== 206 && headersSize !== -1;
   const content: Content = {
     size: resourceSize,
     mimeType: request.mimeType || 'x-unknown',

@@ -305,6 +305,7 @@ test('body sizes follow the header text, the cache and the status', async () => 
   expect(await sizesOf(request => request.setFromDiskCache())).toEqual([0, undefined]);
   expect(await sizesOf(request => (request.statusCode = 206))).toEqual([100, undefined]);
   expect(await sizesOf(request => (request.responseHeadersText = ''))).toEqual([-1, undefined]);
+  expect(await sizesOf(request => (request.failed = true)), 'the end never came').toEqual([100, undefined]);
   // Browsers report preflight responses without their transferred size.
   expect(await sizesOf(request => request.setTransferSize(0))).toEqual([0, 500]);
 });
