@@ -77,9 +77,10 @@ export class DeclarationEditor {
     return range.toString();
   }
 
-  /** Whether the text is empty, or wholly selected and so about to be replaced. */
+  /** Whether the text is blank, or wholly selected and so about to be replaced. */
   #isNothingTyped(): boolean {
-    return (this.#element.getComponentSelection()?.toString() ?? '') === this.#prompt.text();
+    const text = this.#prompt.text();
+    return !text.trim() || this.#element.getComponentSelection()?.toString() === text;
   }
 
   #onKeyDown(event: KeyboardEvent): void {
@@ -110,6 +111,11 @@ export class DeclarationEditor {
   }
 
   #onKeyPress(event: KeyboardEvent): void {
+    if (!this.#isName && event.key === ':' && !this.#original.name.startsWith('--') && this.#isNothingTyped()) {
+      // The colon of "top : 0": the blank has already moved to this value.
+      event.consume(true);
+      return;
+    }
     const before = this.#textBeforeCaret();
     // A semicolon may be part of a string, or of a url() such as a data URL.
     const endsValue =

@@ -52,11 +52,11 @@ test('declarations are changed, stepped, added with completion, disabled and rem
   await expect.poll(() => row('color')?.property.value).toBe('red');
 });
 
-test('declarations are typed in a row, with a blank after each semicolon', async () => {
+test('declarations are typed in a row, with blanks around colons and semicolons', async () => {
   const {row, expectSheet, expectEditing} = await openStylePanes(rule('top: 1px;', 'left: 1px;'));
   await userEvent.click(row('top').valueElement);
-  await userEvent.keyboard('2px; right: 3px; order: 4; color: red{Enter}');
-  await expectSheet(rule('top: 2px;', 'right: 3px;', 'order: 4;', 'color: red;'));
+  await userEvent.keyboard('2px; right: 3px; order : 4 ; --s: :hover{Enter}');
+  await expectSheet(rule('top: 2px;', 'right: 3px;', 'order: 4;', '--s: :hover;'));
   await expectEditing('');
 });
 
