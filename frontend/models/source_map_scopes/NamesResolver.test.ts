@@ -12,6 +12,7 @@ import {vlq} from '#testing/vlq.ts';
 import {
   allVariablesAtPosition,
   resolveExpression,
+  resolveFunctionNameAround,
   resolveProfileFrameFunctionName,
   resolveThisObject,
 } from './NamesResolver.ts';
@@ -73,6 +74,22 @@ test('an outer variable is inaccessible if an inner one has the same generated n
   expect(await resolveProfileFrameFunctionName(at('a)'), script.target())).toBeNull();
   moduleSetting('js-source-maps-enabled').set(false);
   expect(await namesAt(script, at('here'))).toEqual({});
+});
+
+test.each([
+  ['async function ', '(e){', 'a'],
+  ['const ', '=async e=>{', 'a'],
+  ['const ', '=async(e)=>{', 'a'],
+  ['const ', '=async(e)=>{', ''],
+])('the function that waits in "%sa%s" has its original name, if it has one', async (before, after, generatedName) => {
+  const {script, at} = await compile(
+    [before, 'let '],
+    ['a', 'reduce', 'reduce'],
+    [after, ' = (amount) => {'],
+    ['if(e){await here}}', 'await here}'],
+  );
+  const location = script.debuggerModel.createRawLocation(script, 0, at('await').columnNumber);
+  expect(await resolveFunctionNameAround(location, generatedName)).toBe(generatedName ? 'reduce' : null);
 });
 
 test.each([

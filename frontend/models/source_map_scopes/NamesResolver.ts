@@ -189,9 +189,50 @@ export async function resolveFunctionNameAt(
   return text?.value()[text.offsetFromPosition(lineNumber, columnNumber)] === '(' ? entry.name : null;
 }
 
+/** The generated name before a parameter list, as in "name(" and "name = async (". */
+const FUNCTION_NAME = /([\w$]+)\s*(?:[=:]\s*(?:async\s*)?)?$/;
+const LONGEST_NAME = 200;
+
+/** The original name for the generated one that the code gives to the function which begins at the offset. */
+function authoredNameBefore(script: Script, text: Text, offset: number, generatedName: string): string | null {
+  const match = FUNCTION_NAME.exec(text.value().slice(Math.max(0, offset - LONGEST_NAME), offset));
+  if (match?.[1] !== generatedName) {
+    return null;
+  }
+  const {lineNumber, columnNumber} = text.positionFromOffset(offset - match[0].length);
+  return script.sourceMap()?.findEntry(lineNumber, columnNumber)?.name ?? null;
+}
+
 export async function resolveDebuggerFrameFunctionName(callFrame: CallFrame): Promise<string | null> {
+  const {script, functionName} = callFrame;
   const start = callFrame.localScope()?.range()?.start;
-  return start ? resolveFunctionNameAt(callFrame.script, start.lineNumber, start.columnNumber) : null;
+  if (!start) {
+    return null;
+  }
+  const name = await resolveFunctionNameAt(script, start.lineNumber, start.columnNumber);
+  const text = name === null && functionName && script.sourceMap() ? await getTextFor(script) : null;
+  if (!text) {
+    return name;
+  }
+  const {lineNumber, columnNumber} = script.rawLocationToRelativeLocation(start);
+  return authoredNameBefore(script, text, text.offsetFromPosition(lineNumber, columnNumber), functionName);
+}
+
+/** For frames that don't tell where their function begins, such as those before an asynchronous call. */
+export async function resolveFunctionNameAround(location: Location, generatedName: string): Promise<string | null> {
+  const script = location.script();
+  const text = generatedName && script?.sourceMap() && (await getTextFor(script));
+  if (!script || !text) {
+    return null;
+  }
+  const chain = await findScopeChain(location, location);
+  for (const {start} of chain.reverse()) {
+    const name = authoredNameBefore(script, text, start, generatedName);
+    if (name) {
+      return name;
+    }
+  }
+  return null;
 }
 
 export async function resolveProfileFrameFunctionName(

@@ -4,9 +4,9 @@ import type {Location} from '#core/sdk/debugger/Location.ts';
 import type {DebuggerModel} from '#core/sdk/ids.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import type {LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
-import {resolveDebuggerFrameFunctionName} from '#models/source_map_scopes/NamesResolver.ts';
+import {resolveDebuggerFrameFunctionName, resolveFunctionNameAround} from '#models/source_map_scopes/NamesResolver.ts';
 import type {UILocation} from '#models/workspace/UILocation.ts';
-import {beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
+import {asyncStackTraceLabel, beautifyFunctionName} from '#ui/legacy/dom/Labels.ts';
 
 type UpdateDelegate = (item: CallStackItem) => void;
 
@@ -20,6 +20,8 @@ export class CallStackItem {
   isAsyncHeader = false;
   readonly frame: CallFrame | null;
   readonly #updateDelegate: UpdateDelegate;
+  /** Completes when the title has its authored name. */
+  #isNamed: Promise<void> = Promise.resolve();
 
   private constructor(title: string, updateDelegate: UpdateDelegate, frame: CallFrame | null = null) {
     this.title = title;
@@ -34,26 +36,25 @@ export class CallStackItem {
     updateDelegate: UpdateDelegate,
   ): Promise<CallStackItem> {
     const item = new CallStackItem(beautifyFunctionName(frame.functionName), updateDelegate, frame);
-    void resolveDebuggerFrameFunctionName(frame).then(name => {
-      if (name && name !== frame.functionName) {
-        item.title = name;
-        updateDelegate(item);
-      }
-    });
+    item.#nameLater(resolveDebuggerFrameFunctionName(frame));
     await item.#follow(frame.location(), pool);
     return item;
   }
 
-  /** The header, followed by a row for each frame. */
+  /** The header, followed by a row for each frame. The caller is the row before them. */
   static async createItemsForAsyncStack(
-    label: string,
+    caller: CallStackItem | undefined,
     model: DebuggerModel,
-    frames: Protocol.Runtime.CallFrame[],
+    {description, callFrames: frames}: Protocol.Runtime.StackTrace,
     pool: LiveLocationPool,
     updateDelegate: UpdateDelegate,
   ): Promise<CallStackItem[]> {
-    const header = new CallStackItem(label, updateDelegate);
+    const label = () => asyncStackTraceLabel(description, caller ? [{functionName: caller.title}] : []);
+    const header = new CallStackItem(label(), updateDelegate);
     header.isAsyncHeader = true;
+    if (caller) {
+      void caller.#isNamed.then(() => header.#rename(label()));
+    }
     const rowChanged = (row: CallStackItem) => {
       updateDelegate(row);
       const isIgnoreListed = rows.every(({isIgnoreListed}) => isIgnoreListed);
@@ -64,11 +65,24 @@ export class CallStackItem {
     };
     const rows = frames.map(({functionName}) => new CallStackItem(beautifyFunctionName(functionName), rowChanged));
     await Promise.all(
-      frames.map(({scriptId, lineNumber, columnNumber}, index) =>
-        rows[index].#follow(model.createRawLocationByScriptId(scriptId, lineNumber, columnNumber), pool),
-      ),
+      frames.map(({scriptId, lineNumber, columnNumber, functionName}, index) => {
+        const location = model.createRawLocationByScriptId(scriptId, lineNumber, columnNumber);
+        rows[index].#nameLater(resolveFunctionNameAround(location, functionName));
+        return rows[index].#follow(location, pool);
+      }),
     );
     return [header, ...rows];
+  }
+
+  #nameLater(name: Promise<string | null>): void {
+    this.#isNamed = name.then(name => this.#rename(name || this.title));
+  }
+
+  #rename(title: string): void {
+    if (title !== this.title) {
+      this.title = title;
+      this.#updateDelegate(this);
+    }
   }
 
   async #follow(location: Location, pool: LiveLocationPool): Promise<void> {

@@ -17,7 +17,6 @@ import type {ContextFlavorListener} from '#ui/legacy/actions/ContextFlavorListen
 import {CheckboxLabel} from '#ui/legacy/controls/CheckboxLabel.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
-import {asyncStackTraceLabel} from '#ui/legacy/dom/Labels.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import {ListControl, ListMode} from '#ui/legacy/lists/ListControl.ts';
 import {ListModel} from '#ui/legacy/lists/ListModel.ts';
@@ -167,7 +166,6 @@ export class CallStackSidebarPane extends SimpleView implements ContextFlavorLis
     );
     let model: DebuggerModel | null = details.debuggerModel;
     let {asyncStackTrace: trace, asyncStackTraceId: id} = details;
-    let previousFrames: ReadonlyArray<{functionName: string}> = details.callFrames;
     for (let segment = 0; segment < this.#asyncSegments; segment++) {
       if (!trace && id) {
         model = id.debuggerId ? await DebuggerModel.modelForDebuggerId(id.debuggerId) : model;
@@ -177,9 +175,7 @@ export class CallStackSidebarPane extends SimpleView implements ContextFlavorLis
         break;
       }
       if (trace.callFrames.length) {
-        const label = asyncStackTraceLabel(trace.description, previousFrames);
-        items.push(...(await CallStackItem.createItemsForAsyncStack(label, model, trace.callFrames, pool, changed)));
-        previousFrames = trace.callFrames;
+        items.push(...(await CallStackItem.createItemsForAsyncStack(items.at(-1), model, trace, pool, changed)));
       }
       ({parent: trace, parentId: id} = trace);
     }
