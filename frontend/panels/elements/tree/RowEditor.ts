@@ -4,7 +4,7 @@ import {Config, type Controller, InplaceEditor} from '#ui/legacy/editing/Inplace
 import {handleElementValueModifications} from '#ui/legacy/editing/ValueStepping.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ElementsTreeElement} from './ElementsTreeElement.ts';
-import {escapeAttributeValue, escapeTypedQuotes} from './entities.ts';
+import {escapeAttributeValue, repairTypedQuotes} from './entities.ts';
 import {MAX_ATTRIBUTE_LENGTH, NodeMarkup} from './NodeMarkup.ts';
 import {canShowInlineText} from './shownNodes.ts';
 
@@ -221,7 +221,7 @@ export class RowEditor {
     };
     const commit: Commit = async (text, oldText, direction) => {
       if (text !== oldText && (name.trim() || text.trim())) {
-        const markup = escapeTypedQuotes(text);
+        const markup = repairTypedQuotes(text);
         await this.#node.setAttribute(name.trim(), standIn ? markup.replace(standIn, () => escaped) : markup);
       }
       this.#redraw();

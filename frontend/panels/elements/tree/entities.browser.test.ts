@@ -2,8 +2,8 @@ import {expect, test} from 'vitest';
 import {
   convertUnicodeCharsToHTMLEntities,
   escapeAttributeValue,
-  escapeTypedQuotes,
   markupWithEntities,
+  repairTypedQuotes,
 } from './entities.ts';
 
 const parse = (markup: string) => new DOMParser().parseFromString(`<body>${markup}`, 'text/html').body;
@@ -19,9 +19,10 @@ test.each([
   ['style="font-family: "Fira Sans", serif"', {style: 'font-family: "Fira Sans", serif'}],
   ['onclick="say("a b")"', {onclick: 'say("a b")'}],
   ['title="5" wide"', {title: '5" wide'}],
+  ['hidden class="a b', {hidden: '', class: 'a b'}],
   ['title="a" hidden data-b=\'"c"\' d=e', {title: 'a', hidden: '', 'data-b': '"c"', d: 'e'}],
 ])('typed as %s, quotes belong to the value unless they delimit attributes', (text, attributes) => {
-  const element = parse(`<p ${escapeTypedQuotes(text)}>`).firstElementChild!;
+  const element = parse(`<p ${repairTypedQuotes(text)}>`).firstElementChild!;
   expect(Object.fromEntries([...element.attributes].map(({name, value}) => [name, value]))).toEqual(attributes);
 });
 

@@ -59,8 +59,12 @@ export function escapeAttributeValue(value: string, isXML: boolean): string {
 
 const ATTRIBUTES = /^(?:\s*[^\s"'<>/=]+(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?(?!\S))*\s*$/;
 
-/** Escapes quotes that the user typed inside a quoted value. Well-formed attributes, one or several, stay as they are. */
-export function escapeTypedQuotes(text: string): string {
-  const [, start, value] = (!ATTRIBUTES.test(text) && /^(\s*[^\s"'<>/=]+=")(.*)"\s*$/s.exec(text)) || [];
-  return value === undefined ? text : `${start}${value.replaceAll('"', '&quot;')}"`;
+/**
+ * Makes attributes of what the user typed: closes an open quote, and escapes quotes inside a quoted value. Well-formed
+ * attributes, one or several, stay as they are.
+ */
+export function repairTypedQuotes(text: string): string {
+  const wellFormed = ['', '"', "'"].map(end => text + end).find(each => ATTRIBUTES.test(each));
+  const [, start, value] = (!wellFormed && /^(\s*[^\s"'<>/=]+=")(.*)"\s*$/s.exec(text)) || [];
+  return wellFormed ?? (value === undefined ? text : `${start}${value.replaceAll('"', '&quot;')}"`);
 }
