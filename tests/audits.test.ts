@@ -140,15 +140,20 @@ test('a report is printed, saved as JSON and HTML, either is loaded again, and i
   await page.locator('.timeline-flamechart').waitFor();
   await page.getByRole('tab', {name: 'Duzovirari'}).click();
 
-  for (const text of files) {
-    await page.getByRole('button', {name: 'Clear all'}).click();
-    await report(page).waitFor({state: 'detached'});
-    await page.locator('.panel.duzovirari').evaluate((panel, text) => {
+  const drop = (text: string) =>
+    page.locator('.panel.duzovirari').evaluate((panel, text) => {
       const dataTransfer = new DataTransfer();
       dataTransfer.items.add(new File([text], 'report'));
       panel.dispatchEvent(new DragEvent('dragover', {dataTransfer}));
       panel.lastElementChild!.dispatchEvent(new DragEvent('drop', {dataTransfer}));
     }, text);
+  await drop('{}');
+  await page.getByText('It is not a saved report.').waitFor();
+  await page.getByRole('button', {name: 'OK'}).click();
+  for (const text of files) {
+    await page.getByRole('button', {name: 'Clear all'}).click();
+    await report(page).waitFor({state: 'detached'});
+    await drop(text);
     expect(await scoresOf(page)).toEqual(scores);
     expect(await page.getByRole('button', {name: 'View trace'}).count()).toBe(0);
   }
