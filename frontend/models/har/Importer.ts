@@ -21,6 +21,7 @@ import {importedFacts} from './importedFacts.ts';
 
 const UIStrings = {
   hadNotEnded: 'The request had not ended when the file was written',
+  noContentReported: 'The content was not reported',
 } as const;
 const str_ = i18n.registerUIStrings('models/har/Importer', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -104,7 +105,13 @@ export class Importer {
     applyOrigin(request, entry);
 
     const hasEnded = !entry.custom.get('unfinished');
-    const body = hasEnded ? bodyOf(content) : {error: i18nString(UIStrings.hadNotEnded)};
+    // Files leave out empty bodies, too.
+    const hadBody = content.size > 0 || (request.failed && request.statusCode > 0);
+    const body = !hasEnded
+      ? {error: i18nString(UIStrings.hadNotEnded)}
+      : content.text === undefined && hadBody
+        ? {error: i18nString(UIStrings.noContentReported)}
+        : bodyOf(content);
     request.setContentDataProvider(async () => body);
 
     if (entry.timings.custom.get('coarse')) {

@@ -257,6 +257,19 @@ test.each([
   }
 });
 
+test.each([
+  [{size: 0}, false],
+  [{size: 5}, true],
+  [{size: 5, text: ''}, false],
+])('the content %j of a file is missing: %s', async (content, isMissing) => {
+  const request = NetworkRequest.createWithoutBackendRequest('a', 'https://a.test/', '', null);
+  Object.assign(request, {statusCode: 200, endTime: 1, finished: true});
+  request.setContentDataProvider(async () => new ContentData('', false));
+  const file = await write([request]);
+  Object.assign(file.log.entries[0].response.content, content);
+  expect(ContentData.isError(await read(file)[0].requestContentData())).toBe(isMissing);
+});
+
 test('a status whose response has no time, as for the script of a worker, gets none from a file', async () => {
   const request = NetworkRequest.createWithoutBackendRequest('a', 'https://a.test/', '', null);
   request.setIssueTime(10, 1_700_000_000);

@@ -98,9 +98,9 @@ test('a body that is requested too early is delivered when it arrives', async ()
 
 test.each([
   ['completed', {size: 0}, ''],
-  ['completed', {size: 70}, {error: 'The app did not report the content'}],
-  ['completed', {size: 3_000_000}, {error: 'The app did not report the content'}],
-  ['failed', {error: 'connection lost'}, {error: 'The app did not report the content'}],
+  ['completed', {size: 70}, {error: 'The content was not reported'}],
+  ['completed', {size: 3_000_000}, {error: 'The content was not reported'}],
+  ['failed', {error: 'connection lost'}, {error: 'The content was not reported'}],
 ])('without a reported body, a response that has %s with %j has the content %j', async (end, payload, expected) => {
   await inspect();
   app.send('http.request.started', {requestId: 'r', url: 'https://h/r', method: 'GET'});

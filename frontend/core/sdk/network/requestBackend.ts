@@ -11,7 +11,7 @@ const UIStrings = {
   noContentForWebSocket: 'Content for WebSockets is currently not supported',
   noContentForRedirect: 'No content available because this request was redirected',
   noContentForPreflight: 'No content available for preflight request',
-  noContentReported: 'The app did not report the content',
+  noContentReported: 'The content was not reported',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/network/requestBackend', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -89,7 +89,7 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   }
   // The workbench's server says so about apps. They may leave out the body of an empty response.
   const {unreported} = response as {unreported?: boolean};
-  return unreported && (request.failed || request.resourceSize)
+  return unreported && (request.resourceSize || (request.failed && request.statusCode))
     ? {error: i18nString(UIStrings.noContentReported)}
     : new ContentData(textOf(response.body), response.base64Encoded, request.mimeType, request.charset());
 }
