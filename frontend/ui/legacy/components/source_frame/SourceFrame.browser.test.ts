@@ -281,3 +281,14 @@ it('a line without end is wrapped, since no editor scrolls so far; what is found
   await frame.setContent('short');
   expect(editor.lineWrapping).toBe(false);
 });
+
+it('below a line of thousands of rows, each line has its own number beside it', async () => {
+  const items = Array.from({length: 80_000}, (_, index) => (index * 7) % 9973);
+  const frame = await showText(`var items = [${items}];\nfunction last() {\n}\n`);
+  const {editor} = frame.textEditor;
+  editor.dispatch({selection: {anchor: editor.state.doc.length}, scrollIntoView: true});
+  const topOf = (selector: string) =>
+    Math.round(editor.dom.querySelector(`${selector}:last-child`)?.getBoundingClientRect().top ?? 0);
+  await expect.poll(() => numbersOf(frame)).toContain('4');
+  await expect.poll(() => topOf('.cm-line') - topOf('.cm-lineNumbers .cm-gutterElement')).toBe(0);
+});

@@ -35,6 +35,7 @@ import {
   type LineNumberFormatter,
   numberLinesBy,
 } from './lineNumbers.ts';
+import {lineWrapping} from './lineWrapping.ts';
 import {hasEndlessLine, LONG_TEXT, toDocument} from './longText.ts';
 import {selfXssWarningDisabledSetting, showSelfXssWarning} from './pasteWarning.ts';
 import {readContent} from './readContent.ts';
@@ -100,7 +101,7 @@ const indentMarkers = indentationMarkers({colors: markerColors});
 /** The end of the active block may lie millions of lines away. */
 const plainIndentMarkers = indentationMarkers({colors: markerColors, highlightActiveBlock: false});
 /** For very long lines, in which looking for the matching bracket would block the page. */
-const endlessLines = [EditorView.lineWrapping, bracketMatching({brackets: '\uffff\uffff'})];
+const endlessLines = [lineWrapping, bracketMatching({brackets: '\uffff\uffff'})];
 /** Longer texts are pretty-printed only when the user asks for it. */
 const LONGEST_AUTO_PRETTY_PRINT = 5_000_000;
 
@@ -248,7 +249,7 @@ export class SourceFrameImpl
       }),
       searchHighlighting,
       nonBreakableLines(this.#nonBreakableOffsets(text)),
-      this.options.lineWrapping ? EditorView.lineWrapping : [],
+      this.options.lineWrapping ? lineWrapping : [],
       this.#hasEndlessLine ? endlessLines : [],
       text.length > LONG_TEXT ? plainIndentMarkers : indentMarkers,
       infobarArea,
