@@ -29,10 +29,10 @@ test('requests of several apps are opened while they run, and their long bodies 
     app.report('http.request.started', {requestId: 'r1', url, method: 'GET'});
   }
   const pages = await Promise.all(apps.map(openDetails));
-  for (const app of apps) {
+  for (const [index, app] of apps.entries()) {
     const body = bodyOf(app);
     app.report('http.response.received', {requestId: 'r1', url, status: 200, mimeType: 'text/x-log'});
-    app.report('http.response.body', {requestId: 'r1', body, truncated: false});
+    app.report('http.response.body', {requestId: 'r1', body, truncated: index === 1});
     app.report('http.request.completed', {requestId: 'r1', size: Buffer.byteLength(body)});
   }
   for (const [index, page] of pages.entries()) {
@@ -42,6 +42,14 @@ test('requests of several apps are opened while they run, and their long bodies 
     await page.getByText('Line 400001').waitFor();
   }
   expect(helpers.filter(url => url.includes('body_worker'))).toHaveLength(apps.length);
+
+  for (const [index, page] of pages.entries()) {
+    const note = page.getByText('Only a part of the content was reported');
+    expect(await note.count()).toBe(index);
+    await page.getByRole('tab', {name: 'Preview'}).click();
+    await page.getByText('第一行').first().waitFor();
+    expect(await note.count()).toBe(index);
+  }
 });
 
 test("an app's open socket that was cleared from the log returns with its next message", async () => {

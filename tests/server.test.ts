@@ -519,7 +519,7 @@ describe('the road from an app to its inspectors', () => {
     vi.stubEnv('TMPDIR', temporary).stubEnv('TEMP', temporary);
     onTestFinished(() => void vi.unstubAllEnvs());
     const server = await startServer();
-    server.bodies.set('app', 'r', Buffer.from(JSON.stringify('x'.repeat(20 << 20))));
+    server.bodies.set('app', 'r', Buffer.from(JSON.stringify('x'.repeat(20 << 20))), false);
     rmSync(temporary, {recursive: true});
     const inspector = await new Inspector(server).open();
     expect(await inspector.ask('Network.getResponseBody', {requestId: 'r'})).toMatchObject({error: {code: -32000}});

@@ -4,6 +4,12 @@ import {fieldsOf, jsonText} from './values.ts';
 
 const MEMORY_BUDGET = 64 << 20;
 
+interface StoredBody {
+  json: Archived;
+  /** Whether the app reported only a part. */
+  isCut: boolean;
+}
+
 /** Stands for a body that was received but whose file has been removed since. */
 export const LOST = Symbol('lost');
 
@@ -13,34 +19,34 @@ export const LOST = Symbol('lost');
  */
 export class BodyStore {
   readonly #archive = new Archive(MEMORY_BUDGET, 1 << 20);
-  readonly #bodies = new Map<string, Map<string, Archived>>();
+  readonly #bodies = new Map<string, Map<string, StoredBody>>();
 
   /** A later body of the same request replaces the earlier one. */
-  set(runtimeId: string, requestId: string, json: Buffer): void {
+  set(runtimeId: string, requestId: string, json: Buffer, isCut: boolean): void {
     let bodies = this.#bodies.get(runtimeId);
     if (!bodies) {
       bodies = new Map();
       this.#bodies.set(runtimeId, bodies);
     }
     const earlier = bodies.get(requestId);
-    bodies.set(requestId, this.#archive.add(json));
+    bodies.set(requestId, {json: this.#archive.add(json), isCut});
     if (earlier) {
-      this.#archive.release(earlier);
+      this.#archive.release(earlier.json);
     }
   }
 
   /** The body as JSON, or undefined if none was received. Its bytes stay valid until `release`. */
-  get(runtimeId: string, requestId: string): {json: Buffer; release(): void} | typeof LOST | undefined {
+  get(runtimeId: string, requestId: string): {json: Buffer; isCut: boolean; release(): void} | typeof LOST | undefined {
     const body = this.#bodies.get(runtimeId)?.get(requestId);
     if (!body) {
       return undefined;
     }
-    const json = this.#archive.read(body);
+    const json = this.#archive.read(body.json);
     if (!json) {
       return LOST;
     }
-    this.#archive.retain(body);
-    return {json, release: () => this.#archive.release(body)};
+    this.#archive.retain(body.json);
+    return {json, isCut: body.isCut, release: () => this.#archive.release(body.json)};
   }
 
   close(): void {

@@ -129,7 +129,7 @@ export class ReporterConnection {
     const requestId = /^(http|websocket)\./.test(type) ? requestIds.replacementFor(type, reportedId) : undefined;
     if (!domain) {
       if (body && isFields(message['payload'])) {
-        bodies.set(runtimeId, requestId ?? textOf(reportedId), body);
+        bodies.set(runtimeId, requestId ?? textOf(reportedId), body, payload['truncated'] === true);
       }
       buffer.add(undefined);
       return;

@@ -257,7 +257,8 @@ class CdpClient {
       this.#reply(id, {error: {code: -32000, message: 'The body is lost: its temporary file cannot be read'}});
     } else if (body) {
       const before = Buffer.from(`${openReply(id)}"result":{"body":`);
-      this.#writer.writePieces([before, body.json, Buffer.from(',"base64Encoded":false}}')], body.release);
+      const after = Buffer.from(`,"base64Encoded":false${body.isCut ? ',"truncated":true' : ''}}}`);
+      this.#writer.writePieces([before, body.json, after], body.release);
     } else {
       this.#reply(id, {result: {body: '', base64Encoded: false, unreported: true}});
     }

@@ -24,7 +24,7 @@ self.onmessage = ({data: {address, requestId}}: MessageEvent<BodyRequest>) => {
     for (let from = 0; from < result.body.length; from += PIECE) {
       reply({piece: result.body.slice(from, from + PIECE)});
     }
-    reply({isFound: true, isBase64: Boolean(result.base64Encoded)});
+    reply({isFound: true, isBase64: Boolean(result.base64Encoded), isCut: Boolean(result.truncated)});
   };
 };
 

@@ -20,6 +20,9 @@ export interface Content {
   encoding?: 'base64';
   /** The Base64 content is a UTF-8 text, whatever the type says. */
   _isText?: true;
+  /** `text` is only a part of the content. */
+  _isCut?: true;
+  comment?: string;
 }
 
 /** One request in the HAR 1.2 format, without the text of its body. */

@@ -228,7 +228,7 @@ export class HARContent extends HARBase {
   readonly text = optionalText(this.raw.text);
   readonly encoding = optionalText(this.raw.encoding);
   readonly comment = optionalText(this.raw.comment);
-  override readonly custom = customMap({isText: this.raw._isText === true});
+  override readonly custom = customMap({isText: this.raw._isText === true, isCut: this.raw._isCut === true});
 }
 
 export class HARTimings extends HARBase {

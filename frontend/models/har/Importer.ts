@@ -113,6 +113,7 @@ export class Importer {
         ? {error: i18nString(UIStrings.noContentReported)}
         : bodyOf(content);
     request.setContentDataProvider(async () => body);
+    request.isContentCut = Boolean(content.custom.get('isCut'));
 
     if (entry.timings.custom.get('coarse')) {
       setupCoarseTiming(request, entry);

@@ -10,6 +10,7 @@ import {Log} from './Log.ts';
 const UIStrings = {
   collectingContent: 'Collecting content…',
   writingFile: 'Writing file…',
+  onlyPartReported: 'Only a part of the content was reported',
 } as const;
 const str_ = i18n.registerUIStrings('models/har/Writer', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -95,6 +96,10 @@ async function fillContent(content: Content, request: NetworkRequest): Promise<v
     return; // Its body may never end.
   }
   const {content: text, isEncoded} = ContentData.asDeferredContent(await request.requestContentData());
+  if (request.isContentCut) {
+    content._isCut = true;
+    content.comment = i18nString(UIStrings.onlyPartReported);
+  }
   if (!text) {
     return;
   }

@@ -270,6 +270,18 @@ test.each([
   expect(ContentData.isError(await read(file)[0].requestContentData())).toBe(isMissing);
 });
 
+test('a content of which only a part was reported is marked in the file', async () => {
+  const request = NetworkRequest.createWithoutBackendRequest('a', 'https://a.test/', '', null);
+  request.finished = true;
+  request.isContentCut = true;
+  request.setContentDataProvider(async () => new ContentData('The first', false));
+  const file = await write([request]);
+  expect(file.log.entries[0].response.content.comment).toBe('Only a part of the content was reported');
+  const [imported] = read(file);
+  expect(imported.isContentCut).toBe(true);
+  expect(await write([imported])).toEqual(file);
+});
+
 test('a status whose response has no time, as for the script of a worker, gets none from a file', async () => {
   const request = NetworkRequest.createWithoutBackendRequest('a', 'https://a.test/', '', null);
   request.setIssueTime(10, 1_700_000_000);

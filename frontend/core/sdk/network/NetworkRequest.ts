@@ -163,6 +163,9 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
   responseReceivedPromise?: Promise<void>;
   responseReceivedPromiseResolve?: () => void;
 
+  /** Whether the content is only a part of what was received. Known once the content has been requested. */
+  isContentCut = false;
+
   /** Later requests have greater ones. */
   readonly serial = ++lastSerial;
   #requestId: string;

@@ -111,6 +111,16 @@ test.each([
   expect(ContentData.isError(content) ? content : content.text).toEqual(expected);
 });
 
+test.each([true, false, undefined])('a body with truncated: %s is known as such', async truncated => {
+  await inspect();
+  app.send('http.request.started', {requestId: 'r', url: 'https://h/r', method: 'GET'});
+  app.send('http.response.body', {requestId: 'r', body: 'The first', truncated});
+  app.send('http.request.completed', {requestId: 'r', size: 70});
+  await vi.waitFor(() => expect(requests[2]?.finished).toBe(true));
+  expect(ContentData.textOr(await requests[2].requestContentData(), null)).toBe('The first');
+  expect(requests[2].isContentCut).toBe(truncated === true);
+});
+
 test('a WebSocket that stayed open while its app reconnected is known once, to new pages and open ones', async () => {
   await inspect();
   await vi.waitFor(() => expect(requests[1]?.frames()).toHaveLength(2));

@@ -9,11 +9,12 @@ export interface BodyRequest {
 }
 
 /** All pieces in order, followed by a summary. */
-export type BodyMessage = {piece: string} | {isFound: false} | {isFound: true; isBase64: boolean};
+export type BodyMessage = {piece: string} | {isFound: false} | {isFound: true; isBase64: boolean; isCut: boolean};
 
 export interface LongBody {
   text: string;
   isBase64: boolean;
+  isCut: boolean;
 }
 
 /**
@@ -33,7 +34,7 @@ export function loadLongBody(target: Target, requestId: string): Promise<LongBod
       if ('piece' in data) {
         text += data.piece;
       } else {
-        resolve(data.isFound ? {text, isBase64: data.isBase64} : null);
+        resolve(data.isFound ? {text, isBase64: data.isBase64, isCut: data.isCut} : null);
       }
     };
     const request: BodyRequest = {address: connection.address, requestId};

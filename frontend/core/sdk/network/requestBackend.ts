@@ -79,6 +79,7 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
     const {loadLongBody} = await import('./loadLongBody.ts');
     const body = await loadLongBody(source.manager.target(), source.requestId);
     if (body?.text) {
+      request.isContentCut = body.isCut;
       return new ContentData(body.text, body.isBase64, request.mimeType, request.charset());
     }
   }
@@ -88,7 +89,8 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
     return {error};
   }
   // The workbench's server says so about apps. They may leave out the body of an empty response.
-  const {unreported} = response as {unreported?: boolean};
+  const {unreported, truncated} = response as {unreported?: boolean; truncated?: boolean};
+  request.isContentCut = Boolean(truncated);
   return unreported && (request.resourceSize || (request.failed && request.statusCode))
     ? {error: i18nString(UIStrings.noContentReported)}
     : new ContentData(textOf(response.body), response.base64Encoded, request.mimeType, request.charset());

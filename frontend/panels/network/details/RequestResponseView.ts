@@ -18,6 +18,7 @@ const UIStrings = {
   failedToLoadResponseData: 'Failed to load response data',
   waitingForResponse: 'Waiting for the response',
   loading: 'Loading…',
+  onlyPartReported: 'Only a part of the content was reported',
 } as const;
 const str_ = i18n.registerUIStrings('panels/network/RequestResponseView', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -59,6 +60,9 @@ export class RequestResponseView extends VBox {
     const contentView = await this.createPreview();
     clearTimeout(timer);
     waitingView.detach();
+    if (this.request.isContentCut) {
+      this.element.createChild('div', 'cut-content-note').textContent = i18nString(UIStrings.onlyPartReported);
+    }
     contentView.show(this.element);
     return contentView;
   }
