@@ -100,8 +100,13 @@ export async function connectApp(server: Reachable, runtimeId?: string, payload?
 export class Inspector extends Peer {
   #lastId = 0;
 
-  constructor({port, address = `127.0.0.1:${port}`}: Reachable, runtimeId = 'app', headers?: Record<string, string>) {
-    super(`ws://${address}/cdp/${encodeURIComponent(runtimeId)}`, headers);
+  constructor(
+    {port, address = `127.0.0.1:${port}`}: Reachable,
+    runtimeId = 'app',
+    headers?: Record<string, string>,
+    query = '',
+  ) {
+    super(`ws://${address}/cdp/${encodeURIComponent(runtimeId)}?${query}`, headers);
   }
 
   /** Sends a command and answers its reply, which must be the next message. */

@@ -622,6 +622,62 @@ describe('the road from an app to its inspectors', () => {
     expect(await replay()).toEqual([]);
   });
 
+  test('an inspector that preserves logs also gets those from before a hello, each event once', async () => {
+    const server = await startServer();
+    let app = await connectApp(server);
+    const sync = async () => {
+      app.socket.ping();
+      await once(app.socket, 'pong');
+    };
+    /** Has all events sent; answers their ids and texts up to now. */
+    const inspect = async (query: string) => {
+      const inspector = await new Inspector(server, 'app', {}, query).open();
+      inspector.send({id: 0, method: 'Network.enable'});
+      inspector.send({id: 0, method: 'Runtime.enable'});
+      return async () => {
+        const id = Math.random();
+        inspector.send({id});
+        while (inspector.received.at(-1).id !== id) {
+          await inspector.next(1);
+        }
+        return inspector.received
+          .filter(({method}) => method && method !== 'Runtime.executionContextCreated')
+          .map(
+            ({method, params}) => params.args?.[0].value ?? `${params.requestId} ${method.replace(/.*(?=[A-Z])/, '')}`,
+          );
+      };
+    };
+    app.report('http.request.started', {requestId: 'r1'});
+    app.report('http.request.started', {requestId: 'r2'});
+    app.report('http.request.completed', {requestId: 'r1'});
+    app.log('first');
+    await sync();
+    await sleep(5);
+    const cleared = Date.now();
+    await sleep(5);
+    app = await connectApp(server);
+    app.log('second');
+    await sync();
+    app = await connectApp(server);
+    const all = await inspect('preserveNetwork=0&preserveRuntime=0');
+    const sinceClearing = await inspect(`preserveNetwork=${cleared}&preserveRuntime=${cleared}`);
+    const none = await inspect('');
+    expect([await all(), await sinceClearing(), await none()]).toEqual([
+      ['r1 Sent', 'r2 Sent', 'r1 Finished', 'first', 'second'],
+      ['second'],
+      [],
+    ]);
+    app.report('http.request.completed', {requestId: 'r2'});
+    app.report('http.request.started', {requestId: 'r1'});
+    await sync();
+    const live = ['r2 Finished', 'r1#2 Sent'];
+    expect([await all(), await sinceClearing(), await none()]).toEqual([
+      ['r1 Sent', 'r2 Sent', 'r1 Finished', 'first', 'second', ...live],
+      ['second', 'r2 Sent', ...live],
+      ['r2 Sent', ...live],
+    ]);
+  });
+
   test('commands are answered, refused or end the connection', async () => {
     const server = await startServer();
     const inspector = await new Inspector(server, 'welcome').open();
@@ -1161,7 +1217,9 @@ describe('connections', () => {
     again.socket.pause();
     again.send({id: 1, method: 'Network.enable'});
     again.send({id: 2, method: 'Runtime.getIsolateId'});
-    await vi.waitFor(() => expect([...server.cdp.cdpClients.get('app')!].at(-1)!.enabledAt.Network).toBeGreaterThan(0));
+    await vi.waitFor(() =>
+      expect([...server.cdp.cdpClients.get('app')!].at(-1)!.knownSince.Network).toBeGreaterThanOrEqual(0),
+    );
     app.report('websocket.closed', {socketId: 'live'});
     app.log('done');
     await quick.next(1);

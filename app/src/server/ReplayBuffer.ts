@@ -6,25 +6,33 @@ import type {Identity} from './translate.ts';
 export interface Replayable extends Identity {
   message: Archived;
   domain: 'Runtime' | 'Network';
+  /** This and all other times are in milliseconds since the program's start. */
+  receivedAt: number;
 }
 
 /** A request with its response, or a WebSocket. */
 interface Exchange {
-  /** The messages that say what it is, except those among the latest ones. Oldest first. */
-  older: Replayable[];
-  /** Set while nothing has been heard of it since the app said hello again; in milliseconds since the program's start. */
+  /** The messages that say what it is, oldest first. */
+  descriptions: Entry[];
+  /** How many of the latest messages are about it. */
+  latest: number;
+  /** When the last message about it came. */
+  heardAt: number;
+  /** Set while nothing has been heard of it since the app said hello again. */
   dormantSince?: number;
+  hasEnded: boolean;
 }
 
 /** The description of an exchange that goes on after a hello. Inspectors that were opened in between don't have it. */
 export interface Returning {
   descriptions: readonly Replayable[];
-  dormantSince: number;
+  /** When the exchange was last heard of before. */
+  heardAt: number;
 }
 
 interface Entry extends Replayable {
-  describes?: Exchange;
-  ends?: Exchange;
+  exchange?: Exchange;
+  isDescription?: boolean;
 }
 
 const MAX_MESSAGES = 5000;
@@ -32,16 +40,18 @@ const MAX_MESSAGES = 5000;
 const MAX_DORMANCY = 600_000;
 
 /**
- * The latest messages of one app. Messages without events count towards the limit but take no memory. An exchange keeps
- * the messages that describe it beyond the limit, until its end is dropped as well: without them, an inspector would
- * not know what its other messages are about.
+ * The latest messages of one app, also those from before its last hello. Messages without events count towards the limit
+ * but take no memory. An exchange keeps the messages that describe it beyond the limit, as long as it is open or others
+ * of its messages are there: without them, an inspector would not know what these are about.
  */
 export class ReplayBuffer {
+  /** When the app last said hello again. */
+  sessionStart = 0;
   readonly #archive: Archive;
   readonly #latest: (Entry | undefined)[] = [];
   #oldest = 0;
   /** The messages that are kept beyond the limit. */
-  readonly #older = new Set<Replayable>();
+  readonly #older = new Set<Entry>();
   readonly #open = new Map<string, Exchange>();
 
   constructor(archive: Archive) {
@@ -61,86 +71,99 @@ export class ReplayBuffer {
     return returning;
   }
 
-  /** The replayable messages, oldest first. */
-  entries(): Replayable[] {
-    const latest = [...this.#latest.slice(this.#oldest), ...this.#latest.slice(0, this.#oldest)];
-    return [...this.#older, ...latest.filter(entry => entry !== undefined)];
+  /**
+   * The replayable messages since a time, oldest first, and before them what describes the exchanges that they are about.
+   * Without a time, these are the messages since the last hello.
+   */
+  entries(since = this.sessionStart): Replayable[] {
+    return this.#all().filter(
+      ({receivedAt, isDescription, exchange}) =>
+        receivedAt >= since || (isDescription && exchange && exchange.heardAt >= since),
+    );
   }
 
-  /**
-   * Empties the buffer because the app says hello again. It may only have reconnected, so the description of an open
-   * exchange comes back with the next message about it.
-   */
+  /** The app says hello again. It may only have reconnected, so what is open may go on. */
   beginSession(): void {
-    for (const entry of [...this.#latest.slice(this.#oldest), ...this.#latest.slice(0, this.#oldest)]) {
-      this.#drop(entry);
-    }
-    this.#latest.length = this.#oldest = 0;
-    this.#older.clear();
     const now = performance.now();
+    this.sessionStart = now;
     for (const [key, exchange] of this.#open) {
       exchange.dormantSince ??= now;
       if (now - exchange.dormantSince > MAX_DORMANCY) {
         this.#open.delete(key);
-        this.#forget(exchange);
+        exchange.hasEnded = true;
+        this.#forgetIfOver(exchange);
       }
     }
   }
 
   /** Frees everything. */
   clear(): void {
-    this.beginSession();
-    for (const exchange of this.#open.values()) {
-      this.#forget(exchange);
+    for (const {message} of this.#all()) {
+      this.#archive.release(message);
     }
+    this.#latest.length = this.#oldest = 0;
+    this.#older.clear();
     this.#open.clear();
   }
 
-  /** Whether the app has reported nothing since its last hello. */
+  /** Whether the app has reported nothing that is still kept. */
   get isEmpty(): boolean {
     return this.#latest.length === 0;
+  }
+
+  #all(): Entry[] {
+    const latest = [...this.#latest.slice(this.#oldest), ...this.#latest.slice(0, this.#oldest)];
+    return [...this.#older, ...latest.filter(entry => entry !== undefined)];
   }
 
   #assign(entry: Entry, type: string, id: string): Returning | undefined {
     const key = `${type.slice(0, type.indexOf('.'))} ${id}`;
     const role = exchangeRoles[type];
-    const exchange = this.#open.get(key);
+    let exchange = this.#open.get(key);
     let returning: Returning | undefined;
-    if (exchange?.dormantSince !== undefined) {
-      returning = {descriptions: [...exchange.older], dormantSince: exchange.dormantSince};
-      exchange.dormantSince = undefined;
-      for (const description of exchange.older) {
-        this.#older.add(description);
-      }
-    }
     if (role === 'begins') {
-      entry.describes = {older: []};
-      this.#open.set(key, entry.describes);
-    } else if (role === 'describes') {
-      entry.describes = exchange;
-    } else if (role === 'ends') {
-      entry.ends = exchange;
+      exchange = {descriptions: [], latest: 0, heardAt: 0, hasEnded: false};
+      this.#open.set(key, exchange);
+    } else if (!exchange) {
+      return undefined;
+    } else if (exchange.dormantSince !== undefined) {
+      returning = {descriptions: [...exchange.descriptions], heardAt: exchange.heardAt};
+      exchange.dormantSince = undefined;
+    }
+    entry.exchange = exchange;
+    exchange.latest++;
+    exchange.heardAt = entry.receivedAt;
+    if (role === 'ends') {
+      exchange.hasEnded = true;
       this.#open.delete(key);
+    } else if (role) {
+      entry.isDescription = true;
+      exchange.descriptions.push(entry);
     }
     return returning;
   }
 
   #drop(entry: Entry | undefined): void {
-    if (entry?.ends) {
-      this.#forget(entry.ends);
+    if (!entry) {
+      return;
     }
-    if (entry?.describes) {
-      entry.describes.older.push(entry);
+    if (entry.isDescription) {
       this.#older.add(entry);
-    } else if (entry) {
+    } else {
       this.#archive.release(entry.message);
+    }
+    if (entry.exchange) {
+      entry.exchange.latest--;
+      this.#forgetIfOver(entry.exchange);
     }
   }
 
-  #forget({older}: Exchange): void {
-    for (const description of older.splice(0)) {
-      this.#older.delete(description);
-      this.#archive.release(description.message);
+  #forgetIfOver({hasEnded, latest, descriptions}: Exchange): void {
+    if (hasEnded && latest === 0) {
+      for (const description of descriptions) {
+        this.#older.delete(description);
+        this.#archive.release(description.message);
+      }
     }
   }
 }

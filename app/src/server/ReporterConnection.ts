@@ -135,7 +135,8 @@ export class ReporterConnection {
       return;
     }
     const entryNumber = domain === 'Runtime' ? ++this.#server.lastEntryNumber : undefined;
-    const entry: Replayable = {message: messages.add(data), domain, entryNumber, requestId};
+    const receivedAt = performance.now();
+    const entry: Replayable = {message: messages.add(data), domain, receivedAt, entryNumber, requestId};
     const events = translator.toCdp(message, runtimeId, entry.message, entry);
     const returning = buffer.add(entry, type, requestId ?? textOf(reportedId));
     if (returning) {

@@ -364,7 +364,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
           this.#pairedInspectors.add(socket);
           socket.once('close', () => this.#pairedInspectors.delete(socket));
         }
-        this.cdp.handleCdp(socket, connection, runtimeId, queryOf(request).has('batches'));
+        this.cdp.handleCdp(socket, connection, runtimeId, queryOf(request));
         void this.refreshAdvertisedHost();
       });
     if (!this.requirePairing || isOwnPeer(connection.remoteAddress)) {

@@ -30,6 +30,8 @@ interface LiveEvent {
 /** With more unsent bytes than this, a connection is congested and nothing more is written to it. */
 const CONGESTED = 16 << 20;
 const POST_DATA = '"postData":';
+/** Stands for a time while a domain is disabled. */
+const DISABLED = -1;
 
 /** The WebSocket endpoint for inspectors. Each connection sends commands and gets the events of one app. */
 export class CdpEndpoint {
@@ -45,9 +47,13 @@ export class CdpEndpoint {
     this.#server = server;
   }
 
-  /** `connection` is the TCP connection below the WebSocket. `inBatches` is whether the inspector takes arrays of events. */
-  handleCdp(socket: WebSocket, connection: Socket, runtimeId: string, inBatches = false): void {
-    const client = new CdpClient(this.#server, socket, connection, runtimeId, inBatches);
+  /**
+   * `connection` is the TCP connection below the WebSocket. With `batches` in its query, an inspector takes arrays of
+   * events. With `preserveRuntime` or `preserveNetwork`, it also wants the domain's events from before the app's last
+   * hello, back to the date in the value.
+   */
+  handleCdp(socket: WebSocket, connection: Socket, runtimeId: string, query: URLSearchParams): void {
+    const client = new CdpClient(this.#server, socket, connection, runtimeId, query);
     let clients = this.cdpClients.get(runtimeId);
     if (!clients) {
       clients = new Set();
@@ -64,8 +70,11 @@ export class CdpEndpoint {
     });
   }
 
-  /** Passes live events on to every inspector of the app that has enabled their domain, and did so after `since`. */
-  emitCdp(runtimeId: string, events: CdpEvent[], message: Archived, postData?: Buffer, since = 0): void {
+  /**
+   * Passes live events on to every inspector of the app that has enabled their domain. With `knownAt`, only to those that
+   * got nothing from that time.
+   */
+  emitCdp(runtimeId: string, events: CdpEvent[], message: Archived, postData?: Buffer, knownAt = DISABLED): void {
     const clients = this.cdpClients.get(runtimeId);
     if (!clients?.size) {
       return;
@@ -74,7 +83,7 @@ export class CdpEndpoint {
       const domain = event.method.slice(0, event.method.indexOf('.')) as Domain;
       let live: LiveEvent | undefined;
       for (const client of clients) {
-        if (client.enabledAt[domain] > since) {
+        if (client.knownSince[domain] > knownAt) {
           live ??= {text: eventText(event), postData, domain, message};
           client.put(live);
         }
@@ -83,12 +92,12 @@ export class CdpEndpoint {
   }
 
   /** Describes an exchange to the inspectors that don't know it, before they get the events of `message`. */
-  emitAgain(runtimeId: string, {descriptions, dormantSince}: Returning, message: Archived): void {
+  emitAgain(runtimeId: string, {descriptions, heardAt}: Returning, message: Archived): void {
     if (this.cdpClients.get(runtimeId)?.size) {
       for (const description of descriptions) {
         const {events, body} = eventsOf(this.#server, runtimeId, description);
         // The body is copied, because the archive may use its bytes again.
-        this.emitCdp(runtimeId, events, message, body && Buffer.from(body), dormantSince);
+        this.emitCdp(runtimeId, events, message, body && Buffer.from(body), heardAt);
       }
     }
   }
@@ -107,13 +116,14 @@ export class CdpEndpoint {
  * connection is congested, so that a slow inspector delays nobody else.
  */
 class CdpClient {
-  /** In milliseconds since the program's start; 0 while the domain is disabled. */
-  readonly enabledAt = {Runtime: 0, Network: 0};
+  /** The inspector got all events since then, in milliseconds since the program's start. */
+  readonly knownSince = {Runtime: DISABLED, Network: DISABLED};
   readonly socket: WebSocket;
   readonly #server: RorEzuvuServer;
   readonly #connection: Socket;
   readonly #writer: FrameWriter;
   readonly #runtimeId: string;
+  readonly #preservedSince: Record<Domain, number>;
   /** Requests and events in order of arrival. Those before `#next` are done. */
   #waiting: (Buffer | LiveEvent | undefined)[] = [];
   #next = 0;
@@ -121,12 +131,22 @@ class CdpClient {
   #replay?: Replay;
   #congested = false;
 
-  constructor(server: RorEzuvuServer, socket: WebSocket, connection: Socket, runtimeId: string, inBatches: boolean) {
+  constructor(
+    server: RorEzuvuServer,
+    socket: WebSocket,
+    connection: Socket,
+    runtimeId: string,
+    query: URLSearchParams,
+  ) {
     this.#server = server;
     this.socket = socket;
     this.#connection = connection;
-    this.#writer = new FrameWriter(connection, inBatches);
+    this.#writer = new FrameWriter(connection, query.has('batches'));
     this.#runtimeId = runtimeId;
+    this.#preservedSince = {
+      Runtime: timeOf(query.get('preserveRuntime')),
+      Network: timeOf(query.get('preserveNetwork')),
+    };
   }
 
   put(item: Buffer | LiveEvent): void {
@@ -230,9 +250,10 @@ class CdpClient {
       return;
     }
     if (action === 'disable') {
-      this.enabledAt[domain] = 0;
+      this.knownSince[domain] = DISABLED;
     } else if (action === 'enable') {
-      this.enabledAt[domain] = performance.now();
+      const sessionStart = this.#server.runtimes.get(this.#runtimeId)?.events.sessionStart ?? 0;
+      this.knownSince[domain] = Math.min(sessionStart, this.#preservedSince[domain]);
       if (domain === 'Runtime') {
         this.#sendEvent(eventText(executionContextCreated(this.#runtimeId)));
       }
@@ -269,7 +290,7 @@ class CdpClient {
    * done.
    */
   #replayDomain(domain: Domain): void {
-    let entries = this.#server.runtimes.get(this.#runtimeId)?.events.entries() ?? [];
+    let entries = this.#server.runtimes.get(this.#runtimeId)?.events.entries(this.knownSince[domain]) ?? [];
     // While the connection was congested, live events may have queued up behind this request. They are not replayed,
     // since they will be sent anyway.
     const live = this.#waiting.find(item => item && 'text' in item && item.domain === domain) as LiveEvent | undefined;
@@ -301,6 +322,12 @@ class CdpClient {
     }
     messages.release(message);
   }
+}
+
+/** Converts a date in milliseconds since 1970 to a time since the program's start; never if there is no date. */
+function timeOf(date: string | null): number {
+  const time = Number(date ?? Number.NaN) - Date.now() + performance.now();
+  return Number.isNaN(time) ? Infinity : Math.max(0, time);
 }
 
 /** The events of a stored message. */

@@ -32,6 +32,7 @@ let server: RorEzuvuServer;
 let demo: DemoRuntime;
 
 beforeEach(async () => {
+  createSettings();
   vi.stubGlobal('WebSocket', PageWebSocket);
   SDKModel.registeredModels.clear();
   server = new RorEzuvuServer({port: 0});
@@ -81,7 +82,6 @@ test('a page receives the reports of an app until the server stops', async () =>
 });
 
 test('equal entries of one millisecond all count, and a replay doubles none', async () => {
-  createSettings();
   registerModels();
   const app = await connectApp(server);
   const tick = (times: number) => Array.from({length: times}, () => app.log('tick'));
@@ -102,7 +102,6 @@ test('equal entries of one millisecond all count, and a replay doubles none', as
 });
 
 test('the console has every entry once and in order, including earlier ones', async () => {
-  createSettings();
   registerModels();
   await vi.waitFor(() => expect(demo.sampleNumber).toBeGreaterThan(3));
   Runtime.setQueryParamForTesting('ws', `127.0.0.1:${server.port}/cdp/${demo.runtimeId}`);
@@ -129,7 +128,6 @@ test('the console has every entry once and in order, including earlier ones', as
 });
 
 test('the models of a page stay empty and ask for nothing that the server refuses', async () => {
-  createSettings();
   registerModels();
   Runtime.setQueryParamForTesting('ws', `127.0.0.1:${server.port}/cdp/${demo.runtimeId}`);
   const errors = vi.spyOn(console, 'error');

@@ -16,6 +16,7 @@ import {
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import type {EventTypes as ResourceTreeEvents} from '#core/sdk/page/ResourceTreeModel.ts';
 import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
+import {rememberCleared} from '#core/sdk/target/preservedLogs.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {PageLoad} from './PageLoad.ts';
@@ -327,6 +328,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
 
   /** Empties the log. Open connections and other requests that still run return with whatever happens to them next. */
   clearForUser(): void {
+    rememberCleared('Network');
     for (const request of this.#requests) {
       if (!request.finished) {
         this.#clearedWhileRunning.add(request);

@@ -126,11 +126,11 @@ test('a WebSocket that stayed open while its app reconnected is known once, to n
   await vi.waitFor(() => expect(requests[1]?.frames()).toHaveLength(2));
   const [, known] = requests;
   app.send('runtime.hello', {runtimeId: app.runtimeId, appName: 'Demo'});
-  await vi.waitFor(() => expect(server.runtimes.get(app.runtimeId)!.events.isEmpty).toBe(true));
+  await vi.waitFor(() => expect(server.runtimes.get(app.runtimeId)!.events.entries()).toEqual([]));
   await inspect();
   await vi.waitFor(() => {
     const pages = [...server.cdp.cdpClients.get(app.runtimeId)!];
-    expect(pages.map(({enabledAt}) => enabledAt.Network > 0)).toEqual([true, true]);
+    expect(pages.map(({knownSince}) => knownSince.Network >= 0)).toEqual([true, true]);
   });
   app.send('websocket.frameReceived', {socketId: app.demoSocketId, data: 'after the gap'});
   await vi.waitFor(() => expect([known.frames().length, requests[0]?.frames().length]).toEqual([3, 1]));

@@ -10,6 +10,7 @@ import {numberOf} from '#core/sdk/network/reportedValues.ts';
 import type {ResourceTreeFrame} from '#core/sdk/page/ResourceTreeFrame.ts';
 import type {EventData, EventTypes as ProfilerEventTypes} from '#core/sdk/profiling/CPUProfilerModel.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
+import {rememberCleared} from '#core/sdk/target/preservedLogs.ts';
 import {type Target, Type} from '#core/sdk/target/Target.ts';
 import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {ConsoleMessage, FrontendMessageType, type MessageLevel} from './ConsoleMessage.ts';
@@ -313,6 +314,7 @@ export class ConsoleModel extends SDKModel<EventTypes> {
 
   /** Clears the Console, both here and in the apps. */
   static requestClearMessages(): void {
+    rememberCleared('Runtime');
     for (const logModel of TargetManager.instance().models(LogModel)) {
       logModel.requestClear();
     }

@@ -4,6 +4,7 @@ import {WebSocket as NodeWebSocket, WebSocketServer} from 'ws';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import {Runtime} from '#core/root/Runtime.ts';
+import {createSettings} from '#testing/settings.ts';
 import {
   createMainConnection,
   EmbedderConnection,
@@ -162,6 +163,7 @@ describe('the main connection', () => {
   const opened: string[] = [];
 
   beforeEach(() => {
+    createSettings();
     opened.length = 0;
     vi.stubGlobal('location', {host: 'page:8080', pathname: '/rn_keldra.html', search: ''});
     vi.stubGlobal(

@@ -4,6 +4,7 @@ import * as i18n from '#core/i18n/i18n.ts';
 import {Connection} from '#core/protocol_client/Connection.ts';
 import {RorEzuvuStubErrorCode} from '#core/protocol_client/ProtocolMessage.ts';
 import {getPathName, Runtime} from '#core/root/Runtime.ts';
+import {preservedLogParams} from './preservedLogs.ts';
 
 const UIStrings = {
   /** Shown when the connection to the app fails before it is established. */
@@ -216,9 +217,13 @@ export class ParallelConnection extends Connection {
   }
 }
 
-/** The debug server, which is known by its path, sends events in arrays if asked to. Browsers take these in much faster. */
-function withBatches(address: string): string {
-  return /^[^/?]*\/cdp\//.test(address) ? `${address}${address.includes('?') ? '&' : '?'}batches` : address;
+/**
+ * The debug server, which is known by its path, sends events in arrays if asked to. Browsers take these in much faster. It
+ * is also told which logs to preserve.
+ */
+function withWishes(address: string): string {
+  const wishes = () => ['batches', ...preservedLogParams()].join('&');
+  return /^[^/?]*\/cdp\//.test(address) ? `${address}${address.includes('?') ? '&' : '?'}${wishes()}` : address;
 }
 
 /** Creates the connection that the page's URL asks for. */
@@ -234,7 +239,7 @@ export function createMainConnection(onConnectionLost: ConnectionLostCallback): 
       // Browsers and Node list the addresses of their targets like this.
       address = address.slice(scheme.length);
     }
-    return new WebSocketConnection(scheme + withBatches(address), onConnectionLost);
+    return new WebSocketConnection(scheme + withWishes(address), onConnectionLost);
   }
   return hosted ? new StubConnection() : new EmbedderConnection();
 }
