@@ -65,6 +65,18 @@ test('the window shows the first app that connects, the welcome view when that l
   await vi.waitFor(() => expect(window.view).toBe('old network'));
 });
 
+test('a restarted app is shown again, and not another one that was connected all along', async () => {
+  const window = await start();
+  await connectApp(shell.server, 'other', plugin);
+  const shop = await connectApp(shell.server, 'shop', plugin);
+  await shell.openRuntime('shop');
+  shop.socket.close();
+  await vi.waitFor(() => expect(window.view).toBe('welcome rn-welcome'));
+  await connectApp(shell.server, 'shop', plugin);
+  await vi.waitFor(() => expect(window.view).toMatch(/ network$/));
+  expect(window.view).toBe('shop network');
+});
+
 test('the same app on several devices can be told apart', async () => {
   const window = await start();
   const devices = [['p1', 'Pixel 9'], ['i1', 'iPhone'], ['i2', 'iPhone'], ['old']];

@@ -45,8 +45,11 @@ export class Shell {
   demoRuntime: DemoRuntime | undefined;
   /** The apps that were connected at the last change. */
   #connectedIds: string[] = [];
-  /** While the developer wants to see the welcome view: since when. Only apps that connect later replace it. */
-  #welcomeChosenAt = 0;
+  /**
+   * While the welcome view is shown because the developer chose it, or because the shown app disconnected: since when. Only
+   * apps that connect later replace it. So a restarted app returns, instead of another one that was connected all along.
+   */
+  #welcomeSince = 0;
 
   readonly #host: ShellHost;
   readonly #env: NodeJS.ProcessEnv;
@@ -107,18 +110,12 @@ export class Shell {
     }
   }
 
-  /** For the developer, who may want to pair another app while some are connected. */
   async openWelcome(): Promise<void> {
-    const opening = this.#showWelcome();
-    this.#welcomeChosenAt = Date.now();
-    await opening;
-  }
-
-  async #showWelcome(): Promise<void> {
     if (!this.window?.alive) {
       return;
     }
     this.#setActive(undefined);
+    this.#welcomeSince = Date.now();
     this.window.title = WELCOME_TITLE;
     await this.#loadWelcome();
   }
@@ -264,7 +261,7 @@ export class Shell {
   /** The menu marks the app that is shown. */
   #setActive(runtimeId: string | undefined): void {
     this.activeRuntimeId = runtimeId;
-    this.#welcomeChosenAt = 0;
+    this.#welcomeSince = 0;
     this.updateMenu();
   }
 
@@ -292,14 +289,14 @@ export class Shell {
     const earlier = this.#connectedIds;
     this.#connectedIds = ids;
     if (this.activeRuntimeId === undefined) {
-      const next = connected.find(({connectedAt}) => connectedAt >= this.#welcomeChosenAt);
+      const next = connected.find(({connectedAt}) => connectedAt >= this.#welcomeSince);
       if (next) {
         this.attempt(this.openRuntime(next.runtimeId));
       }
     } else if (!ids.includes(this.activeRuntimeId)) {
       // A restarted app may come back under another id before its end is announced.
       const newcomer = ids.find(id => !earlier.includes(id));
-      this.attempt(newcomer === undefined ? this.#showWelcome() : this.openRuntime(newcomer));
+      this.attempt(newcomer === undefined ? this.openWelcome() : this.openRuntime(newcomer));
     }
   }
 
