@@ -142,6 +142,19 @@ describe('pretty printing', () => {
     expect(await positionOf(frame)).toBe('Line 2, column 10');
   });
 
+  it.each([true, false])('what is typed while the text is switched stays (to pretty-printed: %s)', async on => {
+    const frame = await showResource(minified);
+    await expect.poll(() => frame.pretty).toBe(true);
+    await frame.setPretty(!on);
+    frame.setEditable(true);
+    const shown = textOf(frame);
+    const switched = frame.setPretty(on);
+    frame.textEditor.dispatch({changes: {from: 0, insert: '[1, '}});
+    await switched;
+    expect([textOf(frame), frame.pretty]).toEqual([`[1, ${shown}`, false]);
+    await expect.poll(() => numbersOf(frame).slice(0, 2)).toEqual(on ? ['1'] : ['1', '2']);
+  });
+
   it('an original text that the user prefers stays so when it grows', async () => {
     const frame = await showResource(minified);
     await expect.poll(() => frame.pretty).toBe(true);

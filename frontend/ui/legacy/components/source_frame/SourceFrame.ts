@@ -325,8 +325,10 @@ export class SourceFrameImpl
 
   /** An edit turns the displayed text into the original one, which can't be pretty-printed until it is saved. */
   protected onTextChanged(): void {
+    // A text that is still being prepared, such as the pretty-printed one, would replace what was typed.
+    this.#wish++;
     this.rawContent = this.textEditor.state.doc;
-    if (this.prettyInternal) {
+    if (this.prettyInternal || this.formattedMap) {
       this.prettyInternal = false;
       this.formattedMap = null;
       this.updatePrettyPrintState();
