@@ -157,14 +157,44 @@ test('on another machine the token is not known, and nothing without it is copie
   vi.restoreAllMocks();
 });
 
-test('in a browser, which has no menu for it, links lead to the connected apps', async () => {
-  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(listening));
+test('a server that only this machine can reach is not said to serve the local network', async () => {
+  await open({getState: async () => ({...listening, lanAvailable: false, runtimes: []})});
+  expect(text('.nvra-footer')).toMatch(/^本机调试服务运行中\s*当前仅本机上的应用可以连接$/);
+});
+
+test('in a browser, the image follows when the machine joins another network', async () => {
+  let state: PairingState = {...listening, qr: undefined};
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(state));
   await open();
-  await vi.waitFor(() => expect(text('.nvra-status')).toBe('已连接 2 个应用'));
+  await vi.waitFor(() => expect(text('.nvra-address')).toBe(state.reporterUrl));
+  const before = find<HTMLImageElement>('img').src;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(find<HTMLImageElement>('img').src).toBe(before);
+  state = {...state, reporterUrl: 'ws://192.168.1.9:17654/reporter'};
+  await vi.advanceTimersByTimeAsync(1000);
+  await vi.waitFor(() => expect(text('.nvra-address')).toBe(state.reporterUrl));
+  expect(find<HTMLImageElement>('img').src).not.toBe(before);
+  vi.restoreAllMocks();
+});
+
+test('in a browser, which has no menu for it, links lead to the connected apps', async () => {
+  const phones = ['Pixel', 'iPhone', 'iPhone'].map((deviceName, index) => ({
+    runtimeId: `p${index}`,
+    appName: 'Shop',
+    deviceName,
+    connected: true,
+  }));
+  const state = {...listening, runtimes: [...listening.runtimes!, ...phones]};
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(state));
+  await open();
+  await vi.waitFor(() => expect(text('.nvra-status')).toBe('已连接 5 个应用'));
   const links = [...panel.contentElement.querySelectorAll<HTMLAnchorElement>('.nvra-app')];
   expect(links.map(link => [link.text, new URL(link.href).searchParams.get('ws')])).toEqual([
     ['打开 商城', '/cdp/shop'],
     ['打开 Demo', '/cdp/a%2Fb'],
+    ['打开 Shop（Pixel）', '/cdp/p0'],
+    ['打开 Shop（p1）', '/cdp/p1'],
+    ['打开 Shop（p2）', '/cdp/p2'],
   ]);
   vi.restoreAllMocks();
 });

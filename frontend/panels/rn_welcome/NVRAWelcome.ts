@@ -11,6 +11,7 @@ import {
   addressOfApp,
   type ConnectedApp,
   desktopBridge,
+  distinctNameOf,
   followState,
   loadPairingState,
   type PairingState,
@@ -36,6 +37,9 @@ function isProfilingBuild(): boolean {
 export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApplicationModel> {
   /** Null while loading. */
   #state: PairingState | null = null;
+  /** In a browser, the address of the QR code. It changes with the content, or the browser would keep the old image. */
+  #codeAddress = '/pairing.svg';
+  #codeContent?: string;
   #lastRequest = 0;
   #lastAnswered = 0;
   #removeStateListener?: () => void;
@@ -97,6 +101,11 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     if (request > this.#lastAnswered) {
       this.#lastAnswered = request;
       const wasWaiting = this.#state?.runtimes && connectedIn(this.#state).length === 0;
+      const content = pairingConfiguration(state);
+      if (content !== (this.#codeContent ?? content)) {
+        this.#codeAddress = `/pairing.svg?${request}`;
+      }
+      this.#codeContent = content;
       this.#state = state;
       this.#render();
       const [app] = connectedIn(state);
@@ -211,6 +220,7 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
     const state = this.#state;
     const hasBridge = Boolean(desktopBridge().getState);
     const isAvailable = state?.status !== 'unavailable';
+    const isLocal = state?.lanAvailable === false;
     const connectedApps = connectedIn(state);
     const connectedCount = connectedApps.length;
     render(
@@ -219,22 +229,23 @@ export class NVRAWelcome extends VBox implements SDKModelObserver<ReactNativeApp
           ${this.#renderHeader(isAvailable, connectedCount)}
           <section class="nvra-content">
             <figure class="nvra-qr">
-              <img src=${state?.qr ?? (hasBridge ? nothing : '/pairing.svg')} width="148" height="148" alt="Tavrin云服调试服务连接二维码" />
+              <img src=${state?.qr ?? (hasBridge ? nothing : this.#codeAddress)} width="148" height="148" alt="Tavrin云服调试服务连接二维码" />
               <figcaption>使用 App 扫码快速连接</figcaption>
             </figure>
             ${this.#renderFields()}
           </section>
           <div class="nvra-feedback" role="status" aria-live="polite" ?hidden=${!this.#feedback}>${this.#feedback}</div>
           <footer class="nvra-footer">
-            <strong>${isAvailable ? '局域网调试服务运行中' : '调试服务不可用'}</strong>
+            <strong>${!isAvailable ? '调试服务不可用' : isLocal ? '本机调试服务运行中' : '局域网调试服务运行中'}</strong>
             <span
               >${
                 !connectedCount
-                  ? connectionHint()
+                  ? connectionHint(isLocal)
                   : hasBridge
                     ? `${connectedCount} 个应用已连接，可从“运行时”菜单切换`
                     : connectedApps.map(
-                        app => html`<a class="nvra-app" href=${addressOfApp(app)}>打开 ${app.appName}</a>`,
+                        app =>
+                          html`<a class="nvra-app" href=${addressOfApp(app)}>打开 ${distinctNameOf(app, connectedApps)}</a>`,
                       )
               }</span
             >
@@ -346,7 +357,10 @@ function isTokenWithheld({requirePairing, pairingToken}: PairingState): boolean 
   return Boolean(requirePairing) && pairingToken === undefined;
 }
 
-function connectionHint(): string {
+function connectionHint(isLocal: boolean): string {
+  if (isLocal) {
+    return '当前仅本机上的应用可以连接';
+  }
   return navigator.userAgent.includes('Windows')
     ? '如手机无法连接，请在 Windows 防火墙中允许本应用访问专用网络'
     : '连接信息仅在当前局域网内传输';

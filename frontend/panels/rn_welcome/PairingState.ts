@@ -1,6 +1,7 @@
 export interface ConnectedApp {
   runtimeId: string;
   appName: string;
+  deviceName?: string;
   connected: boolean;
 }
 
@@ -9,6 +10,8 @@ export interface PairingState {
   status: string;
   reporterUrl?: string;
   lanReporterUrl?: string;
+  /** Whether other machines can reach the server. */
+  lanAvailable?: boolean;
   requirePairing?: boolean;
   /** Present only if pairing is required, and only for programs on the server's own machine. */
   pairingToken?: string;
@@ -64,6 +67,18 @@ export function followState(listener: () => void): () => void {
 /** The page of an app for normal browsers. The desktop program has a menu instead. */
 export function addressOfApp({runtimeId}: ConnectedApp): string {
   return `?${new URLSearchParams({ws: `/cdp/${encodeURIComponent(runtimeId)}`, panel: 'network'})}`;
+}
+
+const appNames: ReadonlyArray<(app: ConnectedApp) => string> = [
+  ({appName}) => appName,
+  ({appName, deviceName, runtimeId}) => `${appName}（${deviceName || runtimeId}）`,
+  ({appName, runtimeId}) => `${appName}（${runtimeId}）`,
+];
+
+/** The shortest name that no other app has: several devices may run the same app. */
+export function distinctNameOf(app: ConnectedApp, apps: readonly ConnectedApp[]): string {
+  const name = appNames.find(nameOf => apps.every(other => other === app || nameOf(other) !== nameOf(app)));
+  return name?.(app) ?? app.runtimeId;
 }
 
 /** The address for apps in the local network. */
