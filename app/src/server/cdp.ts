@@ -30,6 +30,7 @@ interface LiveEvent {
 /** With more unsent bytes than this, a connection is congested and nothing more is written to it. */
 const CONGESTED = 16 << 20;
 const POST_DATA = '"postData":';
+const EMPTY_TEXT = '""';
 /** Stands for a time while a domain is disabled. */
 const DISABLED = -1;
 
@@ -278,7 +279,13 @@ class CdpClient {
       this.#reply(id, {error: {code: -32000, message: 'The body is lost: its temporary file cannot be read'}});
     } else if (body) {
       const before = Buffer.from(`${openReply(id)}"result":{"body":`);
-      const after = Buffer.from(`,"base64Encoded":false${body.isCut ? ',"truncated":true' : ''}}}`);
+      // An app that could not read a body may report an empty one.
+      const note = body.isCut
+        ? ',"truncated":true'
+        : body.json.length === EMPTY_TEXT.length
+          ? ',"unreported":true'
+          : '';
+      const after = Buffer.from(`,"base64Encoded":false${note}}}`);
       this.#writer.writePieces([before, body.json, after], body.release);
     } else {
       this.#reply(id, {result: {body: '', base64Encoded: false, unreported: true}});

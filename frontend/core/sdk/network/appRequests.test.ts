@@ -96,15 +96,25 @@ test('a body that is requested too early is delivered when it arrives', async ()
   expect('error' in received ? received : received.content().text).toBe('at last');
 });
 
+const unreported = {error: 'The content was not reported'};
 test.each([
-  ['completed', {size: 0}, ''],
-  ['completed', {size: 70}, {error: 'The content was not reported'}],
-  ['completed', {size: 3_000_000}, {error: 'The content was not reported'}],
-  ['failed', {error: 'connection lost'}, {error: 'The content was not reported'}],
-])('without a reported body, a response that has %s with %j has the content %j', async (end, payload, expected) => {
+  {end: 'completed', payload: {size: 0}, expected: ''},
+  {end: 'completed', payload: {size: 70}, expected: unreported},
+  {end: 'completed', payload: {size: 3_000_000}, expected: unreported},
+  {end: 'failed', payload: {error: 'connection lost'}, expected: unreported},
+  // Reporters may send this for what they can't read, such as images.
+  {body: null, end: 'completed', payload: {size: 70}, expected: unreported},
+  {body: '', end: 'completed', payload: {size: 70}, expected: unreported},
+  {body: '', end: 'completed', payload: {size: 0}, expected: ''},
+  {method: 'HEAD', body: '', end: 'completed', payload: {size: 70}, expected: ''},
+])('without the text of a body, the size tells whether there was one: %j', async use => {
+  const {method = 'GET', body, end, payload, expected} = use;
   await inspect();
-  app.send('http.request.started', {requestId: 'r', url: 'https://h/r', method: 'GET'});
+  app.send('http.request.started', {requestId: 'r', url: 'https://h/r', method});
   app.send('http.response.received', {requestId: 'r', status: 200, mimeType: 'image/png'});
+  if (body !== undefined) {
+    app.send('http.response.body', {requestId: 'r', body, truncated: false});
+  }
   app.send(`http.request.${end}`, {requestId: 'r', ...payload});
   await vi.waitFor(() => expect(requests[2]?.finished).toBe(true));
   const content = await requests[2].requestContentData();

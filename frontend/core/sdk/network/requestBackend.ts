@@ -88,10 +88,11 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   if (error) {
     return {error};
   }
-  // The workbench's server says so about apps. They may leave out the body of an empty response.
+  // The workbench's server says so about apps. It can't tell whether the response was empty, but the size does.
   const {unreported, truncated} = response as {unreported?: boolean; truncated?: boolean};
   request.isContentCut = Boolean(truncated);
-  return unreported && (request.resourceSize || (request.failed && request.statusCode))
+  const hasBody = request.requestMethod !== 'HEAD' && (request.resourceSize || (request.failed && request.statusCode));
+  return unreported && hasBody
     ? {error: i18nString(UIStrings.noContentReported)}
     : new ContentData(textOf(response.body), response.base64Encoded, request.mimeType, request.charset());
 }
