@@ -45,7 +45,14 @@ test('"Preserve log" keeps the log over restarts of the app, as far as it has no
 
   await page.getByRole('tab', {name: 'Network', exact: true}).click();
   await page.getByRole('button', {name: 'Clear network log'}).click();
-  await restart(page, 4, app);
+  app = await restart(page, 4, app);
   expect(await requests(page)).toEqual(['cart4']);
   expect(await messages(page)).toEqual(['start 1', 'start 2', 'start 3', 'start 4']);
+
+  await page.getByRole('button', {name: 'Clear console'}).click();
+  await page.getByText('start 4').waitFor({state: 'detached'});
+  app.log('start of the end');
+  await page.getByText('start of the end').waitFor();
+  await page.reload();
+  expect(await messages(page)).toEqual(['start of the end']);
 });

@@ -622,7 +622,7 @@ describe('the road from an app to its inspectors', () => {
     expect(await replay()).toEqual([]);
   });
 
-  test('an inspector that preserves logs also gets those from before a hello, each event once', async () => {
+  test('an inspector that preserves logs also gets those from before a hello, and none gets what it has cleared', async () => {
     const server = await startServer();
     let app = await connectApp(server);
     const sync = async () => {
@@ -637,7 +637,7 @@ describe('the road from an app to its inspectors', () => {
       return async () => {
         const id = Math.random();
         inspector.send({id});
-        while (inspector.received.at(-1).id !== id) {
+        while (inspector.received.at(-1)?.id !== id) {
           await inspector.next(1);
         }
         return inspector.received
@@ -659,8 +659,9 @@ describe('the road from an app to its inspectors', () => {
     app.log('second');
     await sync();
     app = await connectApp(server);
-    const all = await inspect('preserveNetwork=0&preserveRuntime=0');
-    const sinceClearing = await inspect(`preserveNetwork=${cleared}&preserveRuntime=${cleared}`);
+    const all = await inspect('preserveNetwork&preserveRuntime');
+    const clearing = `clearedNetwork=${cleared}&clearedRuntime=${cleared}`;
+    const sinceClearing = await inspect(`preserveNetwork&preserveRuntime&${clearing}`);
     const none = await inspect('');
     expect([await all(), await sinceClearing(), await none()]).toEqual([
       ['r1 Sent', 'r2 Sent', 'r1 Finished', 'first', 'second'],
@@ -676,6 +677,15 @@ describe('the road from an app to its inspectors', () => {
       ['second', 'r2 Sent', ...live],
       ['r2 Sent', ...live],
     ]);
+
+    await sleep(5);
+    const clearedAgain = await inspect(`clearedNetwork=${Date.now()}`);
+    expect(await clearedAgain()).toEqual([]);
+    app.report('http.request.completed', {requestId: 'r1'});
+    await sync();
+    expect(await clearedAgain()).toEqual(['r1#2 Sent', 'r1#2 Finished']);
+    const clearedTomorrow = await inspect(`clearedNetwork=${Date.now() + 86_400_000}`);
+    expect(await clearedTomorrow()).toHaveLength(4);
   });
 
   test('commands are answered, refused or end the connection', async () => {

@@ -23,8 +23,8 @@ interface Exchange {
   hasEnded: boolean;
 }
 
-/** The description of an exchange that goes on after a hello. Inspectors that were opened in between don't have it. */
-export interface Returning {
+/** What an exchange was before a message about it. Inspectors whose log begins later don't know it yet. */
+export interface Background {
   descriptions: readonly Replayable[];
   /** When the exchange was last heard of before. */
   heardAt: number;
@@ -59,16 +59,16 @@ export class ReplayBuffer {
   }
 
   /** `id` is that of the message's request or WebSocket; empty if it has none. No later one may have the same. */
-  add(entry: Replayable | undefined, type = '', id = ''): Returning | undefined {
-    const returning = entry && id ? this.#assign(entry, type, id) : undefined;
+  add(entry: Replayable | undefined, type = '', id = ''): Background | undefined {
+    const background = entry && id ? this.#assign(entry, type, id) : undefined;
     if (this.#latest.length < MAX_MESSAGES) {
       this.#latest.push(entry);
-      return returning;
+      return background;
     }
     this.#drop(this.#latest[this.#oldest]);
     this.#latest[this.#oldest] = entry;
     this.#oldest = (this.#oldest + 1) % MAX_MESSAGES;
-    return returning;
+    return background;
   }
 
   /**
@@ -116,18 +116,18 @@ export class ReplayBuffer {
     return [...this.#older, ...latest.filter(entry => entry !== undefined)];
   }
 
-  #assign(entry: Entry, type: string, id: string): Returning | undefined {
+  #assign(entry: Entry, type: string, id: string): Background | undefined {
     const key = `${type.slice(0, type.indexOf('.'))} ${id}`;
     const role = exchangeRoles[type];
     let exchange = this.#open.get(key);
-    let returning: Returning | undefined;
+    let background: Background | undefined;
     if (role === 'begins') {
       exchange = {descriptions: [], latest: 0, heardAt: 0, hasEnded: false};
       this.#open.set(key, exchange);
     } else if (!exchange) {
       return undefined;
-    } else if (exchange.dormantSince !== undefined) {
-      returning = {descriptions: [...exchange.descriptions], heardAt: exchange.heardAt};
+    } else {
+      background = {descriptions: [...exchange.descriptions], heardAt: exchange.heardAt};
       exchange.dormantSince = undefined;
     }
     entry.exchange = exchange;
@@ -140,7 +140,7 @@ export class ReplayBuffer {
       entry.isDescription = true;
       exchange.descriptions.push(entry);
     }
-    return returning;
+    return background;
   }
 
   #drop(entry: Entry | undefined): void {

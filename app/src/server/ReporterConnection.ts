@@ -138,9 +138,9 @@ export class ReporterConnection {
     const receivedAt = performance.now();
     const entry: Replayable = {message: messages.add(data), domain, receivedAt, entryNumber, requestId};
     const events = translator.toCdp(message, runtimeId, entry.message, entry);
-    const returning = buffer.add(entry, type, requestId ?? textOf(reportedId));
-    if (returning) {
-      cdp.emitAgain(runtimeId, returning, entry.message);
+    const background = buffer.add(entry, type, requestId ?? textOf(reportedId));
+    if (background) {
+      cdp.emitBackground(runtimeId, background, entry.message);
     }
     cdp.emitCdp(runtimeId, events, entry.message, body);
   }

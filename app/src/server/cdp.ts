@@ -6,7 +6,7 @@ import {LOST, parseMessage} from './BodyStore.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
 import type {CdpEvent} from './messageTypes.ts';
-import type {Replayable, Returning} from './ReplayBuffer.ts';
+import type {Background, Replayable} from './ReplayBuffer.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import {fieldsOf, jsonText, textOf} from './values.ts';
 
@@ -51,7 +51,7 @@ export class CdpEndpoint {
   /**
    * `connection` is the TCP connection below the WebSocket. With `batches` in its query, an inspector takes arrays of
    * events. With `preserveRuntime` or `preserveNetwork`, it also wants the domain's events from before the app's last
-   * hello, back to the date in the value.
+   * hello. `clearedRuntime` and `clearedNetwork` are dates: it wants no events of the domain from before.
    */
   handleCdp(socket: WebSocket, connection: Socket, runtimeId: string, query: URLSearchParams): void {
     const client = new CdpClient(this.#server, socket, connection, runtimeId, query);
@@ -93,8 +93,8 @@ export class CdpEndpoint {
   }
 
   /** Describes an exchange to the inspectors that don't know it, before they get the events of `message`. */
-  emitAgain(runtimeId: string, {descriptions, heardAt}: Returning, message: Archived): void {
-    if (this.cdpClients.get(runtimeId)?.size) {
+  emitBackground(runtimeId: string, {descriptions, heardAt}: Background, message: Archived): void {
+    if ([...(this.cdpClients.get(runtimeId) ?? [])].some(({knownSince}) => knownSince.Network > heardAt)) {
       for (const description of descriptions) {
         const {events, body} = eventsOf(this.#server, runtimeId, description);
         // The body is copied, because the archive may use its bytes again.
@@ -124,7 +124,7 @@ class CdpClient {
   readonly #connection: Socket;
   readonly #writer: FrameWriter;
   readonly #runtimeId: string;
-  readonly #preservedSince: Record<Domain, number>;
+  readonly #query: URLSearchParams;
   /** Requests and events in order of arrival. Those before `#next` are done. */
   #waiting: (Buffer | LiveEvent | undefined)[] = [];
   #next = 0;
@@ -144,10 +144,7 @@ class CdpClient {
     this.#connection = connection;
     this.#writer = new FrameWriter(connection, query.has('batches'));
     this.#runtimeId = runtimeId;
-    this.#preservedSince = {
-      Runtime: timeOf(query.get('preserveRuntime')),
-      Network: timeOf(query.get('preserveNetwork')),
-    };
+    this.#query = query;
   }
 
   put(item: Buffer | LiveEvent): void {
@@ -253,13 +250,21 @@ class CdpClient {
     if (action === 'disable') {
       this.knownSince[domain] = DISABLED;
     } else if (action === 'enable') {
-      const sessionStart = this.#server.runtimes.get(this.#runtimeId)?.events.sessionStart ?? 0;
-      this.knownSince[domain] = Math.min(sessionStart, this.#preservedSince[domain]);
+      this.knownSince[domain] = this.#logStart(domain);
       if (domain === 'Runtime') {
         this.#sendEvent(eventText(executionContextCreated(this.#runtimeId)));
       }
       this.#replayDomain(domain);
     }
+  }
+
+  /** The time since which the inspector wants the domain's events. */
+  #logStart(domain: Domain): number {
+    const sessionStart = this.#server.runtimes.get(this.#runtimeId)?.events.sessionStart ?? 0;
+    return Math.max(
+      this.#query.has(`preserve${domain}`) ? 0 : sessionStart,
+      timeOf(Number(this.#query.get(`cleared${domain}`))),
+    );
   }
 
   #reply(id: unknown, outcome: {result: object} | {error: object}): void {
@@ -331,10 +336,11 @@ class CdpClient {
   }
 }
 
-/** Converts a date in milliseconds since 1970 to a time since the program's start; never if there is no date. */
-function timeOf(date: string | null): number {
-  const time = Number(date ?? Number.NaN) - Date.now() + performance.now();
-  return Number.isNaN(time) ? Infinity : Math.max(0, time);
+/** Converts a date in milliseconds since 1970 to a time since the program's start. 0 if it is no date between both. */
+function timeOf(date: number): number {
+  const now = performance.now();
+  const time = date - Date.now() + now;
+  return time > 0 && time <= now ? time : 0;
 }
 
 /** The events of a stored message. */

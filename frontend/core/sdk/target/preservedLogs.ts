@@ -7,17 +7,19 @@ type Domain = keyof typeof settings;
 
 const storageKey = (domain: Domain): string => `cleared ${domain} ${Runtime.queryParam('ws')}`;
 
-/** The user has cleared the log, so what it contained must not return when the app connects again. */
+/** The user has cleared the log, so what it contained must not return when the page is opened anew. */
 export function rememberCleared(domain: Domain): void {
   globalThis.sessionStorage?.setItem(storageKey(domain), String(Date.now()));
 }
 
 /**
- * Parameters for the debug server. When an app reconnects, the program opens a new page for it. With "Preserve log", this
- * page also gets the log from before, as far back as the user has not cleared it.
+ * Parameters for the debug server. The program opens a new page whenever it shows an app. This page gets the log since the
+ * app's last start, and with "Preserve log" also that from before, but nothing that the user has cleared.
  */
 export function preservedLogParams(): string[] {
-  return (Object.keys(settings) as Domain[])
-    .filter(domain => Settings.instance().moduleSettings.get(settings[domain])?.get())
-    .map(domain => `preserve${domain}=${globalThis.sessionStorage?.getItem(storageKey(domain)) ?? 0}`);
+  return (Object.keys(settings) as Domain[]).flatMap(domain => {
+    const isPreserving = Settings.instance().moduleSettings.get(settings[domain])?.get();
+    const clearedAt = globalThis.sessionStorage?.getItem(storageKey(domain));
+    return [...(isPreserving ? [`preserve${domain}`] : []), ...(clearedAt ? [`cleared${domain}=${clearedAt}`] : [])];
+  });
 }
