@@ -195,6 +195,8 @@ describe.each(cases)('a request with %s', (_name, given, changed) => {
     expect(received).toHaveLength(1);
     const [sent] = received;
     expect(sent).toMatchObject({method, path: url, body, ...changed, headers: {}});
+    const typeOf = (all: object) => Object.entries(all).find(([name]) => /^content-type$/i.test(name))?.[1];
+    expect(typeOf(sent.headers)).toBe(typeOf(headers));
     const expected =
       changed?.headers ?? Object.fromEntries(Object.entries(headers).filter(([k]) => k !== 'content-length'));
     for (const [name, value] of Object.entries(expected)) {
@@ -280,7 +282,8 @@ it('calls fetch as the app did', async () => {
       ['X-B', ' 2 '],
       ['accept', 'a'],
       ['Accept', 'b'],
-      ['Cookie', 'id="1"'],
+      ['Cookie', 'id="1"; tea=茶'],
+      ['X-Name', '李'],
       ['Referer', 'http://shop.example/'],
       [':authority', 'x'],
     ] as Array<[string, string]>,
@@ -296,7 +299,7 @@ it('calls fetch as the app did', async () => {
     {
       method: 'POST',
       body: given.body,
-      headers: {accept: 'a, b', 'x-b': '2', cookie: 'id="1"', referer: 'http://shop.example/'},
+      headers: {accept: 'a, b', 'x-b': '2', 'x-name': '李', cookie: 'id="1"; tea=茶', referer: 'http://shop.example/'},
     },
   ]);
 
@@ -304,7 +307,7 @@ it('calls fetch as the app did', async () => {
   expect(call(browserCall, (...args) => args)).toEqual([
     `${origin}/?a="b"`,
     {
-      headers: {accept: 'a, b', 'x-b': '2'},
+      headers: {accept: 'a, b', 'x-b': '2', 'x-name': 'æ\x9d\x8e'},
       referrer: 'http://shop.example/',
       body: given.body,
       method: 'POST',

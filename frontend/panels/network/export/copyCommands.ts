@@ -70,15 +70,20 @@ export async function generateFetchCall(request: NetworkRequest, style: FetchSty
 function fetchCall(
   request: NetworkRequest,
   bytes: string | null,
-  {headers, ...options}: {headers: object} & Record<string, unknown>,
+  {headers, ...options}: {headers: Record<string, string | undefined>} & Record<string, unknown>,
 ): string {
-  const hasHeaders = Object.values(headers).some(value => value !== undefined);
-  const init = {headers: hasHeaders ? headers : undefined, ...options};
+  const sent = Object.entries(headers).flatMap(([name, value]) =>
+    value === undefined ? [] : [[name, asBytes(value)]],
+  );
+  const init = {headers: sent.length ? Object.fromEntries(sent) : undefined, ...options};
   const text = JSON.stringify(init, null, 2);
   const body = `"body": Uint8Array.from(atob("${bytes}"), byte => byte.charCodeAt(0))`;
   const call = bytes === null ? text : text.replace(`"body": ${JSON.stringify(BYTES)}`, body);
   return `fetch(${JSON.stringify(request.url())}, ${call});`;
 }
+
+/** The value in UTF-8 with a character for each byte. `fetch` accepts no others in headers. */
+const asBytes = (value: string): string => String.fromCharCode(...new TextEncoder().encode(value));
 
 /** Headers by lower-case name with combined values, as `fetch` stores them. */
 function fetchHeaders(headers: readonly NameValue[]): Record<string, string> {
@@ -205,6 +210,9 @@ export async function generateCurlCommand(request: NetworkRequest, platform: Cur
     } else {
       args.push(`-H ${shell.quote(`${name}: ${value}`)}`); // Without "=", "-b" would read a file of that name.
     }
+  }
+  if (hasBody && headerOf(request, 'content-type') === undefined) {
+    args.push(`-H ${shell.quote('Content-Type:')}`); // Else it would say that the body is a form.
   }
   const bytes = await request.requestBinaryFormData();
   const isPiped = hasBody && (bytes !== null || !shell.canHold(body));
