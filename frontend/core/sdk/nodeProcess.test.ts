@@ -20,7 +20,7 @@ const source = `function price(item, factor) {
   return net;
 }
 let factor = 0, sold = 0; globalThis.paid = []; globalThis.state = () => [factor, sold];
-setInterval(() => { paid.push(price({net: 2}, 3)); }, 10);
+globalThis.selling = setInterval(() => { paid.push(price({net: 2}, 3)); }, 10);
 //# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(sourceMap))}
 `;
 
@@ -81,6 +81,29 @@ test('pauses at a debugger statement, steps, and reads and changes variables', a
   const resumed = model.once('DebuggerResumed');
   model.resume();
   await resumed;
+});
+
+test('a step into asynchronous code ends in the program, not in what Node runs for each promise', async () => {
+  await model
+    .target()
+    .runtimeAgent()
+    .invoke_evaluate({
+      expression: `clearInterval(selling); setTimeout(async () => {
+      debugger;
+      await load();
+      await new Promise(resolve => resolve());
+    });
+    async function load() {
+      await null;
+    }`,
+    });
+  await nextPause(() => model.resume());
+  const lines = [];
+  for (let step = 0; step < 7; step++) {
+    await nextPause(() => model.scheduleStepIntoAsync());
+    lines.push(topLine());
+  }
+  expect(lines).toEqual([2, 6, 7, 3, 3, 3, 4]);
 });
 
 test('a command in the Console shows in the scopes, also where an inner variable hides one', async () => {

@@ -107,6 +107,12 @@ const DISCARD_BATCH = 100;
 
 const ASYNC_STACK_DEPTH = 32;
 
+/**
+ * Node runs this module for every promise while a debugger follows asynchronous calls. The debugger doesn't apply the
+ * ignore list to it.
+ */
+const PROMISE_HOOKS = 'node:internal/async_hooks';
+
 const modelsByDebuggerId = new Map<string, DebuggerModel>();
 
 /** The debugger of one target: its scripts, its breakpoints, and its state while paused. */
@@ -136,6 +142,8 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   #pauseEnds = 0;
   #selectedCallFrame: CallFrame | null = null;
   #isPausing = false;
+  /** Set while a step goes from the program's code into the next function. */
+  #stepInto: Protocol.Debugger.StepIntoRequest | null = null;
   #autoSteppingContext: Location | null = null;
   #beforePausedCallback: BeforePausedCallback | null = null;
   #computeAutoStepRangesCallback: ComputeAutoStepRangesCallback | null = null;
@@ -329,15 +337,34 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     this.#isPausing = false;
   }
 
-  async stepInto(): Promise<void> {
-    const skipList = await this.#computeSkipList('StepInto');
-    void this.agent.invoke_stepInto({breakOnAsyncCall: false, skipList});
+  stepInto(): Promise<void> {
+    return this.#startStepInto(false);
   }
 
   /** Steps into the function that the next asynchronous call runs. */
-  async scheduleStepIntoAsync(): Promise<void> {
-    const skipList = await this.#computeSkipList('StepInto');
-    void this.agent.invoke_stepInto({breakOnAsyncCall: true, skipList});
+  scheduleStepIntoAsync(): Promise<void> {
+    return this.#startStepInto(true);
+  }
+
+  async #startStepInto(breakOnAsyncCall: boolean): Promise<void> {
+    const isInHook = this.#pausedDetails?.callFrames[0]?.script.sourceURL === PROMISE_HOOKS;
+    const request = {breakOnAsyncCall, skipList: await this.#computeSkipList('StepInto')};
+    this.#stepInto = isInHook ? null : request;
+    void this.agent.invoke_stepInto(request);
+  }
+
+  /** Whether a step into the program's code has reached a promise hook instead. Then it goes on to where it leads. */
+  #leavesPromiseHook({callFrames: [frame], reason, hitBreakpoints}: Protocol.Debugger.PausedEvent): boolean {
+    const request = this.#stepInto;
+    this.#stepInto = null;
+    const isStep = ['step', 'other'].includes(reason) && !hitBreakpoints?.length;
+    if (!request || !isStep || this.scriptForId(frame?.location.scriptId)?.sourceURL !== PROMISE_HOOKS) {
+      return false;
+    }
+    this.#stepInto = request;
+    // Only from the end of the hook's function, a step into the next one leads back to the program.
+    void (frame.returnValue ? this.agent.invoke_stepInto(request) : this.agent.invoke_stepOver({}));
+    return true;
   }
 
   async stepOver(): Promise<void> {
@@ -383,20 +410,17 @@ export class DebuggerModel extends SDKModel<EventTypes> {
   }
 
   /** Called by the dispatcher. */
-  async pausedScript({
-    callFrames,
-    reason,
-    data,
-    hitBreakpoints = [],
-    asyncStackTrace,
-    asyncStackTraceId,
-  }: Protocol.Debugger.PausedEvent): Promise<void> {
+  async pausedScript(event: Protocol.Debugger.PausedEvent): Promise<void> {
+    const {callFrames, reason, data, hitBreakpoints = [], asyncStackTrace, asyncStackTraceId} = event;
     if (reason === 'instrumentation') {
       const script = this.scriptForId(data?.scriptId as string);
       if (script) {
         await this.#synchronizeBreakpointsCallback?.(script);
       }
       this.resume();
+      return;
+    }
+    if (this.#leavesPromiseHook(event)) {
       return;
     }
     const pauseEnds = ++this.#pauseEnds;
