@@ -1,5 +1,6 @@
 import {afterEach, beforeEach, describe, expect, test, vi} from 'vitest';
 import {WorkerWrapper} from '#core/common/async/WorkerWrapper.ts';
+import {withResolvers} from '#core/platform/PromiseUtilities.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
@@ -87,6 +88,19 @@ test('an edit is sent only if it changes something, and is kept only if the engi
   expect(await text()).toBe('b();\n //# sourceURL=a.js');
   peer.on('Debugger.setScriptSource', refuse);
   await expect(script.editSource('c();')).rejects.toThrow('Script#editSource failed for script with id 1: no');
+});
+
+test('an edit that is taken back before a busy engine has answered is taken back there, too', async () => {
+  peer.on('Debugger.getScriptSource', {scriptSource: 'a();'});
+  const answer = withResolvers<object>();
+  peer.on('Debugger.setScriptSource', () => answer.promise);
+  const script = create();
+  const edits = ['b();', 'a();'].map(text => script.editSource(text));
+  await vi.waitUntil(() => peer.sent('Debugger.setScriptSource').length);
+  answer.resolve({status: 'Ok'});
+  await Promise.all(edits);
+  expect(peer.sent('Debugger.setScriptSource')).toMatchObject([{scriptSource: 'b();'}, {scriptSource: 'a();'}]);
+  expect(textOf(await script.requestContentData())).toBe('a();');
 });
 
 describe('places', () => {

@@ -1,3 +1,4 @@
+import {Mutex} from '#core/common/async/Mutex.ts';
 import {decode} from '#core/common/resources/Base64.ts';
 import {ParsedURL} from '#core/common/resources/ParsedURL.ts';
 import {type ResourceType, resourceTypes} from '#core/common/resources/ResourceType.ts';
@@ -79,6 +80,7 @@ export class Script implements ContentProvider {
   readonly #codeOffset: number | null;
   readonly #language: Protocol.Debugger.ScriptLanguage | null;
   readonly #embedderName: UrlString | null;
+  readonly #edits = new Mutex();
   #content: Promise<ContentDataOrError> | null = null;
   #frameId?: string;
 
@@ -331,7 +333,12 @@ export class Script implements ContentProvider {
   }
 
   /** Replaces the code while it runs. Rejects if the backend can't do this; otherwise `status` has the outcome. */
-  async editSource(newSource: string): Promise<EditResult> {
+  editSource(newSource: string): Promise<EditResult> {
+    // A busy backend answers late. Until then, nobody knows what the next edit would change.
+    return this.#edits.run(() => this.#editSource(newSource));
+  }
+
+  async #editSource(newSource: string): Promise<EditResult> {
     const scriptSource = this.appendSourceURLCommentIfNeeded(Script.trimSourceURLComment(newSource));
     if (ContentData.textOr(await this.requestContentData(), null) === scriptSource) {
       return {changed: false, status: 'Ok'};
