@@ -49,10 +49,10 @@ const isAtEnd = ({view}: Shown): boolean => {
 describe('rows', () => {
   it('stand in the order of their times, equal ones in the order in which they came', async () => {
     const shown = await showConsole();
-    shown.log('b', {timestamp: 20});
-    shown.log('c', {timestamp: 30});
-    shown.log('a', {timestamp: 10});
-    shown.log('b2', {timestamp: 20});
+    report(shown, 'b', {timestamp: 20});
+    report(shown, 'c', {timestamp: 30});
+    report(shown, 'a', {timestamp: 10});
+    report(shown, 'b2', {timestamp: 20});
     await expectRows(shown).toEqual(['a', 'b', 'b2', 'c']);
   });
 
@@ -92,14 +92,21 @@ describe('rows', () => {
     Console.instance().log('note');
     report(shown, 'request blocked');
     shown.log('second', {timestamp: time + 10});
-    shown.log('late', {timestamp: time - 10});
+    report(shown, 'late', {timestamp: time - 10});
     await expectRows(shown).toEqual(['late', 'first', 'note', 'request blocked', 'second']);
   });
 
   it('of an app stay in order when its clock is set back', async () => {
     const shown = await showConsole();
     const now = Date.now();
-    const times = {first: now, 'wrong clock': now + 1e9, second: now + 100, third: now - 60_000, last: now - 59_000};
+    const times = {
+      first: now,
+      'wrong clock': now + 1e9,
+      second: now + 100,
+      third: now - 60_000,
+      'corrected by a second': now - 61_000,
+      last: now - 60_500,
+    };
     for (const [text, timestamp] of Object.entries(times)) {
       shown.log(text, {timestamp});
     }
@@ -153,7 +160,7 @@ describe('groups', () => {
     shown.log('group', {type: 'startGroupCollapsed', timestamp: 10});
     shown.log('', {type: 'endGroup', timestamp: 20});
     shown.log('after', {timestamp: 20});
-    shown.log('late', {timestamp: 15});
+    report(shown, 'late', {timestamp: 15});
     await expectRows(shown).toEqual(['group', 'after']);
   });
 

@@ -7,8 +7,8 @@ import type {ConsoleViewMessage} from '../rows/ConsoleViewMessage.ts';
 
 /** The number of similar messages that become a group. */
 const SIMILAR_GROUP_SIZE = 5;
-/** In milliseconds. Calls that come later than this are no latecomers: the app's clock was set back. */
-const MAX_DELAY = 2000;
+/** In milliseconds. An app's clock that goes back by more was set back for long. */
+const SMALL_STEP = 2000;
 
 export interface MessageListOwner {
   createViewMessage(message: ConsoleMessage): ConsoleViewMessage;
@@ -39,8 +39,8 @@ export class MessageList {
   readonly #owner: MessageListOwner;
   /** Sort keys of rows that are not ordered by their timestamp. */
   readonly #sortKeys = new Map<ConsoleViewMessage, number>();
-  /** The time of an app's latest call, and by how much its clock has been set back in all. */
-  readonly #clocks = new WeakMap<RuntimeModel, {latest: number; setBack: number}>();
+  /** The time and the sort key of an app's latest call, and by how much its clock has been set back in all. */
+  readonly #clocks = new WeakMap<RuntimeModel, {latest: number; key: number; setBack: number}>();
   #consoleGroupStarts: ConsoleGroupViewMessage[] = [];
   readonly #groupableMessages = new Multimap<string, ConsoleViewMessage>();
   readonly #groupableMessageTitle = new Map<string, ConsoleGroupViewMessage>();
@@ -106,17 +106,24 @@ export class MessageList {
     return false;
   }
 
-  /** After an app's clock was set back, new entries would otherwise appear among old ones, where nobody looks. */
+  /**
+   * An app's calls arrive in the order in which they were made. After its clock was set back, new entries would otherwise
+   * appear among old ones, where nobody looks.
+   */
   #continuousTimeOf(message: ConsoleMessage): number {
     const {timestamp} = message;
     const model = message.runtimeModel();
     if (message.source !== 'console-api' || !model) {
       return timestamp;
     }
-    const {latest, setBack} = this.#clocks.get(model) ?? {latest: timestamp, setBack: 0};
-    const clock = {latest: timestamp, setBack: setBack + (timestamp < latest - MAX_DELAY ? latest - timestamp : 0)};
+    const clock = this.#clocks.get(model) ?? {latest: timestamp, key: timestamp, setBack: 0};
+    if (timestamp < clock.latest - SMALL_STEP) {
+      clock.setBack += clock.latest - timestamp;
+    }
+    clock.latest = timestamp;
+    clock.key = Math.max(clock.key, timestamp + clock.setBack);
     this.#clocks.set(model, clock);
-    return timestamp + clock.setBack;
+    return clock.key;
   }
 
   #sortKeyOf(row: ConsoleViewMessage): number {
