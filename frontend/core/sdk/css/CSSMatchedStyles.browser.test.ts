@@ -54,7 +54,11 @@ const FIXTURE = `<!doctype html><style>
 <section id="v">text</section><input id="hidden" type="hidden"><p id="p"></p>
 <div id="host" style="order: 3 !important; z-index: 4"><template shadowrootmode="open">
   <style>:host { order: 4 !important; z-index: 5; padding-top: 7px !important } slot { word-spacing: 6px }</style><slot></slot>
-</template><b id="slotted"></b></div>`;
+</template><b id="slotted"></b></div>
+<style>div::part(knob) { order: 1; z-index: 1 !important; tab-size: 1 !important; orphans: 9 }</style>
+<div id="dial"><template shadowrootmode="open">
+  <i id="knob" part="knob" style="order: 2; z-index: 2; tab-size: 2 !important; orphans: 8 !important"></i>
+</template></div><script>knob = dial.shadowRoot.firstElementChild</script>`;
 
 /** The active declarations of a longhand, whether written or derived from a shorthand. */
 function winners(matched: CSSMatchedStyles, styles: CSSStyleDeclaration[], name: string): CSSProperty[] {
@@ -94,6 +98,7 @@ test('the active declaration gives the value that the page computes', async () =
     ['hidden', '', 'display'],
     ['host', '', 'order z-index padding-top'],
     ['slotted', '', 'word-spacing cursor'],
+    ['knob', '', 'order z-index tab-size orphans'],
   ] as const;
   for (const [id, pseudo, names] of cases) {
     const matched = await matchedOf(id);

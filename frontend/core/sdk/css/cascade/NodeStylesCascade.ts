@@ -1,6 +1,7 @@
 import type {CSSMatchedStyles} from '#core/sdk/css/CSSMatchedStyles.ts';
 import {cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
 import type {CSSProperty} from '#core/sdk/css/CSSProperty.ts';
+import type {CSSRule} from '#core/sdk/css/CSSRule.ts';
 import type {CSSStyleDeclaration} from '#core/sdk/css/CSSStyleDeclaration.ts';
 import {CSSStyleRule} from '#core/sdk/css/CSSStyleRule.ts';
 
@@ -16,9 +17,18 @@ export function inSameLayer(a: CSSStyleRule, b: CSSStyleRule): boolean {
   return path(a) === path(b);
 }
 
+/** Whether the rule styles the parts of a component from outside. This outranks their style attributes. */
+function isFromOuterTree(rule: CSSRule | null): boolean {
+  return rule instanceof CSSStyleRule && rule.selectors.some(({text}) => /^(?!:host).*::part\(/.test(text));
+}
+
 /** Whether a declaration stays active although the other one comes later in the order of normal declarations. */
 function withstands(holder: CSSProperty, newcomer: CSSProperty): boolean {
-  if (!holder.important || newcomer.ownerStyle.type === 'Transition') {
+  const {type} = newcomer.ownerStyle;
+  if (type === 'Inline' && isFromOuterTree(holder.ownerStyle.parentRule)) {
+    return !newcomer.important;
+  }
+  if (!holder.important || type === 'Transition') {
     return false;
   }
   if (!newcomer.important) {
