@@ -384,6 +384,20 @@ describe('the road from an app to its inspectors', () => {
     expect(await names('nvra:a:b c:10000')).toEqual(['0']);
   });
 
+  test('an app that nobody looks at makes no objects of another app unavailable', async () => {
+    const server = await startServer();
+    const [shown, hidden] = [await connectApp(server, 'shown'), await connectApp(server, 'hidden')];
+    const inspector = await new Inspector(server, 'shown').open();
+    await inspector.ask('Runtime.enable');
+    await inspector.next(1);
+    shown.log({price: 5});
+    const [{params}] = await inspector.next(1);
+    hidden.log(...Array.from({length: 10_000}, () => [0]));
+    await vi.waitFor(() => expect(server.runtimes.get('hidden')!.events.isEmpty).toBe(false));
+    const {result} = await inspector.ask('Runtime.getProperties', {objectId: params.args[0].objectId});
+    expect(result).toMatchObject([{name: 'price'}]);
+  });
+
   test('expanding a long list leaves its elements and all other objects available', async () => {
     const server = await startServer();
     const app = await connectApp(server);

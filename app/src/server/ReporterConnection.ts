@@ -137,7 +137,8 @@ export class ReporterConnection {
     const entryNumber = domain === 'Runtime' ? ++this.#server.lastEntryNumber : undefined;
     const receivedAt = performance.now();
     const entry: Replayable = {message: messages.add(data), domain, receivedAt, entryNumber, requestId};
-    const events = translator.toCdp(message, runtimeId, entry.message, entry);
+    // Translating also makes the entry's objects expandable, at the expense of older ones.
+    const events = cdp.hasInspectors(runtimeId) ? translator.toCdp(message, runtimeId, entry.message, entry) : [];
     const background = buffer.add(entry, type, requestId ?? textOf(reportedId));
     if (background) {
       cdp.emitBackground(runtimeId, background, entry.message);

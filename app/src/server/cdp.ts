@@ -71,6 +71,10 @@ export class CdpEndpoint {
     });
   }
 
+  hasInspectors(runtimeId: string): boolean {
+    return Boolean(this.cdpClients.get(runtimeId)?.size);
+  }
+
   /**
    * Passes live events on to every inspector of the app that has enabled their domain. With `knownAt`, only to those that
    * got nothing from that time.
