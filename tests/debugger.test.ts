@@ -90,7 +90,7 @@ describe.each(['Node', 'page'] as const)('in a %s', runtime => {
     await user.standsAt(/'gross'|return gross/);
 
     await user.variables.filter({hasText: 'gross: 8'}).locator('.value').dblclick();
-    await page.keyboard.type('50');
+    await page.keyboard.type('net * 12 + factor');
     await page.keyboard.press('Enter');
     await user.inlineValues(/net \* factor/).toContain('gross = 50');
 

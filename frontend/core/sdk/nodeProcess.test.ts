@@ -64,7 +64,7 @@ test('pauses at a debugger statement, steps, and reads and changes variables', a
   const scope = top.localScope()!;
   expect(await variables(scope.object())).toEqual({item: 'object', factor: 3, net: 6});
   expect(await evaluate('net + factor')).toBe(9);
-  expect(await scope.object().setPropertyValue('net', '40 + 1')).toBeUndefined();
+  expect(await scope.object().setPropertyValue('net', '12 * factor + 5')).toBeUndefined();
   expect(await evaluate('net')).toBe(41);
 
   await nextPause(() => model.stepOver());

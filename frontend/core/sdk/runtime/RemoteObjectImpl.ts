@@ -197,7 +197,12 @@ export class RemoteObjectImpl extends RemoteObject {
     if (!this.#objectId) {
       return 'Can\u2019t set a property of non-object.';
     }
-    const response = await this.#agent.invoke_evaluate({expression, silent: true});
+    // During a pause, the expression may use the variables that are shown.
+    const debuggerModel = this.debuggerModel();
+    const frame = debuggerModel.selectedCallFrame();
+    const response = frame
+      ? await debuggerModel.agent.invoke_evaluateOnCallFrame({callFrameId: frame.id, expression, silent: true})
+      : await this.#agent.invoke_evaluate({expression, silent: true});
     const error = response.getError();
     if (error) {
       return error;

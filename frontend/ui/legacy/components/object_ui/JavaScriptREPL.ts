@@ -20,8 +20,11 @@ export interface EvaluationPreview {
 /** Prepares typed expressions for evaluation, and shows the result on one line. */
 export class JavaScriptREPL {
   /** Replaces the authored names in an expression with those of the running code, if the program is paused there. */
-  static async substituteNames(text: string, context: ExecutionContext): Promise<string> {
-    const callFrame = context.debuggerModel.selectedCallFrame();
+  static async substituteNames(
+    text: string,
+    {debuggerModel}: Pick<ExecutionContext, 'debuggerModel'>,
+  ): Promise<string> {
+    const callFrame = debuggerModel.selectedCallFrame();
     const names = callFrame?.script.isJavaScript() ? await allVariablesInCallFrame(callFrame).catch(() => null) : null;
     return names?.size ? formatterWorkerPool().javaScriptSubstitute(text, names) : text;
   }

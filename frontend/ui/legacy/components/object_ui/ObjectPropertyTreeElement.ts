@@ -549,7 +549,9 @@ export class ObjectPropertyTreeElement extends TreeElement {
   async applyExpression(expression: string): Promise<void> {
     const {property, parent} = this;
     const {JavaScriptREPL} = await import('./JavaScriptREPL.ts');
-    const text = JavaScriptREPL.wrapObjectLiteral(expression.trim());
+    const owner = owners.get(property);
+    const literal = JavaScriptREPL.wrapObjectLiteral(expression.trim());
+    const text = await withRunningNames(literal, owner ?? property.value);
     if (property.synthetic) {
       if (text && (await property.setSyntheticValue(text))) {
         await repopulate(parent, this);
@@ -559,7 +561,6 @@ export class ObjectPropertyTreeElement extends TreeElement {
       return;
     }
 
-    const owner = owners.get(property);
     const name = RemoteObject.toCallArgument(property.symbol ?? property.name);
     const error = text ? await owner?.setPropertyValue(name, text) : await owner?.deleteProperty(name);
     if (!owner || error) {
@@ -570,6 +571,19 @@ export class ObjectPropertyTreeElement extends TreeElement {
     } else {
       parent?.removeChild(this);
     }
+  }
+}
+
+/** The expression as the paused program's code would write it. */
+async function withRunningNames(expression: string, object?: RemoteObject | null): Promise<string> {
+  const {JavaScriptREPL} = await import('./JavaScriptREPL.ts');
+  try {
+    return object
+      ? await JavaScriptREPL.substituteNames(expression, {debuggerModel: object.debuggerModel()})
+      : expression;
+  } catch {
+    // Not every object belongs to a debugger, and the engine reports a syntax error better.
+    return expression;
   }
 }
 
