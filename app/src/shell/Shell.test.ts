@@ -91,7 +91,7 @@ test('the same app on several devices can be told apart', async () => {
       '● ✓ Shop（old） · 插件 v0.1.4',
     ]),
   );
-  await shell.openRuntime('p1');
+  // The first one had the name for itself when it was opened.
   expect(window.title).toBe('Tavrin开发助手 — Shop（Pixel 9） · 插件 v0.1.4 · 兼容');
 });
 

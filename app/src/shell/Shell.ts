@@ -126,11 +126,7 @@ export class Shell {
       return;
     }
     this.#setActive(runtimeId);
-    const {runtimes} = this.server.getState();
-    const runtime = runtimes.find(candidate => candidate.runtimeId === runtimeId);
-    const compatibility = runtime?.compatibility.status === 'compatible' ? '兼容' : '需检查';
-    const name = namesOf(runtimes).get(runtimeId) ?? runtimeId;
-    this.window.title = `Tavrin开发助手 — ${name} · ${versionLabel(runtime)} · ${compatibility}`;
+    this.window.title = titleFor(runtimeId, this.server.getState());
     await this.#loadFrontend(runtimeId, 'network');
   }
 
@@ -297,6 +293,12 @@ export class Shell {
       // A restarted app may come back under another id before its end is announced.
       const newcomer = ids.find(id => !earlier.includes(id));
       this.attempt(newcomer === undefined ? this.openWelcome() : this.openRuntime(newcomer));
+    } else {
+      // Another device may run the same app now.
+      const title = titleFor(this.activeRuntimeId, state);
+      if (this.window.title !== title) {
+        this.window.title = title;
+      }
     }
   }
 
@@ -304,4 +306,11 @@ export class Shell {
   attempt(work: Promise<void>): void {
     work.catch(error => error.name === 'AbortError' || this.#shutdown || console.error(error));
   }
+}
+
+function titleFor(runtimeId: string, {runtimes}: ServerState): string {
+  const runtime = runtimes.find(candidate => candidate.runtimeId === runtimeId);
+  const compatibility = runtime?.compatibility.status === 'compatible' ? '兼容' : '需检查';
+  const name = namesOf(runtimes).get(runtimeId) ?? runtimeId;
+  return `Tavrin开发助手 — ${name} · ${versionLabel(runtime)} · ${compatibility}`;
 }
