@@ -481,6 +481,25 @@ describe('the road from an app to its inspectors', () => {
     expect(ids).toEqual([1, '1#2', '1#2', 1, '1#2']);
   });
 
+  test("when an app's clock is set to another day, requests stay in order and take no day", async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const [now, day] = [1_700_000_000_000, 86_400_000];
+    app.report('http.request.started', {requestId: 'a'}, now);
+    app.report('http.request.completed', {requestId: 'a'}, now - day);
+    app.report('http.request.started', {requestId: 'b'}, now - day + 10);
+    app.report('http.request.completed', {requestId: 'b'}, now + day);
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(4));
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Network.enable');
+    const events = (await inspector.next(4)).map(({params}) => params);
+    const times = events.map(({timestamp}) => timestamp - now / 1000);
+    expect(times).toEqual(times.toSorted((a, b) => a - b));
+    expect(times[0]).toBe(0);
+    expect(times[3]).toBeLessThan(60);
+    expect(events[2].wallTime).toBe((now - day + 10) / 1000);
+  });
+
   test('a request has its own body or none, also when a restarted app uses its id again', async () => {
     const server = await startServer();
     const live = await new Inspector(server).open();

@@ -1,5 +1,6 @@
 import type {Socket} from 'node:net';
 import type {WebSocket} from 'ws';
+import {AppClock} from './AppClock.ts';
 import {parseMessage} from './BodyStore.ts';
 import {evaluateCompatibility} from './compatibility.ts';
 import {type MessageLimits, setMessageLimits} from './messageLimits.ts';
@@ -115,8 +116,9 @@ export class ReporterConnection {
     }
   }
 
-  #report({runtime, requestIds, events: buffer}: RuntimeRecord, message: Fields, data: Buffer, body?: Buffer): void {
-    const {type} = message;
+  #report(record: RuntimeRecord, message: Fields, data: Buffer, body?: Buffer): void {
+    const {runtime, requestIds, clock, events: buffer} = record;
+    const {type, timestamp} = message;
     if (type === 'runtime.heartbeat' || typeof type !== 'string') {
       return;
     }
@@ -135,8 +137,14 @@ export class ReporterConnection {
       return;
     }
     const entryNumber = domain === 'Runtime' ? ++this.#server.lastEntryNumber : undefined;
-    const receivedAt = performance.now();
-    const entry: Replayable = {message: messages.add(data), domain, receivedAt, entryNumber, requestId};
+    const entry: Replayable = {
+      message: messages.add(data),
+      domain,
+      receivedAt: performance.now(),
+      entryNumber,
+      requestId,
+      clockCorrection: clock.correctionFor(timestamp),
+    };
     // Translating also makes the entry's objects expandable, at the expense of older ones.
     const events = cdp.hasInspectors(runtimeId) ? translator.toCdp(message, runtimeId, entry.message, entry) : [];
     const background = buffer.add(entry, type, requestId ?? textOf(reportedId));
@@ -220,6 +228,7 @@ export class ReporterConnection {
       size,
       events: replaced?.events ?? new ReplayBuffer(server.messages),
       requestIds,
+      clock: replaced?.clock ?? new AppClock(),
     });
     socket.send(
       JSON.stringify({

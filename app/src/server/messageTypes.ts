@@ -12,6 +12,8 @@ export interface Received {
   payload: Fields;
   /** In milliseconds. */
   timestamp: unknown;
+  /** In milliseconds; see `AppClock`. */
+  clockCorrection: number;
   entryNumber?: number;
   /** Describes an argument of a console entry, so that an inspector can expand it later. */
   describeArgument(value: unknown, index: number): RemoteObject;
@@ -43,10 +45,15 @@ function consoleEntry({payload, timestamp, entryNumber, describeArgument}: Recei
   };
 }
 
-const network = (translation: (payload: Fields, seconds: number) => CdpEvent | CdpEvent[]): MessageType => ({
+/** Both times are in seconds: one that never jumps, and what the app's clock showed. */
+type NetworkTranslation = (payload: Fields, timestamp: number, wallTime: number) => CdpEvent | CdpEvent[];
+
+const network = (translation: NetworkTranslation): MessageType => ({
   domain: 'Network',
-  translate: ({payload, timestamp}) =>
-    translation(payload, typeof timestamp === 'object' ? Number.NaN : Number(timestamp) / 1000),
+  translate: ({payload, timestamp, clockCorrection}) => {
+    const time = typeof timestamp === 'object' ? Number.NaN : Number(timestamp);
+    return translation(payload, (time + clockCorrection) / 1000, time / 1000);
+  },
 });
 
 const script = {type: 'script'};
@@ -73,7 +80,7 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
   ['console.entry', {domain: 'Runtime', translate: consoleEntry}],
   [
     'http.request.started',
-    network((payload, timestamp) => ({
+    network((payload, timestamp, wallTime) => ({
       method: 'Network.requestWillBeSent',
       params: {
         requestId: payload['requestId'],
@@ -87,7 +94,7 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
           postData: payload['body'],
         },
         timestamp,
-        wallTime: timestamp,
+        wallTime,
         initiator: script,
         type: 'Fetch',
       },
@@ -132,14 +139,14 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
   ],
   [
     'websocket.created',
-    network(({socketId, url, requestHeaders}, timestamp) => [
+    network(({socketId, url, requestHeaders}, timestamp, wallTime) => [
       {method: 'Network.webSocketCreated', params: {requestId: socketId, url, initiator: script}},
       {
         method: 'Network.webSocketWillSendHandshakeRequest',
         params: {
           requestId: socketId,
           timestamp,
-          wallTime: timestamp,
+          wallTime,
           request: {url, method: 'GET', headers: requestHeaders ?? upgradeHeaders},
         },
       },

@@ -1,4 +1,5 @@
 import type {WebSocket} from 'ws';
+import type {AppClock} from './AppClock.ts';
 import type {Compatibility} from './compatibility.ts';
 import type {ReplayBuffer} from './ReplayBuffer.ts';
 import type {RequestIds} from './RequestIds.ts';
@@ -28,9 +29,10 @@ export interface RuntimeRecord {
   socket: WebSocket;
   /** The length of the hello. */
   size: number;
-  /** This and `requestIds` are kept when the app says hello again. */
+  /** This and the following are kept when the app says hello again. */
   events: ReplayBuffer;
   requestIds: RequestIds;
+  clock: AppClock;
 }
 
 /** The descriptions of a thousand apps. Every announcement of the state contains them. */

@@ -11,6 +11,8 @@ export interface Identity {
   entryNumber?: number;
   /** Replaces the id of a request or a WebSocket if the app has used it before. */
   requestId?: string;
+  /** In milliseconds; see `AppClock`. */
+  clockCorrection?: number;
 }
 
 export interface RemoteObject {
@@ -59,11 +61,13 @@ export class Translator {
   }
 
   /** `source` is the message's own entry in the archive. */
-  toCdp(message: Fields, runtimeId: string, source: Archived, {entryNumber, requestId}: Identity = {}): CdpEvent[] {
+  toCdp(message: Fields, runtimeId: string, source: Archived, identity: Identity = {}): CdpEvent[] {
+    const {entryNumber, requestId, clockCorrection = 0} = identity;
     const payload = fieldsOf(message['payload']);
     const events = messageTypes.get(message['type'])?.translate({
       payload: requestId === undefined ? payload : {...payload, requestId, socketId: requestId},
       timestamp: message['timestamp'],
+      clockCorrection,
       entryNumber,
       describeArgument: (value, index) =>
         this.toRemoteObject(value, () => this.#remember({runtimeId, message: source, index})),
