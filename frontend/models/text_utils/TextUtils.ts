@@ -133,6 +133,14 @@ export function performSearchInContentData(
   return performSearchInContent(contentData.textObj, query, caseSensitive, isRegex);
 }
 
+/**
+ * Whether a browser may have misread the text that it has searched. Some find no characters from U+0080 to U+00FF in a
+ * text that has none above, and report them as characters from U+FF80 on.
+ */
+export function isSearchUnreliable(query: string, matches: ReadonlyArray<{lineContent: string}>): boolean {
+  return /[\x80-\xff]/.test(query) || matches.some(({lineContent}) => /[\uff80-\uffff]/.test(lineContent));
+}
+
 /** The exact positions inside lines that another search has found. */
 export function performSearchInSearchMatches(
   matches: ReadonlyArray<{lineNumber: number; lineContent: string}>,

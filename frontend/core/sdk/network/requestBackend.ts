@@ -2,7 +2,11 @@ import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';
-import {performSearchInContentData, performSearchInSearchMatches} from '#models/text_utils/TextUtils.ts';
+import {
+  isSearchUnreliable,
+  performSearchInContentData,
+  performSearchInSearchMatches,
+} from '#models/text_utils/TextUtils.ts';
 import type {NetworkManager} from './NetworkManager.ts';
 import type {NetworkRequest} from './NetworkRequest.ts';
 import {textOf} from './reportedValues.ts';
@@ -130,7 +134,7 @@ export async function requestPostContent(request: NetworkRequest): Promise<Conte
   return response.getError() ? null : new ContentData(response.postData, response.base64Encoded, 'text/plain');
 }
 
-/** The matches in the body. If the backend can't search, the body is loaded and searched here. */
+/** The matches in the body. Where the backend can't search well, the body is loaded and searched here. */
 export async function searchInRequest(
   request: NetworkRequest,
   query: string,
@@ -151,8 +155,10 @@ export async function searchInRequest(
     );
   }
   if (await canSearch.get(manager)) {
-    const response = await (firstSearch ?? search());
-    return performSearchInSearchMatches(response.result ?? [], query, caseSensitive, isRegex);
+    const {result = []} = await (firstSearch ?? search());
+    if (!isSearchUnreliable(query, result)) {
+      return performSearchInSearchMatches(result, query, caseSensitive, isRegex);
+    }
   }
   return request.finished
     ? performSearchInContentData(await requestContentData(request), query, caseSensitive, isRegex)

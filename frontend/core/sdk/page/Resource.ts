@@ -4,7 +4,11 @@ import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {ContentProvider, DeferredContent, SearchMatch} from '#models/text_utils/ContentProvider.ts';
-import {performSearchInSearchMatches} from '#models/text_utils/TextUtils.ts';
+import {
+  isSearchUnreliable,
+  performSearchInContentData,
+  performSearchInSearchMatches,
+} from '#models/text_utils/TextUtils.ts';
 import type {ResourceTreeFrame} from './ResourceTreeFrame.ts';
 import type {ResourceTreeModel} from './ResourceTreeModel.ts';
 
@@ -163,14 +167,16 @@ export class Resource implements ContentProvider {
     if (this.request) {
       return this.request.searchInContent(query, caseSensitive, isRegex);
     }
-    const {result} = await this.#resourceTreeModel.agent.invoke_searchInResource({
+    const {result = []} = await this.#resourceTreeModel.agent.invoke_searchInResource({
       frameId: this.frameId,
       url: this.url,
       query,
       caseSensitive,
       isRegex,
     });
-    return performSearchInSearchMatches(result ?? [], query, caseSensitive, isRegex);
+    return isSearchUnreliable(query, result)
+      ? performSearchInContentData(await this.requestContentData(), query, caseSensitive, isRegex)
+      : performSearchInSearchMatches(result, query, caseSensitive, isRegex);
   }
 
   async populateImageSource(image: HTMLImageElement): Promise<void> {
