@@ -211,7 +211,7 @@ export class SectionHeader {
     const config = new EditingConfig(
       (_element, text, _oldText, _context, direction) => {
         end();
-        void commit(text.trim(), direction).finally(direction ? holdKeys(this.#section.element) : null);
+        void commit(text.trim(), direction).finally(holdKeys(this.#section.element));
       },
       () => {
         end();

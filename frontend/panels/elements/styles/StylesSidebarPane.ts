@@ -676,14 +676,17 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
 
   async createNewRuleInViaInspectorStyleSheet(): Promise<void> {
     const node = this.node();
-    let header: CSSStyleSheetHeader | null | undefined;
     userMetrics.actionTaken(Action.NewStyleRuleAdded);
-    await this.runUserOperation(async () => {
-      header = node && (await this.cssModel()?.requestViaInspectorStylesheet(node.frameId()));
-    });
-    if (header) {
-      await this.createNewRuleInStyleSheet(header);
-    }
+    const create = async (): Promise<void> => {
+      let header: CSSStyleSheetHeader | null | undefined;
+      await this.runUserOperation(async () => {
+        header = node && (await this.cssModel()?.requestViaInspectorStylesheet(node.frameId()));
+      });
+      if (header) {
+        await this.createNewRuleInStyleSheet(header);
+      }
+    };
+    await create().finally(holdKeys(this.contentElement));
   }
 
   async createNewRuleInStyleSheet(header: CSSStyleSheetHeader): Promise<void> {

@@ -307,9 +307,16 @@ test('what is typed while the page is still answering goes into the next field',
   answer = delay();
   await userEvent.hover(section('.a').element);
   await userEvent.click(section('.a').element.querySelector('.new-rule-toolbar')!);
-  await userEvent.keyboard('b{Enter}');
+  await userEvent.keyboard('.a{Enter}bottom:4px;');
   answer();
-  await expectSheet(`${changed}\n\nb {}`);
+  await expectSheet(`${changed}\n\n${rule('  bottom: 4px;')}`);
+  await userEvent.keyboard('{Escape}');
+
+  answer = delay();
+  void pane.createNewRuleInViaInspectorStyleSheet();
+  await userEvent.keyboard('p{Enter}order:5;');
+  answer();
+  await expectSheet('p {\n    order: 5;\n}', 'inspector-stylesheet');
 });
 
 test('a write that throws leaves the pane following the page', async () => {
