@@ -229,6 +229,9 @@ test('a snippet runs by its keys and stops at its breakpoint, which formatting l
   await page.getByRole('button', {name: /^Format/}).click();
   await user.line('var a = 1').click();
   await page.keyboard.press('Control+Enter');
+  // The Console comes into view, and the editor keeps the focus.
+  await page.getByRole('textbox', {name: 'Console prompt'}).waitFor();
+  await page.locator('#sources-panel-sources-view .cm-content:focus').waitFor();
   await user.standsAt(/var c = 3/);
   await user.sees(user.message).toEqual(['Paused on breakpoint']);
   await user.sees(page.locator('.breakpoint-item')).toEqual(['var c = 3; 3']);

@@ -62,6 +62,17 @@ it('the one view of the Console is in its panel while that shows, else in the dr
   await execute('console.toggle');
   await expect.poll(holder).toBe(WrapperView.instance());
 
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  await Console.instance().showPromise();
+  InspectorView.instance().closeDrawer();
+  field.focus();
+  await Console.instance().showPromise();
+  await userEvent.keyboard('typed on');
+  expect([field.value, holder()]).toEqual(['typed on', WrapperView.instance()]);
+  field.remove();
+  await execute('console.toggle');
+
   await execute('console.clear');
   expect(ConsoleView.instance().itemCount()).toBe(0);
   await userEvent.keyboard('1');

@@ -1,6 +1,7 @@
 import type {Console} from '#core/common/events/Console.ts';
 import type {Revealer} from '#core/common/registration/Revealer.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import {InspectorView} from '#ui/legacy/views/InspectorView.ts';
 import {Panel} from '#ui/legacy/views/Panel.ts';
 import type {SearchableView} from '#ui/legacy/views/SearchableView.ts';
@@ -90,12 +91,14 @@ export class WrapperView extends VBox {
 }
 
 export class ConsoleRevealer implements Revealer<Console> {
+  /** What leads here may end late, as a command in a busy page. Then the prompt must not catch what the user types. */
   async reveal(_console: Console): Promise<void> {
     const view = ConsoleView.instance();
-    if (view.isShowing()) {
+    if (!view.isShowing()) {
+      await ViewManager.instance().showView('console-view', false, true);
+    }
+    if (!isEditing()) {
       view.focus();
-    } else {
-      await ViewManager.instance().showView('console-view');
     }
   }
 }
