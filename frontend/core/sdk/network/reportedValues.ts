@@ -1,5 +1,6 @@
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {NameValue} from './NetworkRequest.ts';
+import {readAsUtf8} from './readAsUtf8.ts';
 
 // Apps may report values of any type where the protocol requires texts and numbers. These functions convert them for
 // the models.
@@ -38,28 +39,10 @@ export function timeOfDay(value: unknown): number {
   return time > 1e11 ? time / 1000 : time;
 }
 
-/** The characters of windows-1252 for the bytes from 0x80 on. Latin-1 has control characters there. */
-const WINDOWS_CHARACTERS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
-
 /**
- * A header consists of bytes. Backends report a character for each, in Latin-1 or windows-1252, but servers usually mean
- * UTF-8. Other texts are returned unchanged.
+ * Creates an entry for each line of a value, and for each item of a list. Headers consist of bytes, of which backends
+ * report a character for each, but servers usually mean UTF-8.
  */
-function decodeHeader(value: string): string {
-  const codes = Array.from(value, character => {
-    const index = WINDOWS_CHARACTERS.indexOf(character);
-    return index === -1 ? character.charCodeAt(0) : 0x80 + index;
-  });
-  try {
-    return codes.some(code => code > 0xff)
-      ? value
-      : new TextDecoder('utf-8', {fatal: true, ignoreBOM: true}).decode(Uint8Array.from(codes));
-  } catch {
-    return value;
-  }
-}
-
-/** Creates an entry for each line of a value, and for each item of a list. */
 export function headersMapToHeadersArray(headers: Protocol.Network.Headers | null | undefined): NameValue[] {
   if (typeof headers !== 'object' || headers === null) {
     return [];
@@ -73,7 +56,7 @@ export function headersMapToHeadersArray(headers: Protocol.Network.Headers | nul
     [values[index]].flat().flatMap(item =>
       textOf(item)
         .split('\n')
-        .map(value => ({name, value: decodeHeader(value)})),
+        .map(value => ({name, value: readAsUtf8(value)})),
     ),
   );
 }

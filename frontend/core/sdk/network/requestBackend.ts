@@ -9,6 +9,7 @@ import {
 } from '#models/text_utils/TextUtils.ts';
 import type {NetworkManager} from './NetworkManager.ts';
 import type {NetworkRequest} from './NetworkRequest.ts';
+import {readAsUtf8} from './readAsUtf8.ts';
 import {textOf} from './reportedValues.ts';
 
 const UIStrings = {
@@ -96,9 +97,17 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   const {unreported, truncated} = response as {unreported?: boolean; truncated?: boolean};
   request.isContentCut = Boolean(truncated);
   const hasBody = request.requestMethod !== 'HEAD' && (request.resourceSize || (request.failed && request.statusCode));
-  return unreported && hasBody
-    ? {error: i18nString(UIStrings.noContentReported)}
-    : new ContentData(textOf(response.body), response.base64Encoded, request.mimeType, request.charset());
+  if (unreported && hasBody) {
+    return {error: i18nString(UIStrings.noContentReported)};
+  }
+  const body = textOf(response.body);
+  const text = !response.base64Encoded && isReadByScript(request) ? readAsUtf8(body) : body;
+  return new ContentData(text, response.base64Encoded, request.mimeType, request.charset());
+}
+
+/** Without a charset, scripts read a body as UTF-8, but browsers report some types of text in windows-1252. */
+function isReadByScript(request: NetworkRequest): boolean {
+  return !request.charset() && request.resourceType().category() === resourceTypes.XHR.category();
 }
 
 /** The part of the body that has arrived so far. The rest is delivered to the request in chunks. */
@@ -156,7 +165,9 @@ export async function searchInRequest(
   }
   if (await canSearch.get(manager)) {
     const {result = []} = await (firstSearch ?? search());
-    if (!isSearchUnreliable(query, result)) {
+    const isMisread =
+      isReadByScript(request) && /[^\x00-\x7f]/.test(query + result.map(({lineContent}) => lineContent));
+    if (!isMisread && !isSearchUnreliable(query, result)) {
       return performSearchInSearchMatches(result, query, caseSensitive, isRegex);
     }
   }

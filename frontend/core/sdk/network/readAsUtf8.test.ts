@@ -3,16 +3,18 @@ import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
 import {expect, test, vi} from 'vitest';
 import {registerModels} from '#core/sdk/registerModels.ts';
+import {ContentData} from '#models/text_utils/ContentData.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {NetworkManager} from './NetworkManager.ts';
-import {headersMapToHeadersArray} from './reportedValues.ts';
+import {readAsUtf8} from './readAsUtf8.ts';
 
-test('headers and cookies in UTF-8 read as they were sent', async () => {
+test('headers, cookies and a body in UTF-8 read as they were sent, although nothing names the charset', async () => {
   const asBytes = (text: string) => Buffer.from(text).toString('latin1');
   const server = createServer((_, response) => {
-    response.setHeader('Content-Disposition', asBytes('inline; filename="茶 🍵.txt"'));
-    response.setHeader('Set-Cookie', asBytes('名=值')).end();
+    response.setHeader('X-Drink', asBytes('茶 🍵'));
+    response.setHeader('Set-Cookie', asBytes('名=值'));
+    response.setHeader('Content-Type', 'text/plain').end(Buffer.from('zwei Cafés\n一杯茶'));
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
@@ -20,22 +22,29 @@ test('headers and cookies in UTF-8 read as they were sent', async () => {
   registerModels();
   const {target, page} = await attachToPage('basic');
   await page.evaluate(
-    `document.cookie = 'tea=茶'; fetch('${url}', {mode: 'no-cors', credentials: 'include'}).then(() => {})`,
+    `document.cookie = 'tea=茶'; fetch('${url}', {mode: 'no-cors', credentials: 'include'}).then(response => response.text())`,
   );
   const request = await vi.waitUntil(() => {
     const found = target.model(NetworkManager)?.requestForURL(url);
-    return found?.hasExtraRequestInfo() && found.hasExtraResponseInfo() && found;
+    return found?.hasExtraRequestInfo() && found.hasExtraResponseInfo() && found.finished && found;
   });
-  server.close();
   expect(request.requestHeaderValue('Cookie')).toBe('tea=茶');
-  expect(request.responseHeaderValue('Content-Disposition')).toBe('inline; filename="茶 🍵.txt"');
+  expect(request.responseHeaderValue('X-Drink')).toBe('茶 🍵');
   expect(request.responseCookies.map(cookie => [cookie.name(), cookie.value()])).toEqual([['名', '值']]);
+  expect(ContentData.textOr(await request.requestContentData(), null)).toBe('zwei Cafés\n一杯茶');
+  for (const [query, line] of [
+    ['茶', '一杯茶'],
+    ['zwei', 'zwei Cafés'],
+  ]) {
+    expect(await request.searchInContent(query, false, false)).toMatchObject([{lineContent: line}]);
+  }
+  server.close();
 });
 
 test.each([
   ['UTF-8 in Latin-1', 'è\x8c¶', '茶'],
   ['another charset', 'Thé', 'Thé'],
   ['a text that was decoded before', '茶 é', '茶 é'],
-])('a header with %s', (_, value, expected) => {
-  expect(headersMapToHeadersArray({name: value})).toEqual([{name: 'name', value: expected}]);
+])('corrects no more than it should: %s', (_, text, expected) => {
+  expect(readAsUtf8(text)).toBe(expected);
 });
