@@ -487,9 +487,10 @@ describe('the road from an app to its inspectors', () => {
     const [now, day] = [1_700_000_000_000, 86_400_000];
     app.report('http.request.started', {requestId: 'a'}, now);
     app.report('http.request.completed', {requestId: 'a'}, now - day);
+    app.send('{"type":"console.entry","timestamp":1e999,"payload":{}}');
     app.report('http.request.started', {requestId: 'b'}, now - day + 10);
     app.report('http.request.completed', {requestId: 'b'}, now + day);
-    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(4));
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries()).toHaveLength(5));
     const inspector = await new Inspector(server).open();
     await inspector.ask('Network.enable');
     const events = (await inspector.next(4)).map(({params}) => params);
