@@ -249,6 +249,8 @@ test('a snippet runs by its keys and stops at its breakpoint, which formatting l
     await page.keyboard.press('F8');
     await user.runs();
   }
+  // Results lead to the text that gave them, which the latest run has in common with the file.
+  await user.sees(page.locator('.console-message-anchor').last()).toEqual([expect.stringMatching(/^Script snippet/)]);
 
   await page.getByRole('treeitem', {name: 'Script snippet #1'}).click({button: 'right'});
   await user.choose('Rename');

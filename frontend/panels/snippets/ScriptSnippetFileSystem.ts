@@ -192,7 +192,8 @@ export async function evaluateScriptSnippet(uiSourceCode: UISourceCode): Promise
     );
     return;
   }
-  const script = context.debuggerModel.scriptsForSourceURL(url).at(-1);
+  // Earlier runs, which may have had another text, have scripts of their own.
+  const [script] = context.debuggerModel.scriptsForSourceURL(url);
   if (script) {
     consoleModel?.addMessage(
       new ConsoleMessage(runtimeModel, 'javascript', 'info', '', {
