@@ -19,8 +19,10 @@ export class OverviewController<Payload = unknown> extends ObjectWrapper<Overvie
     super();
     const manager = TargetManager.instance();
     manager.addEventListener('InspectedURLChanged', () => {
-      if (this.currentUrl !== manager.inspectedURL()) {
-        this.currentUrl = manager.inspectedURL();
+      const previous = this.currentUrl;
+      this.currentUrl = manager.inspectedURL();
+      // A page that tells its address for the first time is still the same page.
+      if (previous && previous !== this.currentUrl) {
         this.dispatchEventToListeners('Reset');
       }
     });

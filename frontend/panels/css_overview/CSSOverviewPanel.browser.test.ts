@@ -9,11 +9,11 @@ import {createTarget} from '#testing/targets.ts';
 import {ZoomManager} from '#ui/legacy/dom/ZoomManager.ts';
 import {CSSOverviewPanel} from './CSSOverviewPanel.ts';
 
-test('a cancelled or failed capture leads back to the start', async () => {
+function showPanel() {
   setUpPage();
   ZoomManager.instance({forceNew: true, win: window, frontendHost: InspectorFrontendHostInstance});
   registerModels();
-  const {peer} = createTarget();
+  const {peer, target} = createTarget();
   const snapshot = withResolvers<object>();
   peer.on('DOMSnapshot.captureSnapshot', () => snapshot.promise);
   const panel = new CSSOverviewPanel();
@@ -21,8 +21,11 @@ test('a cancelled or failed capture leads back to the start', async () => {
   panel.element.style.height = '600px';
   panel.show(document.body);
   onTestFinished(() => panel.detach());
+  return {peer, target, snapshot, capture: page.getByRole('button', {name: 'Capture overview'})};
+}
 
-  const capture = page.getByRole('button', {name: 'Capture overview'});
+test('a cancelled or failed capture leads back to the start', async () => {
+  const {peer, snapshot, capture} = showPanel();
   await capture.click();
   await page.getByRole('button', {name: 'Cancel'}).click();
   snapshot.resolve({documents: [], strings: []});
@@ -38,4 +41,18 @@ test('a cancelled or failed capture leads back to the start', async () => {
   peer.on('DOMSnapshot.captureSnapshot', {documents: [], strings: []});
   await capture.click();
   await page.getByRole('heading', {name: 'Overview summary'}).click();
+});
+
+test('a capture goes on when the page tells its address, and ends when it has another', async () => {
+  const {peer, target, snapshot, capture} = showPanel();
+  await capture.click();
+  target.setInspectedURL('https://shop.test/');
+  snapshot.resolve({documents: [], strings: []});
+  await page.getByRole('heading', {name: 'Overview summary'}).click();
+
+  peer.on('DOMSnapshot.captureSnapshot', () => new Promise(() => {}));
+  target.setInspectedURL('https://shop.test/basket');
+  await capture.click();
+  target.setInspectedURL('https://shop.test/');
+  await expect.element(capture).toBeVisible();
 });
