@@ -86,6 +86,8 @@ test('the Changes drawer shows, copies and reverts the edit of a style sheet', a
   await page.keyboard.type('look.css');
   await page.getByRole('option', {name: /look\.css/}).waitFor();
   await page.keyboard.press('Enter');
+  // The text moves when it gets the first swatches.
+  await page.getByTitle('Open color picker').waitFor();
   await page.locator('.cm-line').getByText('red').first().dblclick();
   await page.keyboard.type('blue');
   await expect.poll(color).toBe('rgb(0, 0, 255)');

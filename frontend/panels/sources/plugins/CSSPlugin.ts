@@ -95,6 +95,12 @@ function propertyAt(state: EditorState, node: SyntaxNode, pos: number): string |
   return before.match(/(?:^|[;{])\s*([\w-]+):\s[^;{}()]*$/)?.[1];
 }
 
+/**
+ * The colour picker is large, and most sessions open no style sheet. Once it is there, text comes with its swatches and
+ * doesn't move under the pointer.
+ */
+let cssSwatches: Extension | null = null;
+
 /** For style sheets: completion, swatches, keys that step numbers, and a way to attach a source map. */
 export class CSSPlugin extends Plugin {
   readonly #swatchSlot = new Compartment();
@@ -108,14 +114,20 @@ export class CSSPlugin extends Plugin {
       (await this.#complete(context)) ?? cssCompletionSource(context);
     // The scripts and the markup of a document have their own completion.
     const isStyleSheet = this.uiSourceCode.contentType().isStyleSheet();
-    return [steppingKeys, isStyleSheet ? autocompletion({override: [complete]}) : [], this.#swatchSlot.of([])];
+    return [
+      steppingKeys,
+      isStyleSheet ? autocompletion({override: [complete]}) : [],
+      this.#swatchSlot.of(cssSwatches ?? []),
+    ];
   }
 
-  /** The colour picker is large, and most sessions open no style sheet. */
   override editorInitialized(editor: TextEditor): void {
-    void import('./cssSwatches.ts').then(({cssSwatches}) =>
-      updateEditor(editor, {effects: this.#swatchSlot.reconfigure(cssSwatches)}),
-    );
+    if (this.#swatchSlot.get(editor.state) !== cssSwatches) {
+      void import('./cssSwatches.ts').then(module => {
+        ({cssSwatches} = module);
+        updateEditor(editor, {effects: this.#swatchSlot.reconfigure(cssSwatches)});
+      });
+    }
   }
 
   async #complete(context: CompletionContext): Promise<CompletionResult | null> {
