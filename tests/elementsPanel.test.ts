@@ -79,12 +79,13 @@ test('what is edited in the tree is what the page holds, and can be undone', asy
   await keys.press('Enter');
   await inPage('list.textContent').toBe('one2three');
   await page.locator('li.selected .webkit-html-tag-name').dblclick();
-  await keys.type('em ');
-  await expect.poll(editing).toBe(' ');
-  await keys.type('id=second');
+  await site.evaluate('void setTimeout(() => { for (const end = Date.now() + 500; Date.now() < end; ); })');
+  await keys.type('em id=second');
+  await keys.press('Tab');
+  await keys.type('lang=de');
   await keys.press('Enter');
-  await inPage('list.children[1].outerHTML').toBe('<em id="second">2</em>');
-  await expect.poll(selected).toBe('<em id="second">2</em>');
+  await inPage('list.children[1].outerHTML').toBe('<em id="second" lang="de">2</em>');
+  await expect.poll(selected).toBe('<em id="second" lang="de">2</em>');
 
   await keys.press('F2');
   await page.locator('.elements-tree-editor .cm-focused').waitFor();

@@ -1,5 +1,6 @@
 import * as i18n from '#core/i18n/i18n.ts';
 import type {DOMNode} from '#core/sdk/dom/DOMNode.ts';
+import {holdKeys} from '#ui/legacy/dom/holdKeys.ts';
 import {Config, type Controller, InplaceEditor} from '#ui/legacy/editing/InplaceEditor.ts';
 import {handleElementValueModifications} from '#ui/legacy/editing/ValueStepping.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
@@ -219,15 +220,24 @@ export class RowEditor {
       handleElementValueModifications(event, span);
       return '';
     };
-    const commit: Commit = async (text, oldText, direction) => {
+    const write = async (text: string, oldText: string): Promise<void> => {
       if (text !== oldText && (name.trim() || text.trim())) {
         const markup = repairTypedQuotes(text);
         await this.#node.setAttribute(name.trim(), standIn ? markup.replace(standIn, () => escaped) : markup);
       }
       this.#redraw();
-      if (direction && this.#row.treeOutline) {
-        this.#moveFromAttribute(name, text, direction === 'forward');
+    };
+    const commit: Commit = (text, oldText, direction) => {
+      if (!direction) {
+        void write(text, oldText);
+        return;
       }
+      this.#moveOnAfter(async () => {
+        await write(text, oldText);
+        if (this.#row.treeOutline) {
+          this.#moveFromAttribute(name, text, direction === 'forward');
+        }
+      });
     };
     // URLs have no numbers to step. A scheme alone doesn't tell: "width: 10px" would parse as a URL, too.
     return this.#open(span, selected, commit, /^([a-z][\w+.-]*:\/|data:|blob:)/i.test(value) ? undefined : step);
@@ -263,13 +273,21 @@ export class RowEditor {
       stay();
       return;
     }
-    void this.#node.setNodeName(name, (error, node) => {
-      const row = outline?.selectNodeAfterEdit(wasExpanded, error, node);
-      if (row) {
-        moveOn(row);
-      } else {
-        stay();
-      }
-    });
+    this.#moveOnAfter(() =>
+      this.#node.setNodeName(name, (error, node) => {
+        const row = outline?.selectNodeAfterEdit(wasExpanded, error, node);
+        if (row) {
+          moveOn(row);
+        } else {
+          stay();
+        }
+      }),
+    );
+  }
+
+  /** What is typed before the next field opens goes into it. Letters would otherwise run shortcuts of the tree. */
+  #moveOnAfter(write: () => Promise<unknown>): void {
+    const outline = this.#row.outline();
+    void write().finally(outline && holdKeys(outline.contentElement));
   }
 }
