@@ -104,6 +104,10 @@ test('a step into asynchronous code ends in the program, not in what Node runs f
     lines.push(topLine());
   }
   expect(lines).toEqual([2, 6, 7, 3, 3, 3, 4]);
+
+  // Behind the program's last line, there may be hundreds of hooks before its next one.
+  await nextPause(() => model.scheduleStepIntoAsync());
+  expect(model.callFrames![0].script.sourceURL).toBe('node:internal/async_hooks');
 });
 
 test('a command in the Console shows in the scopes, also where an inner variable hides one', async () => {

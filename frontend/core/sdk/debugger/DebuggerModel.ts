@@ -353,14 +353,20 @@ export class DebuggerModel extends SDKModel<EventTypes> {
     void this.agent.invoke_stepInto(request);
   }
 
-  /** Whether a step into the program's code has reached a promise hook instead. Then it goes on to where it leads. */
-  #leavesPromiseHook({callFrames: [frame], reason, hitBreakpoints}: Protocol.Debugger.PausedEvent): boolean {
+  /**
+   * Whether a step into the program's code has reached a promise hook instead. Then it goes on to where it leads. Between
+   * two tasks there are too many hooks to go through all of them.
+   */
+  #leavesPromiseHook({callFrames, reason, hitBreakpoints}: Protocol.Debugger.PausedEvent): boolean {
     const request = this.#stepInto;
     this.#stepInto = null;
+    const urls = callFrames.map(({location}) => this.scriptForId(location.scriptId)?.sourceURL);
+    const caller = urls.find(url => url !== PROMISE_HOOKS);
     const isStep = ['step', 'other'].includes(reason) && !hitBreakpoints?.length;
-    if (!request || !isStep || this.scriptForId(frame?.location.scriptId)?.sourceURL !== PROMISE_HOOKS) {
+    if (!request || !isStep || urls[0] !== PROMISE_HOOKS || (caller ?? 'node:').startsWith('node:')) {
       return false;
     }
+    const [frame] = callFrames;
     this.#stepInto = request;
     // Only from the end of the hook's function, a step into the next one leads back to the program.
     void (frame.returnValue ? this.agent.invoke_stepInto(request) : this.agent.invoke_stepOver({}));
