@@ -19,6 +19,7 @@ import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {rememberCleared} from '#core/sdk/target/preservedLogs.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
+import {KeptBodies} from './KeptBodies.ts';
 import {PageLoad} from './PageLoad.ts';
 
 const UIStrings = {anonymous: '<anonymous>'} as const;
@@ -112,6 +113,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   readonly #unresolvedPreflights = new Map<string, NetworkRequest>();
   /** Requests that ran when the user cleared the log. */
   #clearedWhileRunning = new WeakSet<NetworkRequest>();
+  readonly #keptBodies = new KeptBodies();
 
   constructor() {
     super();
@@ -121,6 +123,11 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
         this.clearForUser();
       }
       this.setIsRecording(isRecording);
+    });
+    moduleSetting<boolean>('network-log.preserve-log').addChangeListener(() => {
+      for (const request of this.#requests.filter(({finished}) => finished)) {
+        this.#keepBody(request);
+      }
     });
   }
 
@@ -141,6 +148,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
       ...this.#followRequests(manager),
       manager.addEventListener('RequestRedirected', ({data: request}) => this.#initiatorData.delete(request)),
       manager.addEventListener('ResponseReceived', this.#onResponseReceived, this),
+      manager.addEventListener('LoadingFinished', ({data: request}) => this.#keepBody(request)),
       manager.addEventListener('MessageGenerated', event => this.#onMessageGenerated(manager, event)),
     ];
     const resourceTreeModel = manager.target().model(ResourceTreeModel);
@@ -229,6 +237,13 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     getWithDefault(this.#receivedResponses, response.url, () => response);
   }
 
+  /** An app's server has the bodies itself. */
+  #keepBody(request: NetworkRequest): void {
+    if (isPreserving() && request.networkManager?.target().model(ResourceTreeModel)?.mainFrame) {
+      this.#keptBodies.keep(request);
+    }
+  }
+
   #onMessageGenerated(manager: NetworkManager, {data}: EventTargetEvent<MessageGeneratedEvent>): void {
     const target = manager.target();
     const level = data.warning ? 'warning' : 'info';
@@ -271,6 +286,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
     const oldRequests = this.#requestsSet;
     if (!preserveLog) {
       this.#clearedWhileRunning = new WeakSet();
+      this.#keptBodies.clear();
     }
     this.#clear();
     this.dispatchEventToListeners('Reset', {clearIfPreserved: !preserveLog});
@@ -317,6 +333,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
 
   reset(clearIfPreserved: boolean): void {
     this.#clear();
+    this.#keptBodies.clear();
     const managers = new Set(TargetManager.instance().models(NetworkManager));
     for (const manager of this.#pageLoads.keys()) {
       if (!managers.has(manager)) {

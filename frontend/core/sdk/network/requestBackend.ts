@@ -164,14 +164,16 @@ export async function searchInRequest(
     );
   }
   if (await canSearch.get(manager)) {
-    const {result = []} = await (firstSearch ?? search());
+    const response = await (firstSearch ?? search());
+    const {result = []} = response;
     const isMisread =
       isReadByScript(request) && /[^\x00-\x7f]/.test(query + result.map(({lineContent}) => lineContent));
-    if (!isMisread && !isSearchUnreliable(query, result)) {
+    // The page may have gone, but the log may have kept its bodies.
+    if (!response.getError() && !isMisread && !isSearchUnreliable(query, result)) {
       return performSearchInSearchMatches(result, query, caseSensitive, isRegex);
     }
   }
   return request.finished
-    ? performSearchInContentData(await requestContentData(request), query, caseSensitive, isRegex)
+    ? performSearchInContentData(await request.requestContentData(), query, caseSensitive, isRegex)
     : [];
 }
