@@ -255,18 +255,6 @@ export function findUnclosedCssQuote(text: string): string {
   return open;
 }
 
-export function countUnmatchedLeftParentheses(text: string): number {
-  let open = 0;
-  for (const character of text) {
-    if (character === '(') {
-      open++;
-    } else if (character === ')' && open > 0) {
-      open--;
-    }
-  }
-  return open;
-}
-
 const LITERAL_ESCAPES: Readonly<Record<string, string>> = {
   '\b': '\\b',
   '\f': '\\f',

@@ -1,10 +1,10 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {findUnclosedCssQuote} from '#core/platform/StringUtilities.ts';
 import {cssMetadata} from '#core/sdk/css/CSSMetadata.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {holdKeys} from '#ui/legacy/dom/holdKeys.ts';
 import {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
 import {CSSPropertyPrompt} from './CSSPropertyPrompt.ts';
+import {missingClosers} from './cssText.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 
 const UIStrings = {
@@ -117,9 +117,9 @@ export class DeclarationEditor {
       return;
     }
     const before = this.#textBeforeCaret();
-    // A semicolon may be part of a string, or of a url() such as a data URL.
+    // A semicolon may be part of a string, a comment, a block, or of a url() such as a data URL.
     const endsValue =
-      event.key === ';' && before !== null && !findUnclosedCssQuote(before) && !/url\([^)]*$/i.test(before);
+      event.key === ';' && before !== null && !/["'*\]}]/.test(missingClosers(before)) && !/url\([^)]*$/i.test(before);
     if (this.#isName ? event.key === ':' : endsValue) {
       event.consume(true);
       void this.#commit('forward');

@@ -33,7 +33,7 @@ export class DeclarationWriter {
   /** A major change ends the edit and is one undo step; a minor one is a preview. The empty text removes the declaration. */
   apply(text: string, majorChange: boolean): Promise<void> {
     this.#isDirty = !majorChange;
-    return this.#schedule(() => this.#write(completeDeclaration(text.replace(/[\u00A0\t]/g, ' ').trim()), majorChange));
+    return this.#schedule(() => this.#write(completeDeclaration(text), majorChange));
   }
 
   /** Takes back all previews. */

@@ -1,7 +1,7 @@
 import {expect, test} from 'vitest';
 import {findIcon} from '#panels/elements/components/CSSPropertyIconResolver.ts';
 import {cssRuleValidatorsMap} from './CSSRuleValidator.ts';
-import {getCssDeclarationAsJavascriptProperty, unescapeCssString} from './cssText.ts';
+import {completeDeclaration, getCssDeclarationAsJavascriptProperty, unescapeCssString} from './cssText.ts';
 import '#testing/locale.ts';
 
 test.each([
@@ -18,6 +18,18 @@ test.each([
   ['a\\" b', 'a" b'],
 ])('%s is unescaped', (text, expected) => {
   expect(unescapeCssString(text)).toBe(expected);
+});
+
+test.each([
+  ['content: ":("', 'content: ":(";'],
+  ['width: calc((1px + 2px', 'width: calc((1px + 2px));'],
+  ['background: url(//a/*.png', 'background: url(//a/*.png);'],
+  ['--x: {a: [") \\"', '--x: {a: [") \\""]};'],
+  ['top: 0 /* "why', 'top: 0 /* "why*/;'],
+  ['\u00A0content:\u00A0"a\u00A0b"\t;', 'content: "a\u00A0b" ;'],
+  [' ', ''],
+])('%j is completed', (typed, expected) => {
+  expect(completeDeclaration(typed)).toBe(expected);
 });
 
 test.each<[string, Record<string, string>, string, string | undefined]>([

@@ -1,5 +1,4 @@
 import {Settings} from '#core/common/settings/Settings.ts';
-import {countUnmatchedLeftParentheses, findUnclosedCssQuote} from '#core/platform/StringUtilities.ts';
 
 /** The part of a declaration that the functions below use. */
 interface Declaration {
@@ -28,11 +27,36 @@ export function escapeUrlAsCssComment(url: string): string {
   return (URL.parse(url)?.href ?? url).replaceAll('*/', '*%2F');
 }
 
-/** Closes the string and the parentheses that were left open, and ends the declaration with a semicolon. */
+const TOKENS = /\\.|\/\*|\*\/|url\((?!\s*["'])|./gis;
+const CLOSERS = new Map(Object.entries({'(': ')', '[': ']', '{': '}', '"': '"', "'": "'", '/*': '*/', 'url(': ')'}));
+
+/** What closes the string, comment and brackets that are open at the end of the text, innermost first. */
+export function missingClosers(text: string): string {
+  const missing: string[] = [];
+  /** Within strings, comments and plain URLs, other brackets and quotes mean nothing. */
+  let isLiteral = false;
+  for (const [token] of text.matchAll(TOKENS)) {
+    const closer = isLiteral ? undefined : CLOSERS.get(token.toLowerCase());
+    if (token === missing[0]) {
+      missing.shift();
+      isLiteral = false;
+    } else if (closer) {
+      missing.unshift(closer);
+      isLiteral = !/^[([{]$/.test(token);
+    }
+  }
+  return missing.join('');
+}
+
+/**
+ * Closes what was left open, and ends the declaration with a semicolon. Non-breaking spaces, as in pasted text, become
+ * ordinary ones, except in strings.
+ */
 export function completeDeclaration(text: string): string {
-  const quoted = text + findUnclosedCssQuote(text);
-  const closed = quoted + ')'.repeat(countUnmatchedLeftParentheses(quoted));
-  return !closed || /;\s*$/.test(closed) ? closed : `${closed};`;
+  const closed = (text + missingClosers(text))
+    .replace(/("(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*')|[\u00A0\t]/gs, (_match, string?: string) => string ?? ' ')
+    .trim();
+  return !closed || closed.endsWith(';') ? closed : `${closed};`;
 }
 
 export function getCssDeclarationAsJavascriptProperty({name, value}: Pick<Declaration, 'name' | 'value'>): string {
