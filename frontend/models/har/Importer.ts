@@ -299,6 +299,7 @@ function applyOrigin(request: NetworkRequest, entry: HAREntry): void {
   // Files without an error contain null here, which is read as the text "null".
   if (error && error !== 'null') {
     request.failed = true;
+    request.canceled = error === 'net::ERR_ABORTED'; // What browsers report when a page cancels a request.
     request.localizedFailDescription = error;
   }
 

@@ -88,10 +88,14 @@ test('the log of a real page is the same when it has been written, read and writ
     await fetch('${page.otherOrigin}/next.html').then(response => response.text());
     await fetch('data:text/plain,tea').then(response => response.text());
     await fetch('http://localhost:1/').catch(() => {});
+    const stop = new AbortController();
+    const stopped = fetch('next.html?stopped', {signal: stop.signal});
+    stop.abort();
+    await stopped.catch(() => {});
   })()`);
   // The page's answer comes over another connection than the events, so it may be here before them.
   const isLogged = (end: string) => log.requests().some(request => request.finished && request.url().endsWith(end));
-  await vi.waitUntil(() => ['%E5%80%BC', `${page.otherOrigin}/next.html`, ',tea', ':1/'].every(isLogged));
+  await vi.waitUntil(() => ['%E5%80%BC', `${page.otherOrigin}/next.html`, ',tea', ':1/', '?stopped'].every(isLogged));
   await vi.waitUntil(() => log.requests().every(({finished}) => finished));
   const first = await write([...log.requests()]);
   expect(faultsOf(first)).toEqual([]);
@@ -101,7 +105,11 @@ test('the log of a real page is the same when it has been written, read and writ
     ['lasting', expect.stringMatching(/^20/)],
   ]);
   expect(upload.postData.params).toContainEqual({name: '名称', value: '茶'});
-  expect(await write(read(first))).toEqual(first);
+  const imported = read(first);
+  expect(imported.filter(({canceled}) => canceled).map(request => request.url())).toEqual([
+    `${page.origin}/next.html?stopped`,
+  ]);
+  expect(await write(imported)).toEqual(first);
 });
 
 describe("an app's requests", () => {
