@@ -125,6 +125,21 @@ describe('a change from outside', () => {
     expect(await change({error: 'locked'})).toBe('newer');
   });
 
+  test.each([
+    ['another one', 'newest', async () => void change(text('newest'))],
+    ['a save', 'saved', async () => file.setContent('saved', false)],
+  ])('is read again if %s happens meanwhile', async (_, expected, happen) => {
+    const texts: string[] = [];
+    file.addEventListener('WorkingCopyCommitted', ({data}) => texts.push(data.content));
+    vi.spyOn(project, 'requestFileContent').mockImplementationOnce(async () => {
+      await happen();
+      return text('outdated');
+    });
+    await change(text('outdated'));
+    await vi.waitFor(() => expect(file.workingCopy()).toBe(expected));
+    expect(texts).toEqual([expected]);
+  });
+
   test('discards edits only if the user agrees, with a single question', async () => {
     file.setWorkingCopy('mine');
     confirm.mockReturnValue(false);

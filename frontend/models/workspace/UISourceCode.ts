@@ -73,7 +73,8 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
 
   /** The new content outside the workbench that the user chose not to load. */
   #declinedContent: ContentData | null = null;
-  #isChecking = false;
+  /** Changes outside the workbench that were announced since the last check has ended. */
+  #changesToCheck = 0;
   #forceLoadOnCheckContent = false;
 
   #messages: Set<Message> | null = null;
@@ -361,12 +362,23 @@ export class UISourceCode extends ObjectWrapper<EventTypes> implements ContentPr
     if (!this.#content && !this.#forceLoadOnCheckContent) {
       return;
     }
-    if (!this.#project.canSetFileContent() || this.#isChecking) {
+    if (!this.#project.canSetFileContent()) {
       return;
     }
-    this.#isChecking = true;
-    const updated = await this.#readFile();
-    this.#isChecking = false;
+    this.#changesToCheck++;
+    if (this.#changesToCheck > 1) {
+      // The check in progress reads the file again.
+      return;
+    }
+    let updated: ContentDataOrError;
+    let known: ContentDataOrError | null;
+    let changes: number;
+    do {
+      known = this.#content;
+      changes = this.#changesToCheck;
+      updated = await this.#readFile();
+    } while (known !== this.#content || changes !== this.#changesToCheck);
+    this.#changesToCheck = 0;
     if (ContentData.isError(updated)) {
       return;
     }
