@@ -63,6 +63,8 @@ async function openPanel(files: Record<string, string> = SITE, options = {}) {
 
 test('what is edited in the tree is what the page holds, and can be undone', async () => {
   const {page, site, problems, keys, row, selected, editing, inPage, find} = await openPanel();
+  const blockPage = () =>
+    site.evaluate('void setTimeout(() => { for (const end = Date.now() + 500; Date.now() < end; ); })');
 
   await row('card')
     .locator('.webkit-html-attribute', {hasText: 'title'})
@@ -79,7 +81,7 @@ test('what is edited in the tree is what the page holds, and can be undone', asy
   await keys.press('Enter');
   await inPage('list.textContent').toBe('one2three');
   await page.locator('li.selected .webkit-html-tag-name').dblclick();
-  await site.evaluate('void setTimeout(() => { for (const end = Date.now() + 500; Date.now() < end; ); })');
+  await blockPage();
   await keys.type('em id=second');
   await keys.press('Tab');
   await keys.type('lang=de');
@@ -87,8 +89,10 @@ test('what is edited in the tree is what the page holds, and can be undone', asy
   await inPage('list.children[1].outerHTML').toBe('<em id="second" lang="de">2</em>');
   await expect.poll(selected).toBe('<em id="second" lang="de">2</em>');
 
+  await blockPage();
   await keys.press('F2');
-  await page.locator('.elements-tree-editor .cm-focused').waitFor();
+  await keys.press('Delete');
+  await page.locator('.elements-tree-editor .cm-focused', {hasText: /^em id/}).waitFor();
   await keys.press('Control+a');
   await keys.insertText('<li>zwei</li>');
   await keys.press('Control+Enter');

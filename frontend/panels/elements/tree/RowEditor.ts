@@ -5,6 +5,7 @@ import {Config, type Controller, InplaceEditor} from '#ui/legacy/editing/Inplace
 import {handleElementValueModifications} from '#ui/legacy/editing/ValueStepping.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import type {ElementsTreeElement} from './ElementsTreeElement.ts';
+import type {ElementsTreeOutline} from './ElementsTreeOutline.ts';
 import {escapeAttributeValue, repairTypedQuotes} from './entities.ts';
 import {MAX_ATTRIBUTE_LENGTH, NodeMarkup} from './NodeMarkup.ts';
 import {canShowInlineText} from './shownNodes.ts';
@@ -127,12 +128,15 @@ export class RowEditor {
       this.editing.commit();
       return;
     }
-    if (!start) {
-      return;
-    }
-    const [markup, {openHTMLEditor}] = await Promise.all([this.#node.getOuterHTML(), import('./htmlEditor.ts')]);
     const outline = this.#row.outline();
-    if (!markup || this.editing || !outline) {
+    if (start && outline) {
+      await this.#openHTMLEditor(outline, done).finally(holdKeys(outline.contentElement));
+    }
+  }
+
+  async #openHTMLEditor(outline: ElementsTreeOutline, done: (replaced: boolean) => void): Promise<void> {
+    const [markup, {openHTMLEditor}] = await Promise.all([this.#node.getOuterHTML(), import('./htmlEditor.ts')]);
+    if (!markup || this.editing || !this.#row.outline()) {
       return;
     }
     const handle = openHTMLEditor(this.#row, markup, changed => {
