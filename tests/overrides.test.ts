@@ -110,6 +110,20 @@ test("a response's body is overridden from the Network panel, also after a reloa
   expect(problems).toEqual([]);
 });
 
+test('a page in another charset keeps its characters when it is overridden', async () => {
+  const site = await workbench.openSite({
+    'index.html': Buffer.from('<meta charset="gbk"><title>\xb2\xe8</title>', 'latin1'),
+  });
+  const {page, problems} = await workbench.open('rorezuvu_app', site, {panel: 'network'});
+  const shown = () => site.evaluate('[document.title, document.characterSet]').catch(() => null);
+  await page.keyboard.press('Control+R');
+  await choose(page, '127.0.0.1', 'Override content');
+  await page.getByRole('button', {name: 'Select folder'}).click();
+  await page.locator('.sources .cm-line', {hasText: '茶'}).waitFor();
+  await expect.poll(async () => (await site.send('Page.reload')) && shown()).toEqual(['茶', 'UTF-8']);
+  expect(problems).toEqual([]);
+});
+
 test('a saved edit that the next load would drop is told as such, until it is saved as an override', async () => {
   const site = await workbench.openSite({'index.html': '<script src="shop.js"></script>', 'shop.js': 'total = 3;\n'});
   const {page, problems, showView} = await workbench.open('rorezuvu_app', site, {panel: 'network'});

@@ -209,7 +209,10 @@ export class OverrideInterceptor {
       );
       const blob = await project.requestFileBlob(storedFile);
       if (blob) {
-        await intercepted.continueRequestWithContent(new Blob([blob], {type}), false, headers, true);
+        const ownHeaders = (await isSavedInAnotherCharset(intercepted, blob, type))
+          ? mergeHeaders(headers, [{name: 'content-type', value: `${type}; charset=utf-8`}])
+          : headers;
+        await intercepted.continueRequestWithContent(new Blob([blob], {type}), false, ownHeaders, true);
       }
     } else if (headers.length && intercepted.isRedirect()) {
       await intercepted.continueRequestWithContent(new Blob([], {type}), true, headers, false);
@@ -239,6 +242,24 @@ function mayStream({resourceType, responseStatusCode, responseHeaders = []}: Int
     responseStatusCode !== undefined &&
     earlyOnes(headers).join('\n') === earlyOnes(responseHeaders).join('\n')
   );
+}
+
+/** Texts are saved in UTF-8, whatever charset the server uses. */
+async function isSavedInAnotherCharset(intercepted: InterceptedRequest, blob: Blob, type: string): Promise<boolean> {
+  const {charset} = intercepted.getMimeTypeAndCharset();
+  // Without a charset, scripts read what they have requested as UTF-8. Everything else depends on the page.
+  const isOther = charset
+    ? !/^utf-?8$/i.test(charset)
+    : /^(Document|Script|Stylesheet)$/.test(intercepted.resourceType);
+  if (!isOther || !ResourceType.fromMimeType(type).isTextType()) {
+    return false;
+  }
+  try {
+    const text = new TextDecoder('utf-8', {fatal: true}).decode(await blob.arrayBuffer());
+    return /[^\x00-\x7f]/.test(text);
+  } catch {
+    return false; // The file comes from another editor.
+  }
 }
 
 function mimeTypeOf(intercepted: InterceptedRequest, storedFile: UISourceCode | null): string {

@@ -23,7 +23,8 @@ const TEXT_TYPES = {
 const BINARY_TYPES = {'.png': 'image/png', '.wasm': 'application/wasm', '.webm': 'video/webm', '.wav': 'audio/wav'};
 
 /**
- * A folder of `testing/sites` by its name, any other folder by its absolute path, or texts by their file names.
+ * A folder of `testing/sites` by its name, any other folder by its absolute path, or texts by their file names. Bytes are
+ * served unchanged, in no particular charset.
  * @typedef {string | Record<string, string | Uint8Array>} Site
  */
 
@@ -58,13 +59,13 @@ export async function serveSite(site) {
     }
     const textType = TEXT_TYPES[extname(name)];
     response.setHeader('Access-Control-Allow-Origin', '*');
-    if (textType) {
+    if (textType && !(texts.get(name) instanceof Uint8Array)) {
       response.setHeader('Content-Type', `${textType}; charset=utf-8`);
       response.end(
         String(content).replaceAll('{{origin}}', origins.origin).replaceAll('{{otherOrigin}}', origins.otherOrigin),
       );
     } else {
-      response.setHeader('Content-Type', BINARY_TYPES[extname(name)] ?? 'application/octet-stream');
+      response.setHeader('Content-Type', textType ?? BINARY_TYPES[extname(name)] ?? 'application/octet-stream');
       response.end(content);
     }
   };
