@@ -94,7 +94,9 @@ export class ConsoleRevealer implements Revealer<Console> {
   /** What leads here may end late, as a command in a busy page. Then the prompt must not catch what the user types. */
   async reveal(_console: Console): Promise<void> {
     const view = ConsoleView.instance();
-    if (!view.isShowing()) {
+    const isStaying = panel?.isShowing() || InspectorView.instance().drawerVisible();
+    // In a drawer that is closing, the view still shows.
+    if (!view.isShowing() || !isStaying) {
       await ViewManager.instance().showView('console-view', false, true);
     }
     if (!isEditing()) {

@@ -153,6 +153,14 @@ it('opens what was sent as a text', async () => {
   ]);
 });
 
+it('leaves the focus where the user moves it while the view opens', async () => {
+  const insight = await explain();
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  await expect.poll(() => insight.classList.contains('opening')).toBe(false);
+  expect(document.activeElement).toBe(field);
+});
+
 it('folds away before it is removed', async () => {
   const insight = await explain();
   const closed = vi.fn();

@@ -89,10 +89,7 @@ export class ConsoleInsight extends HTMLElement {
         userMetrics.actionTaken(Action.GeneratingInsightWithoutDisclaimer);
       }
       // A row that is scrolled back into view shows the explanation as it was.
-      void this.#animationsEnd().then(() => {
-        this.classList.remove('opening');
-        this.#focusTitle();
-      });
+      void this.#focusTitle().then(() => this.classList.remove('opening'));
     }
     if (this.#state.type !== 'insight' && this.#state.type !== 'error') {
       this.#setState(this.#stateOfAvailability());
@@ -129,7 +126,7 @@ export class ConsoleInsight extends HTMLElement {
       const focused = deepActiveElement(document);
       // Don't take the focus if the user has moved it elsewhere.
       if (!focused || focused === document.body || this.#shadow.contains(focused)) {
-        void this.#animationsEnd().then(() => this.#focusTitle());
+        void this.#focusTitle();
       }
     }
   }
@@ -301,8 +298,14 @@ export class ConsoleInsight extends HTMLElement {
     await Promise.allSettled(animations.map(({finished}) => finished));
   }
 
-  #focusTitle(): void {
-    this.#shadow.querySelector<HTMLElement>('h2')?.focus({preventScroll: true});
+  /** Once the view stands still, unless the user has moved the focus by then. */
+  async #focusTitle(): Promise<void> {
+    const focused = deepActiveElement(document);
+    await this.#animationsEnd();
+    const current = deepActiveElement(document);
+    if (!current || current === document.body || current === focused) {
+      this.#shadow.querySelector<HTMLElement>('h2')?.focus({preventScroll: true});
+    }
   }
 
   #render(): void {
