@@ -2,10 +2,10 @@ import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
 import {TestRunner} from '../test_runner/test_runner.ts';
 
 export const SourcesTestRunner = {
-  /** The line counts from 0. */
+  /** The line counts from 0. Code that runs afterwards pauses there. */
   async setBreakpoint(urlSuffix: string, lineNumber: number, condition = ''): Promise<void> {
     const file = await TestRunner.waitForUISourceCode(urlSuffix);
-    await BreakpointManager.instance().setBreakpoint(
+    const breakpoint = await BreakpointManager.instance().setBreakpoint(
       file,
       lineNumber,
       undefined,
@@ -14,6 +14,7 @@ export const SourcesTestRunner = {
       false,
       'USER_ACTION',
     );
+    await breakpoint?.updateBreakpoint();
   },
 
   /** Gives the call stack of the page's next pause, or of the present one, as "function URL:line". Lines count from 1. */
