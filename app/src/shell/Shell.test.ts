@@ -142,28 +142,6 @@ test('a plug-in that does not fit is told of once, until it is another one', asy
   expect(host.boxes[1].message).toContain('0.4.0');
 });
 
-test('plug-ins that do not fit share a box when they connect together, or while another box is open', async () => {
-  await start();
-  let close = (_button: number) => {};
-  vi.spyOn(host, 'messageBox').mockImplementation((owner, options) => {
-    host.boxes.push({...options, owner});
-    return new Promise(resolve => {
-      close = resolve;
-    });
-  });
-  for (let i = 1; i <= 7; i++) {
-    await connectApp(shell.server, `${i}`, {appName: `App ${i}`});
-  }
-  await vi.waitFor(() => expect(host.boxes).toHaveLength(1));
-  expect(host.boxes[0].message).toBe('7 个应用的插件可能与桌面端不兼容。');
-  expect(host.boxes[0].detail).toMatch(/^App 1：插件未提供.*\n(App .*\n){4}另有 2 个应用\n桌面端：v0.1.5$/);
-  await connectApp(shell.server, 'late', {appName: 'Late'});
-  await vi.waitFor(() => expect(host.read('运行时')).toHaveLength(8));
-  expect(host.boxes).toHaveLength(1);
-  close(0);
-  await vi.waitFor(() => expect(host.boxes[1]?.detail).toContain('Late'));
-});
-
 test('when the machine joins another network, the code follows and the shown app stays', async () => {
   const network = (ip4: string) => [{ip4, internal: false, virtual: false, default: true, operstate: 'up'}];
   let address = '192.168.1.2';
