@@ -11,7 +11,12 @@ import {readAsUtf8} from './readAsUtf8.ts';
 
 test('headers, cookies and a body in UTF-8 read as they were sent, although nothing names the charset', async () => {
   const asBytes = (text: string) => Buffer.from(text).toString('latin1');
-  const server = createServer((_, response) => {
+  const server = createServer(({url}, response) => {
+    if (url === '/json') {
+      response.setHeader('Access-Control-Allow-Origin', '*');
+      response.setHeader('Content-Type', 'application/json').end('"CafÃ©"');
+      return;
+    }
     response.setHeader('X-Drink', asBytes('茶 🍵'));
     response.setHeader('Set-Cookie', asBytes('名=值'));
     response.setHeader('Content-Type', 'text/plain').end(Buffer.from('zwei Cafés\n一杯茶'));
@@ -38,6 +43,14 @@ test('headers, cookies and a body in UTF-8 read as they were sent, although noth
   ]) {
     expect(await request.searchInContent(query, false, false)).toMatchObject([{lineContent: line}]);
   }
+
+  // A text that was encoded twice is a fault of the server, which its developer wants to see.
+  await page.evaluate(`fetch('${url}json').then(response => response.text())`);
+  const json = await vi.waitUntil(() => {
+    const found = target.model(NetworkManager)?.requestForURL(`${url}json`);
+    return found?.finished && found;
+  });
+  expect(ContentData.textOr(await json.requestContentData(), null)).toBe('"CafÃ©"');
   server.close();
 });
 

@@ -101,7 +101,9 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
     return {error: i18nString(UIStrings.noContentReported)};
   }
   const body = textOf(response.body);
-  const text = !response.base64Encoded && isReadByScript(request) ? readAsUtf8(body) : body;
+  // With a character for each byte, the backend has not read it as UTF-8.
+  const isMisread = !response.base64Encoded && isReadByScript(request) && body.length === request.resourceSize;
+  const text = isMisread ? readAsUtf8(body) : body;
   return new ContentData(text, response.base64Encoded, request.mimeType, request.charset());
 }
 
