@@ -1,3 +1,4 @@
+import './freshStorage.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import {RorEzuvuLocale} from '#core/i18n/RorEzuvuLocale.ts';
 
