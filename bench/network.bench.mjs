@@ -155,7 +155,7 @@ export default async function measure() {
     frameFigure('scrolled', best.scrolled),
     frameFigure('while 2 more are made', best.followed),
     workFigure('adding at once and showing', best.add, best.plainAdd, 5),
-    workFigure('sorting by name and showing', best.sort, best.plainSort, 5),
+    workFigure('sorting by name and showing', best.sort, best.plainSort, 4),
     workFigure('filtering by a text and showing', best.filter, best.plainFilter, 15),
   ];
 }

@@ -183,7 +183,7 @@ export default async () => [
   },
   {
     name: 'response bodies of 100 kB from app to inspector',
-    atLeast: 0.85,
+    atLeast: 0.95,
     ...(await compareRates('bodies', Array.from({length: 200}, body).flat(), 200)),
   },
   {name: 'replay of 5,000 messages', atMost: 3, ...(await compareReplay())},

@@ -65,7 +65,7 @@ export default async function measure() {
       {
         name: `a trace of ${Math.round(text.length / 1e6)} MB from its file to the drawn chart, to JSON.parse`,
         ratio: loading / parsing,
-        atMost: 5,
+        atMost: 4.5,
         detail: `${loading.toFixed(0)} ms against ${parsing.toFixed(0)} ms`,
       },
       {name: 'share of its memory that stays after "Clear"', ratio: keptShare, atMost: 0.05},
