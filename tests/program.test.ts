@@ -57,8 +57,11 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
       expect(windows).toHaveLength(1);
       return windows;
     }, WAIT);
-    await display.act('windowminimize', '--sync', window);
-    await vi.waitFor(async () => expect(await openWindows()).toEqual([]), WAIT);
+    await vi.waitFor(async () => {
+      // A program that is still starting shows its window once more.
+      await display.act('windowminimize', window);
+      expect(await openWindows()).toEqual([]);
+    }, WAIT);
 
     const second = spawnSync(process.execPath, ['app/dist/main.js'], {
       env: {...process.env, XDG_CONFIG_HOME: program.home},
