@@ -837,9 +837,12 @@ describe('reporters', () => {
   });
 
   test('without a hello are disconnected after a while', async () => {
-    const server = await startServer({helloTimeoutMs: 100});
+    vi.useFakeTimers({toFake: ['setTimeout', 'clearTimeout']});
+    onTestFinished(() => void vi.useRealTimers());
+    const server = await startServer();
     const app = await connectApp(server);
     const silent = await new Reporter(server).open();
+    vi.advanceTimersByTime(server.helloTimeoutMs);
     expect(await silent.closed).toEqual([1008, 'No hello']);
     app.hello();
     await app.next(1);
@@ -947,6 +950,23 @@ describe('reporters', () => {
     onTestFinished(() => clearInterval(heartbeat));
     expect(await silent.closed).toEqual([1006, '']);
     await vi.waitFor(() => expect(server.getState().runtimes.map(({connected}) => connected)).toEqual([false, true]));
+  });
+
+  test('stay connected when the computer has slept', async () => {
+    vi.useFakeTimers({toFake: ['Date', 'setInterval', 'clearInterval']});
+    onTestFinished(() => void vi.useRealTimers());
+    const server = await startServer();
+    const app = await connectApp(server);
+    const closed = vi.fn();
+    void app.closed.then(closed);
+    vi.advanceTimersByTime(server.heartbeatSweepMs);
+    vi.setSystemTime(Date.now() + 3_600_000);
+    vi.advanceTimersByTime(server.heartbeatSweepMs);
+    app.log('awake again');
+    await vi.waitFor(() => expect(server.runtimes.get('app')!.events.entries().length).toBe(1));
+    expect(closed).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(server.heartbeatTimeoutMs + 2 * server.heartbeatSweepMs);
+    expect(await app.closed).toEqual([1006, '']);
   });
 
   test('stay connected while a long message arrives over a slow network', async () => {

@@ -100,6 +100,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   readonly desktopVersion: string;
   readonly heartbeatIntervalMs: number;
   readonly heartbeatTimeoutMs: number;
+  readonly heartbeatSweepMs: number;
   readonly helloTimeoutMs: number;
   advertisedHost = '';
   lanAvailable = false;
@@ -119,7 +120,6 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
   readonly #inspectorSockets: WebSocketServer;
   /** Inspectors on other machines that were accepted with the current token. */
   readonly #pairedInspectors = new Set<WebSocket>();
-  readonly #heartbeatSweepMs: number;
   readonly #networkInterfacesProvider: () => Promise<readonly NetworkInterface[]>;
   readonly #connections = new Set<Socket>();
   #http?: Server;
@@ -144,7 +144,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.heartbeatIntervalMs = options.heartbeatIntervalMs ?? 15_000;
     this.heartbeatTimeoutMs = options.heartbeatTimeoutMs ?? 45_000;
     this.helloTimeoutMs = options.helloTimeoutMs ?? 10_000;
-    this.#heartbeatSweepMs = options.heartbeatSweepMs ?? 5000;
+    this.heartbeatSweepMs = options.heartbeatSweepMs ?? 5000;
     this.#networkInterfacesProvider = options.networkInterfacesProvider ?? readNetworkInterfaces;
     const maxPayload = options.maxPayloadBytes || MAX_TEXT_BYTES;
     this.#reporters = new ReporterEndpoint(this, {...PIECES, maxPayload});
@@ -180,7 +180,7 @@ export class RorEzuvuServer extends EventEmitter<{listening: [ServerState]; stat
     this.#sweep = setInterval(() => {
       this.expireStaleRuntimes();
       void this.refreshAdvertisedHost();
-    }, this.#heartbeatSweepMs).unref();
+    }, this.heartbeatSweepMs).unref();
     const state = this.getState();
     this.emit('listening', state);
     return state;

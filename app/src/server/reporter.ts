@@ -10,6 +10,8 @@ export class ReporterEndpoint {
   readonly #server: RorEzuvuServer;
   readonly #connections = new Set<ReporterConnection>();
   readonly #pairedLimits: MessageLimits;
+  #lastSweep?: number;
+  #awakeSince = 0;
 
   /** `pairedLimits` apply to apps whose hello was accepted. */
   constructor(server: RorEzuvuServer, pairedLimits: MessageLimits) {
@@ -55,9 +57,21 @@ export class ReporterEndpoint {
     }
   }
 
-  /** Disconnects apps that have been silent for too long, since a half-open connection may never report its end. */
+  /**
+   * Disconnects apps that have been silent for too long, since a half-open connection may never report its end. Nobody is
+   * heard while the computer sleeps, so afterwards all apps get the whole time again.
+   */
   expireStaleRuntimes(): void {
-    const cutoff = Date.now() - this.#server.heartbeatTimeoutMs;
+    const {heartbeatTimeoutMs, heartbeatSweepMs} = this.#server;
+    const now = Date.now();
+    if (now - (this.#lastSweep ?? now) > 2 * heartbeatSweepMs) {
+      this.#awakeSince = now;
+    }
+    this.#lastSweep = now;
+    const cutoff = now - heartbeatTimeoutMs;
+    if (this.#awakeSince > cutoff) {
+      return;
+    }
     for (const {runtime, socket} of this.#server.runtimes.values()) {
       if (runtime.connected && runtime.lastSeenAt < cutoff) {
         socket.terminate();
