@@ -93,6 +93,7 @@ export default defineConfig({
           retry,
           maxWorkers: '75%',
           environment: 'node',
+          setupFiles: ['frontend/testing/patience.ts'],
           include: ['tests/**/*.test.ts'],
           expect: {poll: {timeout: 15_000}},
           testTimeout: 120_000,

@@ -1,19 +1,9 @@
 import {spawn} from 'node:child_process';
 import {once} from 'node:events';
 import {mkdtempSync, rmSync} from 'node:fs';
-import {createServer} from 'node:net';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
 import {fileURLToPath} from 'node:url';
-
-async function freePort() {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const {port} = /** @type {import('node:net').AddressInfo} */ (server.address());
-  server.close();
-  await once(server, 'close');
-  return port;
-}
 
 /**
  * Starts the built program as a user does, with a user's folder of its own and reachable on this machine only. It opens no
@@ -22,7 +12,6 @@ async function freePort() {
  */
 export async function startProgram(env = {}) {
   const home = mkdtempSync(join(tmpdir(), 'workbench-user-'));
-  const port = await freePort();
   const child = spawn(process.execPath, [fileURLToPath(new URL('../app/dist/main.js', import.meta.url))], {
     env: {
       ...process.env,
@@ -30,7 +19,7 @@ export async function startProgram(env = {}) {
       APPDATA: home,
       ...(process.platform === 'darwin' && {HOME: home}),
       NVRA_ROREZUVU_HOST: '127.0.0.1',
-      NVRA_ROREZUVU_PORT: String(port),
+      NVRA_ROREZUVU_PORT: '0',
       WORKBENCH_BROWSER: 'none',
       ...env,
     },
@@ -41,11 +30,13 @@ export async function startProgram(env = {}) {
     rmSync(home, {recursive: true, force: true, maxRetries: 10});
     return status;
   });
-  await Promise.race([once(child.stdout, 'data'), ended]);
+  const said = await Promise.race([once(child.stdout, 'data'), ended]);
+  const [, address = ''] = /http:\/\/([^/]+)/.exec(String(said)) ?? [];
   return {
     home,
-    port,
-    address: `${env['NVRA_ROREZUVU_HOST'] ?? '127.0.0.1'}:${port}`,
+    /** Where it listens; empty if it has ended at once. */
+    address,
+    port: Number(address.split(':')[1]),
     child,
     /** The status with which it ends. */
     ended,

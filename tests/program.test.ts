@@ -69,6 +69,7 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
     });
     expect([second.status, second.stdout]).toEqual([0, 'Already running\n']);
     await vi.waitFor(async () => expect(await openWindows()).toEqual([window]), WAIT);
+    await vi.waitFor(async () => expect(await display.act('getactivewindow')).toBe(window), WAIT);
 
     await display.act('key', 'alt+F4');
     expect(await program.ended).toBe(0);
@@ -84,9 +85,14 @@ describe.skipIf(!hasDisplay)('on a desktop', () => {
       expect(windows).toHaveLength(1);
       return windows;
     }, WAIT);
-    process.kill(Number(await display.act('getwindowpid', window)), 'SIGKILL');
-    await vi.waitFor(async () => expect(await openWindows()).toEqual([]), WAIT);
-    await vi.waitFor(async () => expect(await openWindows()).toHaveLength(1), WAIT);
+    const crashed = await display.act('getwindowpid', window);
+    process.kill(Number(crashed), 'SIGKILL');
+    await vi.waitFor(async () => {
+      const windows = await openWindows();
+      expect(windows).toHaveLength(1);
+      // The new window may have the number of the old one.
+      expect(await display.act('getwindowpid', windows[0])).not.toBe(crashed);
+    }, WAIT);
     expect((await fetch(`http://${program.address}/health`)).ok).toBe(true);
   });
 });
@@ -181,7 +187,7 @@ test('a program that is started while the last one still ends takes its place', 
   await vi.waitFor(() => expect(fetch(`http://${first.address}/health`)).rejects.toThrow());
   const second = await startProgram({XDG_CONFIG_HOME: first.home, NVRA_ROREZUVU_PORT: String(first.port)});
   onTestFinished(() => void second.stop());
-  expect(first.child.exitCode).toBe(0);
+  expect(await first.ended).toBe(0);
   expect((await fetch(`http://${first.address}/health`)).ok).toBe(true);
   asleep.socket.terminate();
 });
@@ -191,20 +197,22 @@ test.skipIf(process.platform !== 'linux')(
   async () => {
     const first = await startProgram();
     const folder = `/proc/${first.child.pid}/fd`;
-    const locks = () => {
-      const open = new Set(
-        readdirSync(folder).map(name => /^socket:\[(\d+)\]/.exec(readlinkSync(join(folder, name)))?.[1]),
-      );
-      const lines = readFileSync('/proc/net/unix', 'utf8').split('\n');
-      return lines.filter(line => line.includes('@tavrin-workbench') && open.has(line.split(/\s+/)[6])).length;
-    };
-    expect(locks()).toBe(1);
+    const open = new Set(
+      readdirSync(folder).map(name => /^socket:\[(\d+)\]/.exec(readlinkSync(join(folder, name)))?.[1]),
+    );
+    /** Each ends with its name. A connection has that of the lock that it was made to. */
+    const sockets = () => readFileSync('/proc/net/unix', 'utf8').split('\n');
+    const lock = sockets().find(line => line.includes('@tavrin-workbench') && open.has(line.split(/\s+/)[6]))!;
+    const name = lock.slice(lock.indexOf('@'));
+    // It sleeps until both have come, so it always hears of the second start first.
+    first.child.kill('SIGSTOP');
     const starting = startProgram({XDG_CONFIG_HOME: first.home, NVRA_ROREZUVU_PORT: String(first.port)});
-    await vi.waitFor(() => expect(locks()).toBe(2), {timeout: 20_000, interval: 5});
+    await vi.waitFor(() => expect(sockets().filter(line => line.endsWith(name))).toHaveLength(2), WAIT);
     first.child.kill();
+    first.child.kill('SIGCONT');
     const second = await starting;
     onTestFinished(() => void second.stop());
-    expect(first.child.exitCode).toBe(0);
+    expect(await first.ended).toBe(0);
     expect((await fetch(`http://${first.address}/health`)).ok).toBe(true);
   },
 );
