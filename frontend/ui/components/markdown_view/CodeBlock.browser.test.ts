@@ -8,7 +8,10 @@ beforeEach(() => {
   setUpPageForEditors();
   document.body.replaceChildren();
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 async function show(data: Partial<CodeBlock>): Promise<ShadowRoot> {
   const block = Object.assign(new CodeBlock(), data);
@@ -38,18 +41,19 @@ it('copies its code, and says so until some time after the last click', async ()
   const copyText = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockResolvedValue();
   const root = await show({code: 'a\n', timeout: 200, displayNotice: true});
   expect(textOf(root, '.notice')).toBe('Use code snippets with caution');
-  const click = async () => {
-    root.querySelector<HTMLElement>('rorezuvu-button')!.click();
+  // Frames go on, so that it renders.
+  vi.useFakeTimers({toFake: ['setTimeout', 'clearTimeout']});
+  const click = () => root.querySelector<HTMLElement>('rorezuvu-button')!.click();
+  const confirmationAfter = async (time: number) => {
+    vi.advanceTimersByTime(time);
     await RenderCoordinator.done();
+    return textOf(root, '.copy-button-wrapper span');
   };
-  const confirmation = () => textOf(root, '.copy-button-wrapper span');
-  await click();
-  expect(confirmation()).toBe('Copied to clipboard');
-  await new Promise(resolve => setTimeout(resolve, 120));
-  await click();
-  await new Promise(resolve => setTimeout(resolve, 120));
-  expect(confirmation()).toBe('Copied to clipboard');
-  await vi.waitFor(() => expect(confirmation()).toBe(undefined));
+  click();
+  expect(await confirmationAfter(199)).toBe('Copied to clipboard');
+  click();
+  expect(await confirmationAfter(199)).toBe('Copied to clipboard');
+  expect(await confirmationAfter(1)).toBe(undefined);
   expect(copyText.mock.calls).toEqual([['a\n'], ['a\n']]);
 });
 

@@ -2,6 +2,7 @@ import {afterEach, expect, it, vi} from 'vitest';
 import * as RenderCoordinator from './render_coordinator.ts';
 
 afterEach(() => {
+  vi.useRealTimers();
   RenderCoordinator.setLoggingEnabled(false);
   vi.restoreAllMocks();
 });
@@ -58,11 +59,15 @@ it('hands a failure to its caller alone and goes on', async () => {
 
 it('reports a phase that hangs, and goes on after 1500 ms', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
-  const start = performance.now();
+  vi.useFakeTimers({toFake: ['setTimeout', 'clearTimeout']});
+  const write = vi.fn();
   void RenderCoordinator.read(() => new Promise(() => {}));
-  await RenderCoordinator.write(() => {});
-  expect(performance.now() - start).toBeGreaterThan(1490);
-  expect(performance.now() - start).toBeLessThan(2500);
+  const written = RenderCoordinator.write(write);
+  await new Promise(resolve => window.addEventListener('newframe', resolve, {once: true}));
+  await vi.advanceTimersByTimeAsync(1499);
+  expect([error, write].map(({mock}) => mock.calls.length)).toEqual([0, 0]);
+  await vi.advanceTimersByTimeAsync(1);
+  await written;
   expect(error).toHaveBeenCalledExactlyOnceWith('Readers took over 1500ms. Possible deadlock?');
 });
 

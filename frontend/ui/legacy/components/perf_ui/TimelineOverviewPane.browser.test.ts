@@ -66,6 +66,8 @@ it('keeps the selected times in place while the recording grows', async () => {
 });
 
 it('draws when something changed and while it is shown', async () => {
+  // For its strips, and for the width that it has got.
+  await vi.waitFor(() => expect(strip.update).toHaveBeenCalledTimes(2));
   strip.update.mockClear();
   pane.setBounds(5000, 6000);
   await vi.waitFor(() => expect(strip.update).toHaveBeenCalledExactlyOnceWith(5000, 6000));
