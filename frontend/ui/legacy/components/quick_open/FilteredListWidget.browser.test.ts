@@ -88,13 +88,21 @@ test('a screen reader hears the parts of a row apart', async () => {
   expect(Dialog.getInstance()!.contentElement.textContent).toContain('Show Memory, Panel, item 1 of 1');
 });
 
-test('Enter right after the last key chooses from the list for the whole text', async () => {
-  const provider = new Words([...range(0, 20_000).map(index => `file${index}`), 'xylophone']);
+test.each([
+  ['xy', ['Enter'], 'xylophone'],
+  ['xy', ['ArrowDown', 'Enter'], 'xylophones'],
+  [null, ['ArrowDown', 'Enter'], 'file1'],
+])('right after "%s", the keys %j choose from the list for the whole text', async (query, keys, chosen) => {
+  const provider = new Words([...range(0, 20_000).map(index => `file${index}`), 'xylophone', 'xylophones']);
   const {widget, texts, input} = show(provider);
-  await expect.poll(() => texts('.selected')).toEqual(['file0\u200B']);
-  widget.setQuery('xy');
-  input.dispatchEvent(new KeyboardEvent('keydown', {key: 'Enter', bubbles: true, composed: true}));
-  await expect.poll(() => provider.chosen).toEqual(['xylophone']);
+  if (query) {
+    await expect.poll(() => texts('.selected')).toEqual(['file0\u200B']);
+    widget.setQuery(query);
+  }
+  for (const key of keys) {
+    input.dispatchEvent(new KeyboardEvent('keydown', {key, bubbles: true, composed: true}));
+  }
+  await expect.poll(() => provider.chosen).toEqual([chosen]);
 });
 
 test('Tab offers an earlier query, and a second Tab takes it', async () => {

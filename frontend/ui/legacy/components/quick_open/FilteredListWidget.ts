@@ -23,6 +23,7 @@ const str_ = i18n.registerUIStrings('ui/legacy/components/quick_open/FilteredLis
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
 
 const HISTORY_LENGTH = 100;
+const LIST_KEYS: ReadonlySet<string> = new Set(['Enter', 'Tab', 'ArrowUp', 'ArrowDown', 'PageUp', 'PageDown']);
 
 export interface EventTypes {
   hidden: undefined;
@@ -53,8 +54,10 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
   #loadTimer = 0;
   /** The pass that is still running. */
   #ranking: Ranking | null = null;
-  /** Enter came before the list had caught up with the typed text. */
-  #selectWhenRanked = false;
+  /** Whether the rows are those of an earlier text. */
+  #isListOutdated = true;
+  /** Keys that came before the list had caught up with the typed text. They are meant for the list to come. */
+  #waitingKeys: KeyboardEvent[] = [];
 
   constructor(
     provider: Provider | null,
@@ -174,12 +177,13 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
   override willHide(): void {
     this.#provider?.detach();
     this.#clearTimers();
-    this.#selectWhenRanked = false;
+    this.#waitingKeys = [];
     ARIAUtils.unsetExpandable(this.contentElement);
   }
 
   #attachProvider(): void {
     this.#items.replaceAll([]);
+    this.#isListOutdated = true;
     this.#list.invalidateItemHeight();
     const provider = this.#provider;
     provider?.setRefreshCallback(() => this.#itemsLoaded(provider));
@@ -212,7 +216,8 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     this.#query = query;
     this.#chosen = null;
     this.#offeredCompletion = null;
-    this.#selectWhenRanked = false;
+    this.#isListOutdated = true;
+    this.#waitingKeys = [];
     void this.#queryChanged();
     this.#filterTimer ||= window.setTimeout(() => this.#filterItems());
   }
@@ -262,9 +267,9 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
       this.#progressBar.classList.add('hidden');
     }
     this.#showResult(ranking.result());
-    if (this.#selectWhenRanked && !this.#isBehind()) {
-      this.#selectWhenRanked = false;
-      this.#selectCurrentRow();
+    this.#isListOutdated = this.#filterTimer !== 0;
+    for (const event of this.#waitingKeys.splice(0)) {
+      this.#onListKey(event);
     }
   }
 
@@ -342,10 +347,27 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     if (event.isComposing) {
       return;
     }
-    if (event.key === 'Enter') {
-      this.#onEnter(event);
-    } else if (event.key === 'Tab' && !event.shiftKey && this.#completeFromHistory()) {
+    if (event.key === 'Tab' && !event.shiftKey && this.#completeFromHistory()) {
       event.consume(true);
+    } else if (LIST_KEYS.has(event.key)) {
+      this.#onListKey(event);
+    }
+  }
+
+  #onListKey(event: KeyboardEvent): void {
+    const isEnter = event.key === 'Enter';
+    if (isEnter && this.#provider) {
+      event.preventDefault();
+    }
+    // Enter must select the best match for the typed text, and arrows start from it, not from a row of an outdated list.
+    const isEarly = !this.#provider || (isEnter ? this.#isBehind() : this.#isListOutdated);
+    if (isEarly || this.#waitingKeys.length) {
+      this.#waitingKeys.push(event);
+      if (!isEnter) {
+        event.consume(true);
+      }
+    } else if (isEnter) {
+      this.#selectCurrentRow(event);
     } else if (this.#moveSelection(event)) {
       event.consume(true);
       this.#selectionMoved();
@@ -369,19 +391,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     }
   }
 
-  #onEnter(event: KeyboardEvent): void {
-    if (this.#provider) {
-      event.preventDefault();
-    }
-    // Enter must select the best match for the typed text, not a row of the outdated list.
-    if (!this.#provider || this.#isBehind()) {
-      this.#selectWhenRanked = true;
-    } else {
-      this.#selectCurrentRow(event);
-    }
-  }
-
-  #selectCurrentRow(event: Event = new KeyboardEvent('keydown', {key: 'Enter'})): void {
+  #selectCurrentRow(event: Event): void {
     const index = this.#list.selectedIndex();
     if (index !== -1) {
       VisualLogging.logClick(this.#list.elementAtIndex(index), event);
