@@ -148,6 +148,18 @@ it('Enter searches, then steps through the results; Shift goes backwards', async
   expect(provider.jumps).toEqual(['next', 'previous', 'next']);
 });
 
+it('Enter right after typing searches for the new text instead of stepping through the old results', () => {
+  vi.useFakeTimers();
+  view.showSearchField();
+  searchInput().value = 'abc';
+  view.refreshSearch();
+  searchInput().value = 'de';
+  searchInput().dispatchEvent(new Event('input'));
+  searchInput().dispatchEvent(new KeyboardEvent('keydown', {key: 'Enter'}));
+  vi.advanceTimersByTime(200);
+  expect([provider.searches, provider.jumps]).toEqual([['abc', 'de jump'], []]);
+});
+
 it.each([
   [0, -1, '0 of 0', false],
   [1, -1, '1 match', true],

@@ -457,7 +457,8 @@ export class SearchableView extends VBox {
       event.consume(true);
       this.closeSearch();
     } else if (event.key === 'Enter') {
-      if (this.#currentQuery) {
+      // What was typed last may not have been searched for yet.
+      if (this.#currentQuery && this.#currentQuery === this.#searchInput.value) {
         this.#jump(event.shiftKey);
       } else {
         this.#performSearch({force: true, jump: true, backwards: event.shiftKey});
