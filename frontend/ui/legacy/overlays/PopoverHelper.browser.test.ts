@@ -101,6 +101,17 @@ it('the mouse may travel into the popover and hold it open', async () => {
   expect(shown()).toEqual([]);
 });
 
+it('shows nothing once the mouse has left the container', async () => {
+  mouse('mousemove', place(0));
+  await wait(900);
+  mouse('mouseout', place(0), {relatedTarget: place(1)});
+  mouse('mousemove', place(1));
+  await wait(900);
+  mouse('mouseout', place(1), {relatedTarget: document.body});
+  await wait(5000);
+  expect(shown()).toEqual([]);
+});
+
 it('the next place shows its popover sooner', async () => {
   mouse('mousemove', place(0));
   await wait(1000);

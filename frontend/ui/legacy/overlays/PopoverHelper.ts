@@ -199,6 +199,11 @@ export class PopoverHelper {
     if (!this.#isInScheduledRequest(event)) {
       this.#startHiding(this.#hideTimeout);
     }
+    // A popover that comes only now would stay: nothing tells any more that the mouse is elsewhere.
+    if (!this.#container.contains(event.relatedTarget as Node | null)) {
+      this.#stopShowing();
+      this.#requestInProgress = null;
+    }
   }
 
   #onKeyUp(event: KeyboardEvent): void {
