@@ -131,6 +131,13 @@ describe('keys', () => {
     expect(box()?.textContent).toBe('method');
   });
 
+  it('ask by Ctrl and Space also right after typing inside the text', async () => {
+    answer = starting('method');
+    prompt.setAutocompletionTimeout(2000);
+    await userEvent.keyboard('mt{ArrowLeft}e{Control>} {/Control}');
+    await expect.poll(() => box()?.textContent).toBe('method');
+  });
+
   it('that an input method composes with belong to it', async () => {
     answer = starting('one', 'once');
     await type('on');

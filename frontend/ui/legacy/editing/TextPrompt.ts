@@ -395,6 +395,11 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
   }
 
   autoCompleteSoon(force?: boolean): void {
+    if (force) {
+      // The one that typing has scheduled would ask for less.
+      window.clearTimeout(this.#completionTimer);
+      this.#completionTimer = undefined;
+    }
     const immediately = force || this.isSuggestBoxVisible();
     this.#completionTimer ??= window.setTimeout(
       () => void this.complete(force),
