@@ -114,7 +114,6 @@ describe('the keyboard', () => {
     ] as const) {
       await userEvent.keyboard(keys);
       expect(tooltip.open).toBe(isOpen);
-      await new Promise(resolve => setTimeout(resolve, 20));
     }
     expect(escaped.mock.calls.map(([event]) => event.key)).not.toContain('Escape');
   });
@@ -126,7 +125,6 @@ it('opens and closes by a click if told so', async () => {
   for (const isOpen of [true, false, true]) {
     await userEvent.click(anchor);
     await expect.poll(() => tooltip.open).toBe(isOpen);
-    await new Promise(resolve => setTimeout(resolve, 20));
   }
   await userEvent.keyboard('{Escape}');
   expect(tooltip.open).toBe(false);

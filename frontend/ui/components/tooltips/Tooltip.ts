@@ -211,6 +211,7 @@ export class Tooltip extends HTMLElement {
     this.addEventListener('beforetoggle', event => (this.#isClosing ||= event.newState === 'closed'), {signal});
     this.addEventListener('toggle', event => (this.#isClosing &&= event.newState !== 'closed'), {signal});
     if (this.useClick) {
+      anchor.addEventListener('pointerdown', () => (this.#isClosing = false), {signal});
       anchor.addEventListener('click', this.toggle, {signal});
       return;
     }
@@ -273,7 +274,7 @@ export class Tooltip extends HTMLElement {
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
     if ((event.altKey && event.key === 'ArrowDown') || (isEscKey(event) && this.open)) {
-      this.toggle();
+      this.togglePopover();
       event.consume(true);
     }
   };

@@ -17,6 +17,7 @@ export class ToolbarMenuButton extends ToolbarItem<ToolbarButtonEvents, HTMLButt
   #adorner?: HTMLElement;
   #triggerDelay = 200;
   #triggerTimer?: number;
+  #collapseTimer?: number;
 
   constructor(
     fillMenu: (menu: ContextMenu) => void,
@@ -118,8 +119,9 @@ export class ToolbarMenuButton extends ToolbarItem<ToolbarButtonEvents, HTMLButt
       x: left,
       y: top + this.element.offsetHeight,
       // Delayed, because otherwise the press that closes the menu would open it again.
-      onSoftMenuClosed: () => window.setTimeout(collapse, 50),
+      onSoftMenuClosed: () => (this.#collapseTimer = window.setTimeout(collapse, 50)),
     });
+    window.clearTimeout(this.#collapseTimer);
     this.#fillMenu(menu);
     ARIAUtils.setExpanded(this.element, true);
     void menu.show().finally(() => {
