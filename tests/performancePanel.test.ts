@@ -103,6 +103,18 @@ test('js_app profiles a Node process, and leads to its original files', async ()
   expect(problems).toEqual([]);
 });
 
+test('a recording that starts lets the user go on typing in the Console', async () => {
+  const node = await workbench.startNode('setInterval(() => {}, 1000)', {waits: false});
+  const {page, runAction} = await workbench.open('js_app', node, OPTIONS);
+  await page.keyboard.press('Escape');
+  const prompt = page.locator('#console-prompt .cm-content');
+  await prompt.click();
+  await runAction('timeline.toggle-recording');
+  await page.getByText('Profiling…').waitFor();
+  await page.keyboard.type('run()');
+  expect(await prompt.textContent()).toContain('run()');
+});
+
 test('a recording ends by itself when its process does, and keeps what a crashed page has done', async () => {
   const node = await workbench.startNode('setInterval(() => {}, 1000)', {waits: false});
   const {page} = await workbench.open('js_app', node, OPTIONS);

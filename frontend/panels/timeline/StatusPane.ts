@@ -4,6 +4,7 @@ import type {Event} from '#models/trace/types/Events.ts';
 import type {Button} from '#ui/components/buttons/Button.ts';
 import {createTextButton} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
+import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
 import * as VisualLogging from '#ui/visual_logging/visual_logging.ts';
 import {fileForFailedLoad, saveFile} from './files/saveTrace.ts';
@@ -87,9 +88,12 @@ export class StatusPane extends VBox {
     this.#button.classList.add('hidden');
   }
 
+  /** The button comes late, so a user who is typing by then, as in the Console's drawer, keeps the focus. */
   enableAndFocusButton(): void {
     this.#button.classList.remove('hidden');
-    this.#button.focus();
+    if (!isEditing()) {
+      this.#button.focus();
+    }
   }
 
   updateStatus(text: string): void {
