@@ -138,8 +138,8 @@ test('a saved edit that the next load would drop is told as such, until it is sa
   await user.line('total').click({button: 'right'});
   await page.getByRole('menuitem', {name: 'Override content'}).click();
   await page.getByRole('button', {name: 'Select folder'}).click();
-  await warning.waitFor({state: 'detached'});
   await site.send('Page.reload');
+  await warning.waitFor({state: 'detached'});
   await user.line('total').click();
   await page.keyboard.insertText('  ');
   await page.keyboard.press('Control+S');

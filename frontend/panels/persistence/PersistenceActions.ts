@@ -127,8 +127,10 @@ async function writeFile(name: string, content: string, isBase64: boolean): Prom
 }
 
 async function handleOverrideContent(file: UISourceCode, target: MenuTarget): Promise<void> {
-  if (await NetworkPersistenceManager.instance().setupAndStartLocalOverrides(file, askForOverridesFolder)) {
-    await reveal(file);
+  const overrides = NetworkPersistenceManager.instance();
+  if (await overrides.setupAndStartLocalOverrides(file, askForOverridesFolder)) {
+    // A reload of the page may have replaced its own file meanwhile.
+    await reveal(WorkspaceImpl.instance().uiSourceCodeForURL(overrides.fileUrlFromNetworkUrl(file.url())) ?? file);
   }
   if (target instanceof NetworkRequest) {
     userMetrics.actionTaken(Action.OverrideContentFromNetworkContextMenu);
