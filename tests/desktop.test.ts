@@ -58,7 +58,7 @@ class Page {
     return vi.waitFor(async () => expect(await this.evaluate(isThere), text).toBe(true), WAIT);
   }
 
-  /** Clicks as a person does, who sees the thing lie still first. */
+  /** Clicks as a person does, who sees the thing lie still below the pointer first. */
   async click(element: string): Promise<void> {
     const place = `(({x, y, width, height}) =>
       [screenX + x + width / 2, screenY + (parent === window ? 0 : 26) + y + height / 2].map(Math.round).join(' '))(
@@ -68,11 +68,13 @@ class Page {
       async () => {
         const before = last;
         last = await this.evaluate<string>(place);
+        await this.#display.act('mousemove', ...last.split(' '));
         expect(last).toBe(before);
+        expect(await this.evaluate(`${element}.matches(':hover')`), element).toBe(true);
       },
       {...WAIT, interval: 150},
     );
-    await this.#display.act('mousemove', ...last.split(' '), 'click', 1);
+    await this.#display.act('click', 1);
   }
 
   /** Types into the field that has the focus, once it is this one. */
@@ -227,11 +229,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const frame = await Page.find(host, display, 'environment.html');
     const window = await Page.find(host, display, 'window=2');
     await frame.sees('NVRA_ROREZUVU_TOKEN');
-    // The new window may still be on its way to its place.
-    await vi.waitFor(async () => {
-      await frame.click(`withText('＋ 添加环境变量')`);
-      await vi.waitFor(async () => expect(await frame.evaluate(`all('#add-form')[0].hidden`)).toBe(false), 2000);
-    }, WAIT);
+    await frame.click(`withText('＋ 添加环境变量')`);
     await frame.type(`all('#new-key')[0]`, 'my_key\n');
     await frame.sees('已添加 MY_KEY，填写值后请点击“保存到系统”。');
     await frame.type(`all('[data-key=MY_KEY]')[0]`, 'value');
