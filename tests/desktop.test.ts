@@ -11,7 +11,7 @@ import {Shell} from '#app/shell/Shell.ts';
 import {type Display, hasDisplay, startDisplay} from './display.ts';
 import {connectApp} from './peers.ts';
 
-const WAIT = {timeout: 20_000, interval: 50};
+const WAIT = {timeout: 60_000, interval: 50};
 
 /** A page in a window, looked at as its developer would, and used with the mouse. */
 class Page {

@@ -74,11 +74,12 @@ test('worker_app shows the messages and requests of a service worker', async () 
 });
 
 test('worker_app shows the service workers of a browser', async () => {
-  const site = await workbench.openSite('basic');
-  await site.evaluate("navigator.serviceWorker.register('serviceWorker.js')");
+  // That of an earlier test may still be ending.
+  const site = await workbench.openSite({'index.html': '', 'own.js': "console.log('found through the browser')"});
+  await site.evaluate("navigator.serviceWorker.register('own.js')");
   const query = {browserConnection: 'true'};
   const {page, problems} = await workbench.open('worker_app', site.browserAddress, {panel: 'console', query});
-  await message(page, 'service worker ready');
+  await message(page, 'found through the browser');
   expect(problems).toEqual([]);
 });
 
@@ -92,7 +93,7 @@ test('node_app finds a process at an address that the user adds, and again after
   await page.getByText(node.host, {exact: true}).waitFor();
   await page.getByRole('tab', {name: 'Console'}).first().click();
   await message(page, 'serving');
-  expect(await page.title()).toMatch(/^RorEzuvu - Node\.js: .*main\.js$/);
+  await expect.poll(() => page.title()).toMatch(/^RorEzuvu - Node\.js: .*main\.js$/);
 
   await page.reload();
   await started(page);

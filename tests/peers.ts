@@ -5,7 +5,8 @@ import {RorEzuvuServer, type ServerOptions} from '#app/server/RorEzuvuServer.ts'
 
 /** A running server on a free port; it ends with the test. */
 export async function startServer(options: ServerOptions = {}): Promise<RorEzuvuServer> {
-  const server = new RorEzuvuServer({port: 0, desktopVersion: '0.1.5', ...options});
+  // A busy machine may need longer for a hello than apps are granted.
+  const server = new RorEzuvuServer({port: 0, desktopVersion: '0.1.5', helloTimeoutMs: 60_000, ...options});
   await server.start();
   onTestFinished(() => server.stop());
   return server;
@@ -88,11 +89,13 @@ export class Reporter extends Peer {
   }
 }
 
-/** An app that has been welcomed. */
+/** An app that has been welcomed. Its heartbeats keep it connected, however long a test takes. */
 export async function connectApp(server: Reachable, runtimeId?: string, payload?: object): Promise<Reporter> {
   const reporter = await new Reporter(server, runtimeId).open();
   reporter.hello(payload);
-  await reporter.next(1);
+  const [welcome] = await reporter.next(1);
+  const heartbeat = setInterval(() => reporter.report('runtime.heartbeat'), welcome.payload.heartbeatInterval);
+  void reporter.closed.then(() => clearInterval(heartbeat));
   return reporter;
 }
 

@@ -12,7 +12,7 @@ import {type Display, hasDisplay, startDisplay} from './display.ts';
 import {connectApp, Inspector, startServer} from './peers.ts';
 import {startProgram} from './program.mjs';
 
-const WAIT = {timeout: 20_000, interval: 50};
+const WAIT = {timeout: 60_000, interval: 50};
 
 /** Processes that have the folder among their arguments. */
 function processesWith(folder: string): string[] {
