@@ -1,4 +1,5 @@
 import {beforeEach, expect, onTestFinished, test, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
 import {registerLinkifier} from '#core/common/registration/Linkifier.ts';
 import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
@@ -10,6 +11,8 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import type {Target} from '#core/sdk/target/Target.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import {ScopeChainModel} from '#models/source_map_scopes/ScopeChainModel.ts';
+import {deepElements} from '#testing/appearance.ts';
 import {createBindings} from '#testing/bindings.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
 import {attachToPage} from '#testing/realTargets.ts';
@@ -17,6 +20,7 @@ import {Context} from '#ui/legacy/actions/Context.ts';
 import {BreakpointsSidebarController} from './breakpoints/BreakpointsSidebarController.ts';
 import {DebuggerPausedMessage} from './DebuggerPausedMessage.ts';
 import {CallStackSidebarPane} from './panes/CallStackSidebarPane.ts';
+import {ScopeChainSidebarPane} from './panes/ScopeChainSidebarPane.ts';
 
 registerLinkifier({
   contextTypes: () => [DOMNode],
@@ -109,6 +113,31 @@ test('a stack that is ready only after the program has resumed selects no frame'
   pane.flavorChanged();
   await resumed;
   expect(chosen).not.toHaveBeenCalled();
+});
+
+test('a value that is typed while more becomes known about the script is assigned as a whole', async () => {
+  const details = await pauseIn('(price => { debugger; })(1)');
+  const [frame] = details.callFrames;
+  Context.instance().setFlavor(CallFrame, frame);
+  const pane = ScopeChainSidebarPane.instance({forceNew: true});
+  pane.markAsRoot();
+  pane.show(document.body);
+  onTestFinished(() => pane.detach());
+  const shownValue = (name: string) =>
+    [...deepElements(pane.element)]
+      .find(element => element.matches('.name-and-value') && element.textContent.startsWith(`${name}: `))
+      ?.querySelector('.value');
+  await userEvent.dblClick(await vi.waitUntil(() => shownValue('price')));
+  await userEvent.keyboard('20');
+  // As when a source map arrives.
+  details.debuggerModel.dispatchEventToListeners('ScopesInvalidated', details.debuggerModel);
+  await new ScopeChainModel(frame).once('ScopeChainUpdated');
+  await userEvent.keyboard('24{Enter}');
+  await vi.waitFor(async () => {
+    const result = await frame.evaluate({expression: 'price'});
+    expect('object' in result && result.object.value).toBe(2024);
+  });
+  await vi.waitFor(() => expect(shownValue('price')?.textContent).toBe('2024'));
 });
 
 test('the Breakpoints pane goes on after an update that failed', async () => {

@@ -8,6 +8,7 @@ import {ObjectPropertiesSectionsTreeOutline} from '#ui/legacy/components/object_
 import {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/components/object_ui/ObjectPropertiesSectionsTreeExpandController.ts';
 import {PropertyListMode} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
 import {RootElement} from '#ui/legacy/components/object_ui/RootElement.ts';
+import {valueEditsIn} from '#ui/legacy/components/object_ui/valueEdits.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
@@ -38,6 +39,8 @@ export class ScopeChainSidebarPane extends VBox implements ContextFlavorListener
   readonly #linkifier = new Linkifier();
   readonly #info = document.createElement('div');
   #model: ScopeChainModel | null = null;
+  /** The latest that are known of the selected frame. */
+  #scopes: ScopeChainEntry[] | null = null;
   #heightTimer?: number;
 
   private constructor() {
@@ -61,8 +64,9 @@ export class ScopeChainSidebarPane extends VBox implements ContextFlavorListener
   flavorChanged(): void {
     const frame = Context.instance().flavor(CallFrame);
     this.#model?.dispose();
+    this.#scopes = null;
     this.#model = frame && new ScopeChainModel(frame);
-    this.#model?.addEventListener('ScopeChainUpdated', ({data}) => this.#showScopes(data.scopeChain));
+    this.#model?.addEventListener('ScopeChainUpdated', ({data}) => void this.#update(data.scopeChain));
     this.#linkifier.reset();
     this.#holdHeight(frame ? this.element.offsetHeight : 0);
     this.#info.textContent = i18nString(frame ? UIStrings.loading : UIStrings.notPaused);
@@ -80,6 +84,15 @@ export class ScopeChainSidebarPane extends VBox implements ContextFlavorListener
     style.minHeight = `${height}px`;
     window.clearTimeout(this.#heightTimer);
     this.#heightTimer = window.setTimeout(() => style.removeProperty('min-height'), HOLD_HEIGHT_TIME);
+  }
+
+  /** A source map may come at any time, also while the user types a new value. */
+  async #update(scopes: ScopeChainEntry[]): Promise<void> {
+    this.#scopes = scopes;
+    await valueEditsIn(this.#tree.rootElement());
+    if (scopes === this.#scopes) {
+      this.#showScopes(scopes);
+    }
   }
 
   #showScopes(scopes: ScopeChainEntry[]): void {

@@ -12,6 +12,7 @@ import {JavaScriptREPL} from '#ui/legacy/components/object_ui/JavaScriptREPL.ts'
 import type {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/components/object_ui/ObjectPropertiesSectionsTreeExpandController.ts';
 import {ObjectPropertyPrompt} from '#ui/legacy/components/object_ui/ObjectPropertyPrompt.ts';
 import {RootElement} from '#ui/legacy/components/object_ui/RootElement.ts';
+import {valueEditsIn} from '#ui/legacy/components/object_ui/valueEdits.ts';
 import type {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import {Tooltip} from '#ui/legacy/dom/Tooltip.ts';
 import type {ContextMenu} from '#ui/legacy/menus/ContextMenu.ts';
@@ -94,6 +95,7 @@ export class WatchExpression extends ObjectWrapper<{ExpressionUpdated: WatchExpr
       false,
       false,
     );
+    await valueEditsIn(this.#treeElement);
     if (update === this.#lastUpdate && !this.isEditing()) {
       const {object = null, exceptionDetails} = answer && 'object' in answer ? answer : {};
       this.#render(exceptionDetails ? null : object, exceptionDetails);

@@ -236,6 +236,25 @@ it.each([
   expect(rowOf(root, name)?.prompt).toBeUndefined();
 });
 
+it('a value that is typed while another one is still being assigned is assigned as a whole', async () => {
+  const root = await show('{a: 1, b: 2}');
+  const [asked, allowed] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  engine.peer.on('Runtime.callFunctionOn', async (params: object) => {
+    asked.resolve();
+    await allowed.promise;
+    return cdp().send('Runtime.callFunctionOn', params as never);
+  });
+  await userEvent.dblClick(rowOf(root, 'a').valueElement);
+  await userEvent.keyboard('5{Enter}');
+  await asked.promise;
+  await userEvent.dblClick(rowOf(root, 'b').valueElement);
+  await userEvent.keyboard('12');
+  allowed.resolve();
+  await engine.peer.settled();
+  await userEvent.keyboard('34{Enter}');
+  await vi.waitFor(() => expect(textsBelow(root)).toEqual(['a: 5', 'b: 1234']));
+});
+
 it('nothing is sent for an edit that changes nothing', async () => {
   const root = await show('{text: "a"}');
   engine.peer.requests.length = 0;

@@ -24,6 +24,7 @@ import {appendCopyValueItem, appendExpansionItems} from './objectMenuItems.ts';
 import {compareProperties, isDisplayableProperty} from './propertyOrder.ts';
 import {appendMemoryIcon, appendMemoryItem} from './propertyValue.ts';
 import {InitialVisibleChildrenLimit, RemainingRowsTreeElement} from './RemainingRowsTreeElement.ts';
+import {valueEditEnded, valueEditStarted, valueEditsIn} from './valueEdits.ts';
 
 const UIStrings = {
   noProperties: 'No properties',
@@ -121,6 +122,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
     const isWholeObject = mode === PropertyListMode.OwnWithPrototypeAccessors && !extraProperties.length;
     const first = isWholeObject && (await readFirstProperties(value, visibleLimit));
     if (first) {
+      await valueEditsIn(treeElement);
       treeElement.removeChildren();
       const appendRow = rowAppender(treeElement, targetValue, linkifier);
       first.properties.sort(compareProperties).filter(hasRow).forEach(appendRow);
@@ -141,6 +143,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
       mode === PropertyListMode.All
         ? {...(await value.getAllProperties(false, true)), internalProperties: null}
         : await RemoteObject.loadFromObjectPerProto(value, true);
+    await valueEditsIn(treeElement);
     treeElement.removeChildren();
     if (properties) {
       ObjectPropertyTreeElement.populateWithProperties(
@@ -499,6 +502,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
     this.listItemElement.classList.add('editing-sub-part');
     this.valueElement.classList.add('hidden');
 
+    valueEditStarted(this);
     this.prompt = new ObjectPropertyPrompt();
     const proxy = this.prompt.attachAndStartEditing(this.editableDiv, () => void this.editingCommitted(initialText));
     proxy.classList.add('property-prompt');
@@ -526,12 +530,17 @@ export class ObjectPropertyTreeElement extends TreeElement {
       return;
     }
     this.editingEnded();
-    await this.applyExpression(text);
+    try {
+      await this.applyExpression(text);
+    } finally {
+      valueEditEnded(this);
+    }
   }
 
   editingCancelled(): void {
     this.valueElement.classList.remove('hidden');
     this.editingEnded();
+    valueEditEnded(this);
   }
 
   editingEnded(): void {
@@ -664,8 +673,10 @@ function makeGetterButton(element: HTMLElement, onClick: () => Promise<void>): v
 }
 
 async function repopulate(parent: TreeElement | null, editedRow: TreeElement): Promise<void> {
+  valueEditEnded(editedRow);
   if (parent) {
     editedRowCounts.set(parent, parent.indexOfChild(editedRow));
+    await valueEditsIn(parent);
     parent.invalidateChildren();
     await parent.populateIfNeeded();
   }
