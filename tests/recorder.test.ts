@@ -80,7 +80,7 @@ test('a recording is made, edited, replayed past a breakpoint, exported and impo
 
 test('a replay that fails names the step and its fault, and the panel stays usable', async () => {
   const site = await workbench.openSite('order');
-  const steps = [{type: 'click', selectors: ['#nowhere'], offsetX: 1, offsetY: 1, timeout: 1000}];
+  const steps = [{type: 'click', selectors: ['#nowhere'], offsetX: 1, offsetY: 1}];
   const {page, showView} = await workbench.open('rorezuvu_app', site, {
     settings: {'recorder-recordings-ng': [{storageName: 'a', flow: {title: 'Lost', steps}}]},
   });

@@ -85,12 +85,12 @@ async function orderTea(page: RealPage): Promise<void> {
   // The button lies in the corner of its frame.
   const {x, y} = await page.evaluate('document.querySelector("iframe:last-of-type").getBoundingClientRect().toJSON()');
   await clickAt(page, {x: x + 20, y: y + 20});
+  const isRecorded = new Promise(resolve => addEventListener('recorderAttachedToTarget', resolve, {once: true}));
   await click(page, 'help');
   const popup = await popupOf(page, 'help.html');
   const help = new Probe(new WebSocket(page.address.replace(/[^/]+$/, popup.targetId)));
   await help.evaluate('new Promise(resolve => document.readyState === "complete" ? resolve() : onload = resolve)');
-  await vi.waitUntil(() => TargetManager.instance().targetById(popup.targetId));
-  await new Promise(r => setTimeout(r, 300));
+  await isRecorded;
   await click(help, 'document.querySelector("button")');
   await type(help, 'y');
   help.close();
@@ -195,6 +195,20 @@ test('an input method, addresses typed by the user, forms sent to their own page
   await session.stop();
   await click(page, 'document.querySelector("button")');
   expect(session.cloneUserFlow()).toEqual(await stopped);
+});
+
+test('an action that a busy page has not handled yet when the recording ends is part of it', async () => {
+  const {page} = await attachToPage({'index.html': '<button>Buy</button>'});
+  const {session, flows} = await startRecording();
+  const place = await placeOf(page, 'document.querySelector("button")');
+  await page.evaluate('void setTimeout(() => { for (const end = Date.now() + 500; Date.now() < end; ); })');
+  // On the same connection, so that the page hears of the click first.
+  const input = TargetManager.instance().primaryPageTarget()!.inputAgent();
+  for (const type of ['mousePressed', 'mouseReleased'] as const) {
+    void input.invoke_dispatchMouseEvent({...place, type, button: 'left', clickCount: 1});
+  }
+  await session.stop();
+  expect(flows.at(-1)?.steps.at(-1)?.type).toBe('click');
 });
 
 test('an app can neither be recorded nor replay, and the message says so', async () => {

@@ -338,19 +338,25 @@ export class RecordingSession extends ObjectWrapper<EventTypes> {
     return new Promise(resolve => this.#waitingForUpdate.push(resolve));
   }
 
-  /** Resolves once recording has stopped in all frames. */
+  /**
+   * Resolves once recording has stopped in all frames and the last update is out. A busy page reports the user's last
+   * actions late, but before it confirms the end.
+   */
   async stop(): Promise<void> {
-    this.#flow.finish();
-    await this.#scheduleUpdate();
-    this.#state = 'stopped';
     this.#networkManager.removeEventListener('ConditionsChanged', this.#appendNetworkStep, this);
     TargetManager.instance().unobserveTargets(this);
-    await Promise.all(
-      [...this.#targets.values()].map(({client, listeners}) => {
+    try {
+      await Promise.all(
+        [...this.#targets.values()].map(({client}) => client.remove('RorEzuvuRecorder.stopRecording()')),
+      );
+    } finally {
+      this.#state = 'stopped';
+      for (const {listeners} of this.#targets.values()) {
         removeEventListeners(listeners);
-        return client.remove('RorEzuvuRecorder.stopRecording()');
-      }),
-    );
+      }
+      this.#flow.finish();
+      await this.#scheduleUpdate();
+    }
   }
 }
 

@@ -14,6 +14,9 @@ type ClientMethod = keyof ReplayClient;
 /** An object in the page. */
 export type Handle = Required<Pick<Protocol.Runtime.RemoteObject, 'objectId'>>;
 
+/** To be called before the time of a step runs. Loading it may take longer on a busy computer than the step may. */
+export const loadReplayClient = () => import('virtual:replay-client');
+
 /** For each session, the ids of the frames' main execution contexts, by frame id. */
 const mainWorlds = new WeakMap<ProtocolSession, Promise<Map<string, number>>>();
 
@@ -103,7 +106,7 @@ export class ActingFrame {
 
   async #makeClient(inMainWorld: boolean): Promise<Handle> {
     const [{default: source}, contextId] = await Promise.all([
-      import('virtual:replay-client'),
+      loadReplayClient(),
       inMainWorld ? this.#mainWorld() : this.#isolatedWorld(),
     ]);
     const expression = `(${source})(${accessibilityFunctions})`;

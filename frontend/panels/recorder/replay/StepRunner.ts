@@ -18,7 +18,7 @@ import {
   type WaitForExpressionStep,
 } from '../models/Schema.ts';
 import {maxTimeout} from '../models/SchemaUtils.ts';
-import {ActingFrame, type Handle} from './ActingFrame.ts';
+import {ActingFrame, type Handle, loadReplayClient} from './ActingFrame.ts';
 import {failureText, notFound, notReached, tookTooLong} from './failureTexts.ts';
 import {Navigations} from './Navigations.ts';
 import {type Reason, TimeLimit} from './TimeLimit.ts';
@@ -143,6 +143,7 @@ export class StepRunner {
       const settings = [
         session.send('Emulation.setAutomationOverride', {enabled: true}),
         session.send('Emulation.setFocusEmulationEnabled', {enabled: true}),
+        loadReplayClient(),
       ];
       await limit.race(Promise.allSettled(settings), message);
     }

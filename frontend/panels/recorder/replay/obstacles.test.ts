@@ -4,8 +4,6 @@ import {registerModels} from '#core/sdk/registerModels.ts';
 import type {RealPage} from '#testing/real/launch.mjs';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
-// Loaded here so that the first step's time limit doesn't include it.
-import 'virtual:replay-client';
 import {RecordingPlayer} from '../models/RecordingPlayer.ts';
 import type {ClickStep, Step} from '../models/Schema.ts';
 
