@@ -224,6 +224,20 @@ test('a reload keeps the element that was found by a search and then clicked, or
   await expect.poll(selected).toContain('two');
 });
 
+test('a search stays open while the page loads, and finds what comes with it', async () => {
+  const {page, site, keys, row, selected} = await openPanel({'index.html': '<p>old</p>'});
+  await row('old').locator('.webkit-html-tag-name').first().click();
+  await keys.press('Control+f');
+  await keys.type('fresh');
+  await page.getByText('0 of 0').waitFor();
+  site.setFile('index.html', '<p>old</p><p>fresh</p>');
+  await site.send('Page.reload');
+  await expect.poll(selected).toContain('fresh');
+  await page.getByText('1 of 1').waitFor();
+  await keys.press('Backspace');
+  expect(await page.getByPlaceholder('Find by string').inputValue()).toBe('fres');
+});
+
 test('the sidebars show and change the selected element', async () => {
   const {page, site, problems, keys, row, selected, inPage, find, showView} = await openPanel();
   await row('card').locator('.webkit-html-tag-name').click();

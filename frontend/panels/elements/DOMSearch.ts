@@ -28,7 +28,7 @@ export class DOMSearch implements SearchProvider {
   #highlighted: ElementsTreeElement | null = null;
   /** Grows with each search, so that an older one's answer is ignored. */
   #generation = 0;
-  /** Requested jumps that still wait for the answer to a new search. */
+  /** Requested jumps whose match is not shown yet. A new document doesn't cancel them. */
   #pendingSteps: number[] = [];
 
   constructor(trees: SearchedTrees) {
@@ -63,6 +63,21 @@ export class DOMSearch implements SearchProvider {
     if (this.#config) {
       this.performSearch(this.#config, true, true);
     }
+  }
+
+  /** Searches a new document for the same, without moving on from what is selected there. */
+  restart(): void {
+    if (this.#config) {
+      this.#hideHighlights();
+      this.#index = -1;
+      this.view.updateSearchMatchesCount(0);
+      void this.#search(this.#config.query.trim());
+    }
+  }
+
+  /** Whether a match is selected that the current search has led to. */
+  get isShowingMatch(): boolean {
+    return this.#highlighted !== null;
   }
 
   onSearchCanceled(): void {
@@ -100,26 +115,30 @@ export class DOMSearch implements SearchProvider {
       return;
     }
     const total = counts.reduce((sum, count) => sum + count, 0);
-    const steps = this.#pendingSteps.splice(0);
     this.view.updateSearchMatchesCount(total);
-    if (this.#index >= total) {
-      this.#index = -1;
-    }
-    if (!total || !steps.length) {
+    if (!total) {
+      // A document that is still loading may soon hold the first match, however often it was asked for.
+      this.#pendingSteps.splice(1);
       return;
     }
-    for (const step of steps) {
-      this.#index = mod(this.#index === -1 && step < 0 ? -1 : this.#index + step, total);
+    if (!this.#pendingSteps.length) {
+      return;
     }
-    this.view.updateCurrentMatchIndex(this.#index);
+    let match = this.#index < total ? this.#index : -1;
+    for (const step of this.#pendingSteps) {
+      match = mod(match === -1 && step < 0 ? -1 : match + step, total);
+    }
+    this.view.updateCurrentMatchIndex(match);
 
-    let index = this.#index;
+    let index = match;
     let model = 0;
     while (index >= counts[model]) {
       index -= counts[model++];
     }
     const node = await models[model].searchResult(index);
     if (node && generation === this.#generation) {
+      this.#index = match;
+      this.#pendingSteps = [];
       this.#show(node, query);
     }
   }

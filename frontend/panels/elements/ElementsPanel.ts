@@ -299,13 +299,14 @@ export class ElementsPanel extends Panel {
   }
 
   #documentUpdated(model: DOMModel): void {
-    this.#search.view.cancelSearch();
     if (!model.existingDocument()) {
       if (this.isShowing()) {
         void model.requestDocument();
       }
       return;
     }
+    // A page announces its document again once it has loaded, while the user may already be searching.
+    this.#search.restart();
     ElementsTreeOutline.forDOMModel(model)?.issueMarks?.addKnownIssues();
     this.#hasNonDefaultSelectedNode = false;
     if (!this.#omitDefaultSelection) {
@@ -320,7 +321,9 @@ export class ElementsPanel extends Panel {
     const id = previous && (await model.pushNodeByPathToFrontend(previous.path()));
     const document = model.existingDocument();
     const node = model.nodeForId(id) ?? document?.body ?? document?.documentElement;
-    if (node && previous === this.#selectedNodeOnReset && !this.#hasNonDefaultSelectedNode && !this.pendingNodeReveal) {
+    const isNewer =
+      previous !== this.#selectedNodeOnReset || this.#hasNonDefaultSelectedNode || this.#search.isShowingMatch;
+    if (node && !isNewer && !this.pendingNodeReveal) {
       this.selectDOMNode(node, false);
       this.treeOutlineForNode(node)?.selectedTreeElement?.expand();
     }
