@@ -1,7 +1,7 @@
 import {mkdtempSync, readFileSync, rmSync, writeFileSync} from 'node:fs';
 import {tmpdir} from 'node:os';
 import {join} from 'node:path';
-import {afterAll, beforeAll, describe, expect, test, vi} from 'vitest';
+import {afterAll, beforeAll, describe, expect, onTestFinished, test, vi} from 'vitest';
 import {EnvironmentStore} from '#app/environment/EnvironmentStore.ts';
 import {BrowserHost} from '#app/host/BrowserHost.ts';
 import type {BrowserWindow} from '#app/host/BrowserWindow.ts';
@@ -281,13 +281,17 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     window!.close();
   });
 
-  test('a window whose own page crashes comes back with its menus and its app', async () => {
+  test('a window whose own page crashes comes back with its menus and its app, also if the program is started again meanwhile', async () => {
     const closed = vi.fn();
     host.on('all-closed', closed);
     await connect('survivor');
     const crashed = shell.window as BrowserWindow;
     host.browser.send('Page.crash', {}, crashed.sessionId).catch(() => {});
+    // As each further start of the program does.
+    const starts = setInterval(() => shell.focusMainWindow(), 1);
+    onTestFinished(() => clearInterval(starts));
     await vi.waitFor(() => expect(shell.window?.alive && shell.window !== crashed).toBe(true), WAIT);
+    clearInterval(starts);
     await (await Page.find(host, display, 'window.html')).sees('运行时');
     await (await Page.find(host, display, 'rn_keldra.html')).sees('of-survivor');
     expect(closed).not.toHaveBeenCalled();

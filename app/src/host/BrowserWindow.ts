@@ -167,11 +167,8 @@ export class BrowserWindow
     this.#post(this.#send('Page.bringToFront'));
   }
 
-  async restore(): Promise<void> {
-    const {windowId, bounds} = await this.#bounds();
-    if (bounds.windowState === 'minimized') {
-      await this.#send('Browser.setWindowBounds', {windowId, bounds: {windowState: 'normal'}}, null);
-    }
+  restore(): void {
+    this.#post(this.#leaveMinimized());
   }
 
   close(): void {
@@ -498,6 +495,13 @@ export class BrowserWindow
     };
     if (place || bounds.width !== width || bounds.height !== height) {
       await this.#send('Browser.setWindowBounds', {windowId, bounds: {width, height, ...place}}, null);
+    }
+  }
+
+  async #leaveMinimized(): Promise<void> {
+    const {windowId, bounds} = await this.#bounds();
+    if (bounds.windowState === 'minimized') {
+      await this.#send('Browser.setWindowBounds', {windowId, bounds: {windowState: 'normal'}}, null);
     }
   }
 
