@@ -151,6 +151,16 @@ describe('keys', () => {
     expect([focused(), selected.at(-1), selected.length]).toEqual([to, to, 2]);
   });
 
+  it('that follow each other before anything is drawn count one by one', async () => {
+    await show();
+    await userEvent.tab();
+    for (const key of ['ArrowDown', 'ArrowDown']) {
+      tree.shadowRoot!.activeElement!.dispatchEvent(new KeyboardEvent('keydown', {key, bubbles: true}));
+    }
+    await settle();
+    expect([focused(), selected.at(-1)]).toEqual(['c', 'c']);
+  });
+
   it('expand and collapse without selecting another node', async () => {
     await show();
     await userEvent.tab();

@@ -345,9 +345,10 @@ export class TreeOutline<T> extends HTMLElement {
     const node = this.#itemToNode.get(item);
     if (node) {
       this.#selectedId = node.id;
+      // At once, so that the next key counts from here, and the focus isn't taken back from where the user has gone.
+      item.focus();
       await this.#render();
       this.dispatchEvent(new ItemSelectedEvent(node));
-      item.focus();
     }
   }
 
