@@ -133,6 +133,16 @@ describe('pretty printing', () => {
     expect(selectionOf(frame).sort((a, b) => a - b)).toEqual([start, start + 6]);
   });
 
+  it('keeps a selection that the user makes while the text is laid out', async () => {
+    const frame = await showResource(minified);
+    await expect.poll(() => frame.pretty).toBe(true);
+    await frame.setPretty(false);
+    const laidOut = frame.setPretty(true);
+    frame.textEditor.dispatch({selection: {anchor: minified.indexOf('"name"')}});
+    await laidOut;
+    expect(textOf(frame).slice(selectionOf(frame)[0])).toMatch(/^"name"/);
+  });
+
   it('numbers lines by the original ones, in which places are given, too', async () => {
     const frame = await showResource('{"a": 1,\n"b": [2, 3]}');
     await frame.setPretty(true);

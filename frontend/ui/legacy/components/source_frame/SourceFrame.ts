@@ -160,6 +160,8 @@ export class SourceFrameImpl
   /** The user has switched pretty-printing off. */
   #prefersOriginal = false;
   #mappingOfNextDocument: FormatterSourceMapping | null = null;
+  /** What was selected when the last document was replaced, as places of the original text. */
+  #replacedSelection: Array<[line: number, column: number]> = [];
 
   constructor(lazyContent: () => Promise<ContentDataOrError>, options: SourceFrameOptions = {}) {
     super(i18nString(UIStrings.source), false, 'source');
@@ -500,6 +502,11 @@ export class SourceFrameImpl
     this.muteChangeEventsForSetContent = true;
     const place = this.loaded && this.isShowing() ? this.textEditor.editor.scrollSnapshot() : null;
     this.loadedInternal = true;
+    const {from, to} = this.textEditor.state.selection.main;
+    this.#replacedSelection = [from, to].map(offset => {
+      const {lineNumber, columnNumber} = this.textEditor.toLineColumn(offset);
+      return this.prettyToRawLocation(lineNumber, columnNumber);
+    });
     this.formattedMap = mapping;
     this.prettyInternal = mapping !== null;
     this.#hasEndlessLine = typeof text === 'string' && hasEndlessLine(text);
@@ -535,11 +542,6 @@ export class SourceFrameImpl
   async setPretty(on: boolean): Promise<void> {
     const wish = ++this.#wish;
     const wasLoaded = this.loaded;
-    const {from, to} = this.textEditor.state.selection.main;
-    const [start, end] = [from, to].map(offset => {
-      const {lineNumber, columnNumber} = this.textEditor.toLineColumn(offset);
-      return this.prettyToRawLocation(lineNumber, columnNumber);
-    });
     this.prettyInternal = on;
     this.#prefersOriginal = !on;
     this.prettyToggle.setEnabled(false);
@@ -558,7 +560,7 @@ export class SourceFrameImpl
     }
     this.prettyBaseDoc = formatted && this.baseDoc;
     if (wasLoaded) {
-      const [head, anchor] = [start, end].map(([line, column]) => {
+      const [head, anchor] = this.#replacedSelection.map(([line, column]) => {
         const [lineNumber, columnNumber] = this.rawToPrettyLocation(line, column);
         return {lineNumber, columnNumber};
       });
