@@ -73,6 +73,10 @@ it.each([
 it('shows one block after another, also those that come meanwhile, until it is told to show all', async () => {
   const view = new MarkdownView();
   document.body.append(view);
+  // The test says when an animation ends.
+  const paused = new CSSStyleSheet();
+  paused.replaceSync('.animating { animation-play-state: paused !important }');
+  view.shadowRoot!.adoptedStyleSheets.push(paused);
   const show = async (markdown: string, animationEnabled: boolean) => {
     view.data = {tokens: new Lexer().lex(markdown), animationEnabled};
     await RenderCoordinator.done();
