@@ -1,4 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
+import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {Icon} from '#ui/components/icon_button/Icon.ts';
 import {createInput, createLabel, createSelect, createSlider} from '#ui/legacy/controls/UIUtils.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
@@ -207,7 +208,9 @@ export class FontPropertyRow {
       this.#resetSlider();
     } finally {
       select.disabled = false;
-      if (hadFocus) {
+      // While it was disabled it could not have the focus, and the user may have moved on.
+      const focused = deepActiveElement(select.ownerDocument);
+      if (hadFocus && (focused === select || focused === select.ownerDocument.body)) {
         select.focus();
       }
     }

@@ -160,3 +160,15 @@ test('the font editor keeps the quotes of families and converts units', async ()
     ]);
   expect(helper.isShowing()).toBe(true);
 });
+
+test('a change of unit leaves the focus where the user takes it meanwhile', async () => {
+  const all = open(new FontEditor(new Map([['font-size', '24px']])));
+  const [unit] = all('.font-editor-select');
+  const [number] = all('input[type=number]');
+  unit.focus();
+  unit.value = 'em';
+  unit.dispatchEvent(new Event('change'));
+  number.focus();
+  await expect.poll(() => number.value).toBe('1.5');
+  expect(number.hasFocus()).toBe(true);
+});
