@@ -46,6 +46,10 @@ async function showResource(content: string, mimeType = 'application/json'): Pro
   return frame;
 }
 
+/** Until then, the editor guesses how high its lines are. */
+const laidOut = (frame: SourceFrameImpl) =>
+  new Promise<void>(resolve => frame.textEditor.editor.requestMeasure({read: () => resolve()}));
+
 const textOf = (frame: SourceFrameImpl) => frame.textEditor.state.sliceDoc();
 const selectionOf = (frame: SourceFrameImpl) => {
   const {anchor, head} = frame.textEditor.state.selection.main;
@@ -91,12 +95,29 @@ describe('content', () => {
     const resource = {requestStreamingContent: async () => content} as Partial<StreamingContentProvider>;
     const frame = show(new ResourceSourceFrame(resource as StreamingContentProvider, 'text/plain'));
     await expect.poll(() => frame.loaded).toBe(true);
+    await laidOut(frame);
     const {scrollDOM} = frame.textEditor.editor;
     scrollDOM.scrollTop = 1600;
     content.addChunk(btoa('more\n'));
     content.addChunk(btoa('end'));
     await expect.poll(() => textOf(frame)).toMatch(/more\nend$/);
     await expect.poll(() => scrollDOM.scrollTop).toBe(1600);
+  });
+
+  it('keeps the place while it grows in a window that shows no frames', async () => {
+    const lines = 'line\n'.repeat(500);
+    const frame = await showText(lines);
+    await laidOut(frame);
+    const {scrollDOM} = frame.textEditor.editor;
+    scrollDOM.scrollTop = 1600;
+    const held: FrameRequestCallback[] = [];
+    const request = vi.spyOn(window, 'requestAnimationFrame').mockImplementation(callback => held.push(callback));
+    await frame.setContent(`${lines}more\n`);
+    await frame.setContent(`${lines}more\nend`);
+    request.mockRestore();
+    held.forEach(callback => void requestAnimationFrame(callback));
+    await laidOut(frame);
+    expect(scrollDOM.scrollTop).toBe(1600);
   });
 
   it('a disassembly is numbered by its offsets, and places are offsets', async () => {

@@ -1,5 +1,13 @@
 import {bracketMatching} from '@codemirror/language';
-import {Compartment, EditorSelection, EditorState, type Extension, Prec, Text} from '@codemirror/state';
+import {
+  Compartment,
+  EditorSelection,
+  EditorState,
+  type Extension,
+  Prec,
+  type StateEffect,
+  Text,
+} from '@codemirror/state';
 import {EditorView, lineNumbers, type ViewUpdate} from '@codemirror/view';
 import {indentationMarkers} from '@replit/codemirror-indentation-markers';
 import {eventMixin} from '#core/common/events/ObjectWrapper.ts';
@@ -160,6 +168,11 @@ export class SourceFrameImpl
   /** The user has switched pretty-printing off. */
   #prefersOriginal = false;
   #mappingOfNextDocument: FormatterSourceMapping | null = null;
+  /**
+   * Where the text is to be scrolled to in the next frame. That may take long, as in a hidden window, and meanwhile the
+   * text may be replaced again.
+   */
+  #placeToRestore: StateEffect<unknown> | null = null;
   /** What was selected when the last document was replaced, as places of the original text. */
   #replacedSelection: Array<[line: number, column: number]> = [];
 
@@ -500,7 +513,8 @@ export class SourceFrameImpl
     }
 
     this.muteChangeEventsForSetContent = true;
-    const place = this.loaded && this.isShowing() ? this.textEditor.editor.scrollSnapshot() : null;
+    const place =
+      this.loaded && this.isShowing() ? (this.#placeToRestore ?? this.textEditor.editor.scrollSnapshot()) : null;
     this.loadedInternal = true;
     const {from, to} = this.textEditor.state.selection.main;
     this.#replacedSelection = [from, to].map(offset => {
@@ -523,7 +537,9 @@ export class SourceFrameImpl
     this.textEditor.state = state;
     this.contentSet = true;
     if (place) {
+      this.#placeToRestore = place;
       this.textEditor.dispatch({effects: place});
+      this.textEditor.editor.requestMeasure({read: () => (this.#placeToRestore = null)});
     }
     this.displayedSelection = null;
     this.updateSourcePosition();
