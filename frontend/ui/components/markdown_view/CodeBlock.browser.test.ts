@@ -33,7 +33,8 @@ it.each<[Partial<CodeBlock>, string, string]>([
   const editor = root.querySelector('rorezuvu-text-editor')!;
   expect(editor.state.doc.toString()).toBe(data.code);
   expect(editor.state.readOnly).toBe(true);
-  expect(editor.shadowRoot!.querySelector(`.${className}`)).not.toBe(null);
+  // On a busy machine the editor goes on reading its text after it has been drawn.
+  await expect.poll(() => editor.shadowRoot!.querySelector(`.${className}`)).not.toBe(null);
   expect(root.querySelector('.notice')).toBe(null);
 });
 

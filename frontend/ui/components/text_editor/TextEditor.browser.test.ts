@@ -1,6 +1,6 @@
 import {redo, undo} from '@codemirror/commands';
 import {javascript} from '@codemirror/lang-javascript';
-import {foldCode, indentUnit} from '@codemirror/language';
+import {foldCode, forceParsing, indentUnit} from '@codemirror/language';
 import {EditorSelection, EditorState} from '@codemirror/state';
 import {EditorView} from '@codemirror/view';
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
@@ -135,6 +135,7 @@ it('follows its settings in every open editor, and only those that it includes',
 it('folds at its markers', () => {
   const editor = openEditor('if (a) {\n  b();\n}\n', [javascript(), Config.codeFolding.instance()]);
   editor.dispatch({selection: {anchor: 0}});
+  forceParsing(editor.editor, undefined, 10_000);
   foldCode(editor.editor);
   const marker = find(editor, '.cm-foldGutterElement-folded')!;
   expect([marker.getAttribute('name'), marker.getAttribute('jslog')]).toEqual([
