@@ -92,6 +92,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   let folder: string;
   /** The user's variables in a registry. */
   const variables = new Map<string, string>();
+  /** Writing a variable waits for it. */
+  let writing = Promise.resolve();
 
   beforeAll(async () => {
     display = await startDisplay();
@@ -107,6 +109,7 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       env: {},
       run: async (_program, [command, , , key, , , , value]) => {
         if (command === 'add') {
+          await writing;
           variables.set(key, value);
         } else if (command === 'delete') {
           variables.delete(key);
@@ -229,6 +232,9 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     const frame = await Page.find(host, display, 'environment.html');
     const window = await Page.find(host, display, 'window=2');
     await frame.sees('NVRA_ROREZUVU_TOKEN');
+    const token = `all('[data-key=NVRA_ROREZUVU_TOKEN]')[0]`;
+    await frame.click(token);
+    await frame.type(token, 'typed ');
     await frame.click(`withText('＋ 添加环境变量')`);
     await frame.type(`all('#new-key')[0]`, 'my_key\n');
     await frame.sees('已添加 MY_KEY，填写值后请点击“保存到系统”。');
@@ -238,9 +244,23 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       await window.click(`withText('${command}')`);
     }
     await vi.waitFor(async () => expect(await frame.evaluate('document.activeElement.value')).toBe('valuevalue'), WAIT);
+    let write = () => {};
+    writing = new Promise(resolve => (write = resolve));
     await frame.click(`withText('保存到系统')`);
+    await frame.sees('正在写入…');
+    await frame.click(token);
+    await frame.type(token, 'later');
+    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toContain('later'), WAIT);
+    write();
     await frame.sees('已保存，请重启目标应用。');
-    expect(variables.get('MY_KEY')).toBe('valuevalue');
+    expect([...variables]).toEqual(
+      expect.arrayContaining([
+        ['NVRA_ROREZUVU_TOKEN', 'typed'],
+        ['MY_KEY', 'valuevalue'],
+      ]),
+    );
+    await frame.type(token, '!');
+    await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toBe('typedlater!'), WAIT);
 
     await frame.click(`withText('删除')`);
     await window.sees('确定删除环境变量 MY_KEY？');

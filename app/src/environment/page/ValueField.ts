@@ -5,19 +5,19 @@ export class ValueField {
   readonly element = document.createElement('div');
   readonly input = document.createElement('input');
   readonly #list = document.createElement('div');
-  readonly #history: string[];
+  #history: string[] = [];
+  /** What the system has; another text in the input is unsaved. */
+  #saved = '';
   #matches: string[] = [];
   #active = NOTHING;
 
-  constructor(key: string, value: string, history: readonly string[]) {
-    this.#history = [...new Set(history.map(text => text.trim()))];
+  constructor(key: string) {
     const {element, input} = this;
     const list = this.#list;
     const toggle = document.createElement('button');
     element.className = 'value';
     element.append(input, toggle, list);
 
-    input.value = value.trim();
     input.dataset['key'] = key;
     input.autocomplete = 'off';
     input.spellcheck = false;
@@ -67,6 +67,21 @@ export class ValueField {
         this.#show('');
       }
     });
+  }
+
+  /** Takes the variable's value and its former ones. A text that the user has typed and not saved stays. */
+  update(value: string, history: readonly string[]): void {
+    const isUnsaved = this.input.value.trim() !== this.#saved;
+    this.#history = [...new Set(history.map(text => text.trim()))];
+    this.#saved = value.trim();
+    if (!isUnsaved && this.input.value.trim() !== this.#saved) {
+      this.input.value = this.#saved;
+    }
+  }
+
+  /** Call this when the value was written, before the next `update`. The user may have gone on typing since. */
+  written(value: string): void {
+    this.#saved = value;
   }
 
   /** Returns the value to save, trimmed, and shows it that way. */

@@ -16,17 +16,28 @@ const addForm = find('add-form');
 const newKey = find<HTMLInputElement>('new-key');
 const newDescription = find<HTMLInputElement>('new-description');
 const status = find('status');
-let fields = new Map<string, ValueField>();
+const fields = new Map<string, ValueField>();
 
-async function load(): Promise<void> {
+/** Reads all variables. Known rows stay, with the focus and with texts that are not saved yet, unless it discards them. */
+async function load({discardsTyped = false} = {}): Promise<void> {
   const {variables, values, history} = await rorezuvuHost.getEnvironment();
-  fields = new Map(
-    variables.map(({key}) => [key, new ValueField(key, values[key]?.value ?? '', history[key] ?? [])] as const),
-  );
-  rows.replaceChildren(...variables.map(createRow));
+  if (discardsTyped) {
+    fields.clear();
+    rows.replaceChildren();
+  }
+  for (const variable of variables) {
+    const {key} = variable;
+    let field = fields.get(key);
+    if (!field) {
+      field = new ValueField(key);
+      fields.set(key, field);
+      rows.append(createRow(variable, field));
+    }
+    field.update(values[key]?.value ?? '', history[key] ?? []);
+  }
 }
 
-function createRow({key, description, custom}: EnvironmentVariable): HTMLElement {
+function createRow({key, description, custom}: EnvironmentVariable, field: ValueField): HTMLElement {
   const row = document.createElement('div');
   row.className = 'row';
   const name = document.createElement('div');
@@ -39,7 +50,7 @@ function createRow({key, description, custom}: EnvironmentVariable): HTMLElement
     line.textContent = text;
     name.append(line);
   }
-  row.append(name, fields.get(key)!.element);
+  row.append(name, field.element);
   if (custom) {
     const button = document.createElement('button');
     button.className = 'delete';
@@ -74,6 +85,9 @@ async function save(): Promise<void> {
   status.textContent = '正在写入…';
   try {
     await rorezuvuHost.setEnvironment(values);
+    for (const [key, value] of Object.entries(values)) {
+      fields.get(key)?.written(value);
+    }
     await load();
     status.textContent = '已保存，请重启目标应用。';
   } catch (error) {
@@ -108,5 +122,5 @@ find('cancel-add').addEventListener('click', () => {
   addForm.hidden = true;
 });
 find('save').addEventListener('click', save);
-find('refresh').addEventListener('click', () => load().catch(() => {}));
+find('refresh').addEventListener('click', () => load({discardsTyped: true}).catch(() => {}));
 load().catch(() => {});
