@@ -221,9 +221,12 @@ test('a snippet runs by its keys and stops at its breakpoint, which formatting l
   await page.locator('.cm-content:focus').waitFor();
   await page.keyboard.insertText('var a=1;var b=2;\nvar c=3;\nvar d=4;\n');
   await user.clickGutter('var c');
-  await page.getByText('Save the file to change its breakpoints.').waitFor();
+  const note = page.getByText('Save the file to change its breakpoints.');
+  await note.waitFor();
   await user.line('var c').click();
   await page.keyboard.press('Control+s');
+  // The text moves up when the note goes.
+  await note.waitFor({state: 'detached'});
   await user.clickGutter('var c');
   await user.sees(page.locator('.cm-breakpoint')).toEqual(['2']);
   await page.getByRole('button', {name: /^Format/}).click();

@@ -104,6 +104,11 @@ export class PersistenceImpl extends ObjectWrapper<EventTypes> {
     this.#automapping.scheduleRemap();
   }
 
+  /** Settles when it is known whether the network file belongs to one in the workspace. */
+  whenDecided(network: UISourceCode): Promise<void> {
+    return this.#automapping.computeNetworkStatus(network);
+  }
+
   binding(uiSourceCode: UISourceCode): PersistenceBinding | null {
     return this.#bindings.get(uiSourceCode) ?? null;
   }

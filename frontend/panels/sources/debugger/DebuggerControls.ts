@@ -9,9 +9,11 @@ import {TargetManager} from '#core/sdk/target/TargetManager.ts';
 import {DebuggerWorkspaceBinding} from '#models/bindings/DebuggerWorkspaceBinding.ts';
 import {type LiveLocation, LiveLocationPool} from '#models/bindings/LiveLocation.ts';
 import {BreakpointManager} from '#models/breakpoints/BreakpointManager.ts';
+import {PersistenceImpl} from '#models/persistence/PersistenceImpl.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
 import type {ToolbarButton} from '#ui/legacy/toolbar/ToolbarButton.ts';
+import {isSnippetsUISourceCode} from '../../snippets/ScriptSnippetFileSystem.ts';
 import type {DebuggerSidebarContent} from '../DebuggerSidebar.ts';
 import type {SourcesView} from '../editor/SourcesView.ts';
 import {DebuggerPausedMessage} from './DebuggerPausedMessage.ts';
@@ -228,6 +230,10 @@ export class DebuggerControls {
 
   async #showExecutionLine(liveLocation: LiveLocation): Promise<void> {
     const location = await liveLocation.uiLocation();
+    if (location && isSnippetsUISourceCode(location.uiSourceCode)) {
+      // Until then it would show as a script of the page, which can't be edited.
+      await PersistenceImpl.instance().whenDecided(location.uiSourceCode);
+    }
     const view = this.#panel.sourcesView();
     if (!location || liveLocation.isDisposed() || performance.now() - view.lastModificationTime < EDIT_QUIET_INTERVAL) {
       return;

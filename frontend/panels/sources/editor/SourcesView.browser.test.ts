@@ -158,6 +158,16 @@ test("a served file's tab and frame go over to the file that it is bound to", as
   expect([tabCount(), view.currentSourceFrame(), view.currentUISourceCode()]).toEqual([1, frame, own]);
 });
 
+test('a file gets its tab back from its copy in a target when the two are bound', async () => {
+  const own = project.add('file:///w/app.js', 'one;');
+  const frame = await open(own);
+  const loaded = servedProject('served').add('file:///w/app.js', 'one;');
+  expect(await open(loaded)).toBe(frame);
+  await models.persistence.addBinding(new PersistenceBinding(loaded, own));
+  await expect.poll(() => frame.uiSourceCode()).toBe(own);
+  expect([tabCount(), view.currentUISourceCode()]).toEqual([1, own]);
+});
+
 test('closing all asks about each unsaved file and stops at the first that is kept', async () => {
   const files = ['a', 'b', 'c', 'd'].map(name => project.add(`https://a.test/${name}.js`));
   for (const file of files) {

@@ -205,6 +205,8 @@ export class TabbedEditorContainer extends ObjectWrapper<EventTypes> {
       this.#history.remove(network);
     }
     if (!networkTabId) {
+      // A script that paused before it was known to be a snippet's shares the snippet's tab.
+      this.#handBackFrame(network, fileSystem);
       return;
     }
     let tabId = this.#tabIds.get(fileSystem);
