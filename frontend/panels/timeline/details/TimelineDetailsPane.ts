@@ -64,6 +64,10 @@ export interface EventTypes {
   TreeRowClicked: RowEvent;
 }
 
+function isSameList(list: readonly unknown[], other: readonly unknown[]): boolean {
+  return list.length === other.length && list.every((item, index) => item === other[index]);
+}
+
 /** Describes the selection, or without one the visible window: a summary, three tables, and what else it offers. */
 export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBox) {
   readonly #tabs = new TabbedPane();
@@ -181,14 +185,29 @@ export class TimelineDetailsPane extends eventMixin<EventTypes, typeof VBox>(VBo
 
   /** The events of the selected track. The tables and the summary of a range show only these. */
   setSelectedEvents(events: readonly Events.Event[] | null): void {
-    if (events !== this.#selectedEvents) {
-      this.#selectedEvents = events ?? [];
+    const former = this.#selectedEvents;
+    this.#selectedEvents = events ?? [];
+    if (former.length && isSameList(former, this.#selectedEvents)) {
+      this.#rebuildRowsAfterFrame();
+    } else if (events !== former) {
       for (const view of this.#treeViews) {
         view.setModelWithEvents(this.#selectedEvents, this.#trace?.parsedTrace, this.#trace?.entityMapper);
       }
       // Delayed, because this is called while a chart is being filled, and the chart should be drawn first.
       this.#scheduleRefresh();
     }
+  }
+
+  /** The charts have been filled anew with the same events, as when source maps arrive: some have other names now. */
+  #rebuildRowsAfterFrame(): void {
+    const trace = this.#trace;
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        for (const view of trace === this.#trace ? this.#treeViews : []) {
+          view.rebuildRows();
+        }
+      }),
+    );
   }
 
   setRelatedInsights(insightsByEvent: EventToRelatedInsightsMap): void {

@@ -327,6 +327,38 @@ export abstract class TimelineTreeView
     this.updateDetailsForSelection();
   }
 
+  /**
+   * For when the same events have got other names, or belong to other groups. The user's rows stay open, and the
+   * selected one selected.
+   */
+  rebuildRows(): void {
+    const {selectedNode} = this.dataGrid;
+    const rows = this.dataGrid.rootNode().children as ProfileGridNode[];
+    this.refreshTree();
+    this.#restoreRows(rows, this.dataGrid.rootNode().children as ProfileGridNode[], selectedNode);
+    this.updateDetailsForSelection();
+  }
+
+  #restoreRows(
+    former: readonly ProfileGridNode[],
+    rows: readonly ProfileGridNode[],
+    selected: ProfileGridNode | null,
+  ): void {
+    for (const old of former.filter(row => row.expanded || row === selected)) {
+      const isGroup = old.profileNode.isGroupNode();
+      const row = rows.find(
+        ({profileNode}) => profileNode.event === old.profileNode.event && profileNode.isGroupNode() === isGroup,
+      );
+      if (old === selected) {
+        row?.select(true);
+      }
+      if (row && old.expanded) {
+        row.expand();
+        this.#restoreRows(old.children as ProfileGridNode[], row.children as ProfileGridNode[], selected);
+      }
+    }
+  }
+
   rowCreated(row: ProfileTreeGridNode): void {
     this.#rows.set(row.profileNode, row);
     this.#unindexedNodes.push(row.profileNode);

@@ -1,4 +1,5 @@
-import {beforeEach, expect, test} from 'vitest';
+import {beforeEach, expect, test, vi} from 'vitest';
+import {userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
 import {registerExperiments} from '#entrypoints/main/experiments.ts';
 import type {Event} from '#models/trace/types/Events.ts';
@@ -156,6 +157,27 @@ test('the latest selection is the one shown, even when an earlier one takes long
   expect(pane.element.querySelector('.timeline-details-view-body')!.firstElementChild!.localName).toContain(
     'network-request',
   );
+  pane.detach();
+});
+
+test('names that arrive late leave the rows open and selected that the user has chosen meanwhile', async () => {
+  const layout = complete('Layout', 200, 100);
+  const events = [complete('FunctionCall', 100, 500), layout];
+  const pane = show(new TimelineDetailsPane({highlightEvent() {}}));
+  pane.setModel(await load(events));
+  pane.setSelectedEvents(events);
+  pane.selectTab('bottom-up');
+  const rows = () => [...pane.element.querySelectorAll('.timeline-tree-view tr.data-grid-data-grid-node')];
+  const row = await vi.waitUntil(() => rows().find(({textContent}) => textContent.includes('Layout')));
+  await userEvent.click(row.querySelector('.activity-name')!);
+  await userEvent.keyboard('{ArrowRight}{ArrowDown}');
+  const shown = () => rows().map(({textContent, className}) => [textContent, className.includes('selected')]);
+  const before = shown();
+  expect(before).toHaveLength(3);
+
+  pane.setSelectedEvents([...events]);
+  await vi.waitUntil(() => !row.isConnected && rows().length);
+  expect(shown()).toEqual(before);
   pane.detach();
 });
 
