@@ -47,6 +47,19 @@ test('at most one authenticator is active', async () => {
   await expect.poll(() => saved()).toMatchObject([{authenticatorId: 'id-3', active: true, transport: 'usb'}]);
 });
 
+test('when one is removed while it is still being added, the one before is active again', async () => {
+  const peer = await showPane();
+  await add();
+  await expect.poll(() => saved().length).toBe(1);
+  const answer = Promise.withResolvers<object>();
+  peer.on('WebAuthn.setAutomaticPresenceSimulation', () => answer.promise);
+  await add();
+  await expect.poll(sections).toBe(2);
+  await page.getByRole('button', {name: 'Remove'}).last().click();
+  answer.resolve({});
+  await expect.poll(() => saved()).toMatchObject([{authenticatorId: 'id-1', active: true}]);
+});
+
 test('a refused authenticator is reported, leaves no section, and what was stored stays', async () => {
   const peer = await showPane();
   await add();

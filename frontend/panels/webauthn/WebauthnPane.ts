@@ -225,13 +225,17 @@ export class WebauthnPaneImpl extends VBox implements SDKModelObserver<WebAuthnM
     this.#saved.set(this.#saved.get().filter(({authenticatorId}) => authenticatorId !== id));
     if (this.#activeId === id) {
       this.#activeId = null;
-      void this.#mutex.run(async () => {
+    }
+    void this.#mutex.run(async () => {
+      // One that was still being added has become the active one since.
+      if (!this.#activeId || !this.#sections.has(this.#activeId)) {
+        this.#activeId = null;
         const [first] = this.#sections.keys();
-        if (first && !this.#activeId) {
+        if (first) {
           await this.#activate(first);
         }
-      });
-    }
+      }
+    });
     this.#update();
   }
 
