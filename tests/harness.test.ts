@@ -16,7 +16,9 @@ async function run(scenario: string, name = 'scenario.js', files: Record<string,
   const page = await context.newPage();
   await page.addInitScript('globalThis.testRunner = {notifyDone() { globalThis.isDone = true; }}');
   const query = new URLSearchParams({ws: site.address.replace('ws://', ''), test: `${site.origin}/${name}`});
-  await page.goto(`http://${workbench.program.address}/rorezuvu/integration_test_runner.html?${query}`);
+  await page.goto(`http://${workbench.program.address}/rorezuvu/integration_test_runner.html?${query}`, {
+    waitUntil: 'commit',
+  });
   await page.waitForFunction('globalThis.isDone', null, {timeout: 0});
   return (await page.locator('html > div').innerText()).trimEnd().split('\n');
 }

@@ -8,7 +8,7 @@ const workbench = await workbenchForTests();
 test("the Security panel's sidebar shows its titles within the window", async () => {
   const {page} = await workbench.open('rorezuvu_app', await workbench.openSite('basic'), {panel: 'security'});
   for (const title of ['Overview', 'Reload to view details']) {
-    expect((await page.getByText(title, {exact: true}).boundingBox())?.x).toBeGreaterThan(0);
+    await expect.poll(async () => (await page.getByText(title, {exact: true}).boundingBox())?.x).toBeGreaterThan(0);
   }
 });
 
