@@ -8,7 +8,7 @@ import {join} from 'node:path';
 import {afterEach, beforeEach, expect, test} from 'vitest';
 import {writeFeed} from '../../../scripts/release.mjs';
 import {FeedUpdateClient} from './FeedUpdateClient.ts';
-import {installedProgram} from './installedProgram.ts';
+import {installedProgram, updatesDir} from './installedProgram.ts';
 
 const maker = generateKeyPairSync('ed25519');
 const publicKey = maker.publicKey.export({type: 'spki', format: 'der'}).toString('base64');
@@ -119,9 +119,15 @@ test.each([
 test('a file that was changed on its way leaves everything as it was, and the next try completes', async () => {
   publish('0.2.0');
   write('feed/0.2.0', {'dist/main.js': 'bad 0.2.0'});
+  const [answer] = server.listeners('request') as RequestListener[];
+  server.removeAllListeners('request').on('request', (request, response) => {
+    setTimeout(answer, request.url!.endsWith('new.js') ? 100 : 0, request, response);
+  });
   const failed = once(client, 'error');
   await client.check();
   expect(String(await failed)).toContain('dist/main.js of version 0.2.0');
+  // Nothing of the failed download is still on its way into the folder of the next one.
+  expect(existsSync(join(updatesDir(program.userDataDir), '0.2.0.part/frontend-dist/深/new.js'))).toBe(true);
   program.emit('quit');
   expect(installed()).toBeNull();
 

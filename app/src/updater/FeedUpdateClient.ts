@@ -108,7 +108,10 @@ export class FeedUpdateClient
     }
   }
 
-  /** Files that an interrupted download has left in the folder are not fetched again. */
+  /**
+   * Files that an interrupted download has left in the folder are not fetched again. A failure is reported once nothing is
+   * written any more, so that the next try has the folder for itself.
+   */
   async #fetchProgram({version, files}: Release, folder: string): Promise<void> {
     const waiting = Object.entries(files);
     const fetchNext = async () => {
@@ -129,7 +132,11 @@ export class FeedUpdateClient
         await writeFile(file, content);
       }
     };
-    await Promise.all(Array.from({length: PARALLEL_DOWNLOADS}, fetchNext));
+    const results = await Promise.allSettled(Array.from({length: PARALLEL_DOWNLOADS}, fetchNext));
+    const failure = results.find(({status}) => status === 'rejected') as PromiseRejectedResult | undefined;
+    if (failure) {
+      throw failure.reason;
+    }
   }
 
   /** Fails as soon as the file is longer than `maxBytes`. */
