@@ -1,7 +1,7 @@
 import {javascript} from '@codemirror/lang-javascript';
 import {EditorState} from '@codemirror/state';
 import {lineNumbers} from '@codemirror/view';
-import {afterAll, beforeAll, expect, it} from 'vitest';
+import {afterAll, beforeAll, expect, it, vi} from 'vitest';
 import {cdp, page, userEvent} from 'vitest/browser';
 import {registerSettingExtension} from '#core/common/settings/SettingRegistration.ts';
 import {Settings} from '#core/common/settings/Settings.ts';
@@ -406,7 +406,10 @@ async function renderGallery(language: string): Promise<HTMLElement> {
 export function testGallery(language: 'en-US' | 'zh'): void {
   beforeAll(async () => {
     registerData();
+    // The development server collects the texts when it is asked, which takes a busy machine longer than users would wait.
+    vi.useFakeTimers({toFake: ['setTimeout', 'clearTimeout']});
     await i18n.fetchAndRegisterLocaleData(language);
+    vi.useRealTimers();
     RorEzuvuLocale.instance({
       create: true,
       data: {settingLanguage: language, navigatorLanguage: '', lookupClosestRorEzuvuLocale: tag => tag},
