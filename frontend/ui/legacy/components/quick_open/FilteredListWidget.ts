@@ -54,8 +54,9 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
   #loadTimer = 0;
   /** The pass that is still running. */
   #ranking: Ranking | null = null;
-  /** Whether the rows are those of an earlier text. */
-  #isListOutdated = true;
+  /** The text for which items are being ranked, and the one to which the rows belong. */
+  #rankedQuery: string | null = null;
+  #shownQuery: string | null = null;
   /** Keys that came before the list had caught up with the typed text. They are meant for the list to come. */
   #waitingKeys: KeyboardEvent[] = [];
 
@@ -183,7 +184,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
 
   #attachProvider(): void {
     this.#items.replaceAll([]);
-    this.#isListOutdated = true;
+    this.#shownQuery = null;
     this.#list.invalidateItemHeight();
     const provider = this.#provider;
     provider?.setRefreshCallback(() => this.#itemsLoaded(provider));
@@ -216,7 +217,6 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     this.#query = query;
     this.#chosen = null;
     this.#offeredCompletion = null;
-    this.#isListOutdated = true;
     this.#waitingKeys = [];
     void this.#queryChanged();
     this.#filterTimer ||= window.setTimeout(() => this.#filterItems());
@@ -244,6 +244,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     }
     this.#setProgress(0);
     this.#progressBar.classList.remove('hidden', 'filtered-widget-progress-fade');
+    this.#rankedQuery = this.#query;
     this.#ranking = new Ranking(this.#provider, this.#provider.rewriteQuery(this.#cleanQuery()));
     this.#scoreSlice(this.#ranking, performance.now());
   }
@@ -267,14 +268,10 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
       this.#progressBar.classList.add('hidden');
     }
     this.#showResult(ranking.result());
-    this.#isListOutdated = this.#filterTimer !== 0;
-    for (const event of this.#waitingKeys.splice(0)) {
-      this.#onListKey(event);
-    }
   }
 
   #isBehind(): boolean {
-    return Boolean(this.#filterTimer || this.#scoringTimer || this.#loadTimer);
+    return Boolean(this.#filterTimer || this.#scoringTimer || this.#loadTimer || this.#ranking);
   }
 
   #setProgress(fraction: number): void {
@@ -296,6 +293,10 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
     }
     if (element.offsetHeight !== oldHeight) {
       this.#list.viewportResized();
+    }
+    this.#shownQuery = this.#rankedQuery;
+    for (const event of this.#waitingKeys.splice(0)) {
+      this.#onListKey(event);
     }
   }
 
@@ -360,7 +361,7 @@ export class FilteredListWidget extends eventMixin<EventTypes, typeof VBox>(VBox
       event.preventDefault();
     }
     // Enter must select the best match for the typed text, and arrows start from it, not from a row of an outdated list.
-    const isEarly = !this.#provider || (isEnter ? this.#isBehind() : this.#isListOutdated);
+    const isEarly = !this.#provider || (isEnter ? this.#isBehind() : this.#shownQuery !== this.#query);
     if (isEarly || this.#waitingKeys.length) {
       this.#waitingKeys.push(event);
       if (!isEnter) {
