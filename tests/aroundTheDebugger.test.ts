@@ -36,9 +36,15 @@ test('a click, a change of a subtree, a fetch and a policy violation each stop a
     await runAction('debugger.toggle-pause');
     await message.waitFor({state: 'hidden'});
   };
+  // On the inspector's own connection, so that the breakpoints are set by then.
+  const run = (code: string) => {
+    const expression = JSON.stringify(`void setTimeout(() => ${code})`);
+    const target = 'Main.Main.registriesForTest().targets.primaryPageTarget()';
+    return page.evaluate(`void ${target}.runtimeAgent().invoke_evaluate({expression: ${expression}})`);
+  };
   const pane = (title: string) => page.locator('.sources').getByText(title, {exact: true});
   async function stops(code: string, text: RegExp) {
-    await site.evaluate(`void setTimeout(() => ${code})`);
+    await run(code);
     await expect.poll(() => message.innerText()).toMatch(text);
     await resume();
   }
@@ -69,7 +75,7 @@ test('a click, a change of a subtree, a fetch and a policy violation each stop a
   await stops("{ try { throw 'sold out'; } catch {} }", /Paused on exception\s+sold out/);
 
   // A reload ends the pause without a resume.
-  await site.evaluate('void setTimeout(() => document.body.click())');
+  await run('document.body.click()');
   await page.locator('.breakpoint-hit').getByText('click', {exact: true}).waitFor();
   await site.send('Page.reload');
   await page.locator('.breakpoint-hit').waitFor({state: 'detached'});

@@ -131,7 +131,9 @@ test('conditions and logpoints are edited below their line, and an empty logpoin
   await typeIntoDialog("record('logged', count)");
   await user.clickGutter(/'inner'/, {modifiers: ['Control']});
   await typeIntoDialog('count === 2');
-  await page.locator('.cm-breakpoint-conditional:not(.cm-breakpoint-unbound)').waitFor();
+  for (const kind of ['logpoint', 'conditional']) {
+    await page.locator(`.cm-breakpoint-${kind}:not(.cm-breakpoint-unbound)`).waitFor();
+  }
   await target.evaluate("later('checkOut', 1)");
   await expect.poll(() => target.evaluate('seen'), patient).toMatchObject({logged: 1, final: 10});
   await target.evaluate("later('checkOut', 2)");
