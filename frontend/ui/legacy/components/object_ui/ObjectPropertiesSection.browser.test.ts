@@ -113,6 +113,15 @@ it('makes no rows beyond 200 properties until they are asked for', async () => {
   }
 });
 
+it('makes all the rows that were asked for, however often the machine holds the page up', async () => {
+  const root = await show(manyProperties(250));
+  let time = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 100));
+  (root.lastChild() as TreeElement).select();
+  await expect.poll(() => root.childCount()).toBe(250);
+  clock.mockRestore();
+});
+
 it('reads only the rows that it shows of a very large object, in the same order as if it read all', async () => {
   const object = `Object.defineProperties(
     {_a: 1, [Symbol('s')]: 2, set only(v) {}, ...${manyProperties(1200)}, k9: {n: 9}, 'get k1': 3},

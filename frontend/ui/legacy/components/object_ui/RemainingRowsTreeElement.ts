@@ -81,7 +81,8 @@ export class RemainingRowsTreeElement extends TreeElement {
 
   #showSlice(parent: TreeElement, duration = SLICE_MS): void {
     const end = performance.now() + duration;
-    const last = this.#show(() => performance.now() < end);
+    // At least one, even if the machine has held the page up for that long: without a new row, nothing follows.
+    const last = this.#show(index => !index || performance.now() < end);
     if (!this.#remaining.length) {
       return;
     }
