@@ -135,7 +135,7 @@ test('with paint instrumentation, a frame shows its layers, a paint its commands
 });
 
 test('an enhanced trace opens in a window of its own, whose links lead to the saved sources', async () => {
-  const compiled = 'function a() { for (const end = performance.now() + 200; performance.now() < end; ); }';
+  const compiled = 'function a() { for (let i = 0; i < 3e8; i++); }';
   const site = await workbench.openSite({
     'index.html': '<script src="/app.js"></script>',
     'app.js': `${compiled}\na();\n//# ${'sourceMappingURL'}=app.js.map`,

@@ -8,6 +8,9 @@ import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
+/** Counts instead of watching the clock, which goes on while a busy machine lets nothing run that could be sampled. */
+const WORK = 'for (let i = 0; i < 3e8; i++);';
+
 /** A profile in which `name` runs for a tenth of a second. */
 const profileOf = (name: string): string =>
   JSON.stringify({
@@ -62,7 +65,7 @@ test('a slow function of a real page is found, and what was done to it survives 
 test('a recording of one build, loaded beside another, shows its own functions', async () => {
   const build = (name: string) => ({
     'index.html': '<script src="app.js"></script>',
-    'app.js': `function ${name}() { for (const end = Date.now() + 200; Date.now() < end; ); }\n//# ${'sourceMappingURL'}=app.js.map`,
+    'app.js': `function ${name}() { ${WORK} }\n//# ${'sourceMappingURL'}=app.js.map`,
     'app.js.map': JSON.stringify({
       version: 3,
       sources: ['app.ts'],
@@ -72,7 +75,7 @@ test('a recording of one build, loaded beside another, shows its own functions',
   });
   const before = await workbench.openSite(build('sortItems'));
   const {page} = await workbench.open('rorezuvu_app', before, OPTIONS);
-  await record(page, () => before.evaluate('setTimeout(sortItems), new Promise(done => setTimeout(done, 300))'));
+  await record(page, () => before.evaluate('new Promise(done => setTimeout(() => done(sortItems())))'));
   const file = await save(page);
 
   const {page: other} = await workbench.open('rorezuvu_app', await workbench.openSite(build('groupRows')), OPTIONS);
@@ -86,7 +89,7 @@ test('a recording of one build, loaded beside another, shows its own functions',
 test('js_app profiles a Node process, and leads to its original files', async () => {
   const map = {version: 3, sources: ['app.ts'], sourcesContent: ['const crunch = 1;'], names: [], mappings: ';AAAA'};
   const source = `
-    globalThis.crunch = function crunch() { for (const end = Date.now() + 100; Date.now() < end; ); };
+    globalThis.crunch = function crunch() { ${WORK} };
     setInterval(() => {}, 1000);
     //# ${'sourceMappingURL'}=data:application/json;base64,${btoa(JSON.stringify(map))}`;
   const node = await workbench.startNode(source, {waits: false});
