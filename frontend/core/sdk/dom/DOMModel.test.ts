@@ -105,6 +105,20 @@ test('after hundreds of random changes the mirror equals the page, and holds not
   expect(errors).not.toHaveBeenCalled();
 });
 
+test('a node is found even if the page replaces its document while it answers', async () => {
+  const {target} = await attachToPage({'index.html': '<p id="a">a</p>'});
+  const model = target.model(DOMModel)!;
+  const id = (await nodeOf(target, 'a')).backendNodeId();
+  const ask = model.agent.invoke_pushNodesByBackendIdsToFrontend.bind(model.agent);
+  vi.spyOn(model.agent, 'invoke_pushNodesByBackendIdsToFrontend').mockImplementationOnce(request => {
+    const answer = ask(request);
+    model.documentUpdated();
+    return answer;
+  });
+  const node = (await model.pushNodesByBackendIdsToFrontend([id]))?.get(id);
+  expect(node?.getAttribute('id')).toBe('a');
+});
+
 test('the document of a cross-site frame is attached to its element, even after navigations and reloads', async () => {
   const {target, page} = await attachToPage({
     'index.html': '<iframe id="a" src="{{otherOrigin}}/one.html"></iframe>',

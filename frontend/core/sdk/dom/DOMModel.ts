@@ -224,9 +224,22 @@ export class DOMModel extends SDKModel<EventTypes> {
     return response.getError() ? null : new DeferredDOMNode(this.target(), response.backendNodeId);
   }
 
+  /**
+   * Asks the page to tell of nodes. If it replaces its document meanwhile, as when it has finished loading, the answer
+   * names no node of the new one, so it is asked again.
+   */
+  async #askDocument<T>(ask: () => Promise<T>): Promise<T> {
+    let document: DOMDocument | null;
+    let answer: T;
+    do {
+      document = await this.requestDocument();
+      answer = await ask();
+    } while (document !== this.#document && !this.target().suspended());
+    return answer;
+  }
+
   async pushNodeToFrontend(objectId: Protocol.Runtime.RemoteObjectId): Promise<DOMNode | null> {
-    await this.requestDocument();
-    return this.nodeForId((await this.agent.invoke_requestNode({objectId})).nodeId);
+    return this.nodeForId((await this.#askDocument(() => this.agent.invoke_requestNode({objectId}))).nodeId);
   }
 
   async pushObjectAsNodeToFrontend(object: RemoteObject): Promise<DOMNode | null> {
@@ -234,8 +247,7 @@ export class DOMModel extends SDKModel<EventTypes> {
   }
 
   async pushNodeByPathToFrontend(path: string): Promise<NodeId | null> {
-    await this.requestDocument();
-    return (await this.agent.invoke_pushNodeByPathToFrontend({path})).nodeId ?? null;
+    return (await this.#askDocument(() => this.agent.invoke_pushNodeByPathToFrontend({path}))).nodeId ?? null;
   }
 
   /** Ids that don't belong to a node of the page are missing from the map. */
@@ -243,8 +255,9 @@ export class DOMModel extends SDKModel<EventTypes> {
     ids: Iterable<Protocol.DOM.BackendNodeId>,
   ): Promise<Map<Protocol.DOM.BackendNodeId, DOMNode | null> | null> {
     const backendNodeIds = [...ids];
-    await this.requestDocument();
-    const {nodeIds} = await this.agent.invoke_pushNodesByBackendIdsToFrontend({backendNodeIds});
+    const {nodeIds} = await this.#askDocument(() =>
+      this.agent.invoke_pushNodesByBackendIdsToFrontend({backendNodeIds}),
+    );
     if (!nodeIds) {
       return null;
     }
