@@ -92,8 +92,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
   let folder: string;
   /** The user's variables in a registry. */
   const variables = new Map<string, string>();
-  /** Writing a variable waits for it. */
-  let writing = Promise.resolve();
+  /** Each use of the registry waits for it. */
+  let registry = Promise.resolve();
 
   beforeAll(async () => {
     display = await startDisplay();
@@ -108,8 +108,8 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       platform: 'win32',
       env: {},
       run: async (_program, [command, , , key, , , , value]) => {
+        await registry;
         if (command === 'add') {
-          await writing;
           variables.set(key, value);
         } else if (command === 'delete') {
           variables.delete(key);
@@ -244,14 +244,14 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
       await window.click(`withText('${command}')`);
     }
     await vi.waitFor(async () => expect(await frame.evaluate('document.activeElement.value')).toBe('valuevalue'), WAIT);
-    let write = () => {};
-    writing = new Promise(resolve => (write = resolve));
+    let release = () => {};
+    registry = new Promise(resolve => (release = resolve));
     await frame.click(`withText('保存到系统')`);
     await frame.sees('正在写入…');
     await frame.click(token);
     await frame.type(token, 'later');
     await vi.waitFor(async () => expect(await frame.evaluate(`${token}.value`)).toContain('later'), WAIT);
-    write();
+    release();
     await frame.sees('已保存，请重启目标应用。');
     expect([...variables]).toEqual(
       expect.arrayContaining([
@@ -267,6 +267,16 @@ describe.skipIf(!hasDisplay)('in its windows', () => {
     await window.click(`withText('删除')`);
     await frame.sees('已删除 MY_KEY，历史值已保留，请重启目标应用。');
     expect(variables.has('MY_KEY')).toBe(false);
+
+    registry = new Promise(resolve => (release = resolve));
+    await frame.click(`withText('＋ 添加环境变量')`);
+    await frame.type(`all('#new-key')[0]`, 'other\n');
+    await frame.sees('正在添加…');
+    await frame.click(token);
+    await frame.type(token, '?');
+    release();
+    await frame.sees('已添加 OTHER，填写值后请点击“保存到系统”。');
+    await frame.type(token, '!');
   });
 
   test('the window of the variables has the theme of the main window', async () => {

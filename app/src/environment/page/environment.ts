@@ -73,7 +73,10 @@ async function addVariable(): Promise<void> {
     newKey.value = newDescription.value = '';
     addForm.hidden = true;
     await load();
-    fields.get(key)?.input.focus();
+    // The user may already be typing in another row.
+    if (!rows.contains(document.activeElement)) {
+      fields.get(key)?.input.focus();
+    }
     status.textContent = `已添加 ${key}，填写值后请点击“保存到系统”。`;
   } catch (error) {
     status.textContent = `添加失败：${reasonOf(error)}`;
