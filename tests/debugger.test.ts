@@ -271,6 +271,19 @@ test('a snippet runs by its keys and stops at its breakpoint, which formatting l
   expect(problems).toEqual([]);
 });
 
+test('a snippet that was just typed leads to the breakpoint in the file whose function it calls', async () => {
+  const {page, problems, runAction, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
+  await user.clickGutter(/'gross'/);
+  await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
+  await runAction('sources.create-snippet');
+  await page.getByRole('button', {name: 'Run snippet'}).waitFor();
+  await page.locator('.cm-content:focus').waitFor();
+  await page.keyboard.insertText('priceOf(1, 2)');
+  await page.keyboard.press('Control+Enter');
+  await user.standsAt(/'gross'/);
+  expect(problems).toEqual([]);
+});
+
 test('watches follow the frame and outlast a step while typed; hovering changes nothing', async () => {
   const {page, problems, target, user} = await debug('Node', {'shop.js': SHOP}, 'shop.js');
   const sent: string[] = [];

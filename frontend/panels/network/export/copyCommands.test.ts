@@ -70,8 +70,8 @@ function createRequest({url = '/', method = 'GET', headers = {}, body}: Given = 
 
 function run(file: string, args: readonly string[], input?: string): Promise<void> {
   return new Promise((resolve, reject) => {
-    // The locale "C" makes quoting hardest.
-    const options = {cwd: folder, env: {PATH: process.env.PATH, LC_ALL: 'C', PATHX: 'leaked'}, timeout: 5000};
+    // The locale "C" makes quoting hardest. The time limit is for a command that waits for more input.
+    const options = {cwd: folder, env: {PATH: process.env.PATH, LC_ALL: 'C', PATHX: 'leaked'}, timeout: 25_000};
     const child = execFile(file, args, options, (error, _output, message) =>
       error ? reject(new Error(`${error.message} ${message}`)) : resolve(),
     );

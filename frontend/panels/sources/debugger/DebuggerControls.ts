@@ -26,7 +26,7 @@ import {CallStackSidebarPane} from './panes/CallStackSidebarPane.ts';
  * steps.
  */
 const SWITCH_TARGET_DELAY = 500;
-/** An edit may move the execution line. For this long after an edit, the cursor doesn't follow it. */
+/** An edit may move the execution line. For this long after an edit, the cursor doesn't follow it in that file. */
 const EDIT_QUIET_INTERVAL = 200;
 
 interface Panel {
@@ -234,8 +234,13 @@ export class DebuggerControls {
       // Until then it would show as a script of the page, which can't be edited.
       await PersistenceImpl.instance().whenDecided(location.uiSourceCode);
     }
+    if (!location || liveLocation.isDisposed()) {
+      return;
+    }
     const view = this.#panel.sourcesView();
-    if (!location || liveLocation.isDisposed() || performance.now() - view.lastModificationTime < EDIT_QUIET_INTERVAL) {
+    const file = PersistenceImpl.instance().fileSystem(location.uiSourceCode) ?? location.uiSourceCode;
+    const wasJustEdited = performance.now() - view.lastModificationTime < EDIT_QUIET_INTERVAL;
+    if (wasJustEdited && file === view.currentUISourceCode()) {
       return;
     }
     // Taking the focus would commit a watch or a value that is half typed.
