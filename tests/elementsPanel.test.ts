@@ -62,7 +62,7 @@ async function openPanel(files: Record<string, string> = SITE, options = {}) {
 }
 
 test('what is edited in the tree is what the page holds, and can be undone', async () => {
-  const {page, site, problems, keys, row, selected, editing, inPage, find} = await openPanel();
+  const {page, site, problems, keys, rows, row, selected, editing, inPage, find} = await openPanel();
   const blockPage = () =>
     site.evaluate('void setTimeout(() => { for (const end = Date.now() + 500; Date.now() < end; ); })');
 
@@ -100,6 +100,7 @@ test('what is edited in the tree is what the page holds, and can be undone', asy
 
   await row('three').dragTo(row('one'));
   await inPage('list.textContent').toBe('threeonezwei');
+  await expect.poll(async () => (await rows.allTextContents()).join()).toMatch(/three.*one.*zwei/s);
   await expect.poll(selected).toContain('three');
   await keys.press('Control+ArrowDown');
   await inPage('list.textContent').toBe('onethreezwei');
@@ -307,9 +308,9 @@ test('an XML document opens with its root selected, and all its elements have cl
   const site = await workbench.openSite(files, {path: 'picture.svg'});
   const {page} = await workbench.open('rorezuvu_app', site, {panel: 'elements'});
   await page.locator('#elements-content li.selected', {hasText: '<svg'}).waitFor();
-  expect((await page.locator('#elements-content li').allTextContents()).join('').replaceAll('\u200B', '')).toContain(
-    '<source></source><g id="G"></g></svg>',
-  );
+  await expect
+    .poll(async () => (await page.locator('#elements-content li').allTextContents()).join('').replaceAll('\u200B', ''))
+    .toContain('<source></source><g id="G"></g></svg>');
 });
 
 test('listeners given to a framework stand in for its dispatcher, and can be removed; "Toggle Passive" takes effect', async () => {
