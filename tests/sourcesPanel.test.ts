@@ -298,9 +298,9 @@ test('an expression that would take forever ends its search, and neither the ins
     'index.html': '<!doctype html><script src="a.js"></script>',
     'a.js': `// ${'-'.repeat(60)}\nconst a = 1;`,
   });
-  const {page, problems, showView} = await workbench.open('rorezuvu_app', site);
+  const {page, problems, showView, runAction} = await workbench.open('rorezuvu_app', site);
   await showView('network');
-  await site.evaluate('location.reload()');
+  await runAction('inspector-main.reload');
   await page.getByText('a.js').first().waitFor();
   await page.keyboard.press('Control+F');
   await showView('sources.search-sources-tab');
