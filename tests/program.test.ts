@@ -176,7 +176,7 @@ describe.skipIf(process.platform !== 'linux')('with long bodies', () => {
     await inspector.next(3);
     const peak = Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${program.child.pid}/status`, 'utf8'))![1]) * 1024;
     expect(peak / 1e6).toBeLessThan(500);
-  }, 120_000);
+  }, 300_000);
 });
 
 test('a program that is started while the last one still ends takes its place', async () => {

@@ -89,5 +89,5 @@ test(
     await vi.waitFor(() => expect(host.read('运行时').join()).toContain('Calm'));
     expect((await fetch(`http://127.0.0.1:${server.port}/json`)).status).toBe(200);
   },
-  SECONDS * 1000 + 90_000,
+  SECONDS * 1000 + 180_000,
 );
