@@ -2,22 +2,15 @@ import {once} from 'node:events';
 import {createServer} from 'node:http';
 import type {AddressInfo} from 'node:net';
 import {json} from 'node:stream/consumers';
-import type {Page} from 'playwright';
 import {expect, onTestFinished, test} from 'vitest';
+import {button, OPTIONS as PANEL, record} from './performancePanel.ts';
 import {workbenchForTests} from './workbenchForTests.ts';
 
 const workbench = await workbenchForTests();
 
 type Site = Awaited<ReturnType<typeof workbench.openSite>>;
 
-const OPTIONS = {
-  panel: 'timeline',
-  settings: {'timeline.user-had-shortcuts-dialog-opened-once': true},
-  experiments: ['timeline-experimental-insights', 'timeline-compiled-sources'],
-  context: {viewport: {width: 1400, height: 1100}},
-};
-
-const button = (page: Page, name: string) => page.getByRole('button', {name, exact: true}).first();
+const OPTIONS = {...PANEL, experiments: ['timeline-experimental-insights', 'timeline-compiled-sources']};
 
 async function visit(site: Site, path: string): Promise<void> {
   await site.send('Page.navigate', {url: site.origin + path});
@@ -41,15 +34,12 @@ const observed = (site: Site, type: string) =>
 test('each card names the culprit on a faulty page and marks it in the charts; the mended page passes', async () => {
   const site = await workbench.openSite('slow');
   const {page, problems} = await workbench.open('rorezuvu_app', site, OPTIONS);
-  await button(page, 'Record').click();
-  await page.getByText('Profiling…').waitFor();
-  await visit(site, '/mended');
-  await visit(site, '/faulty');
-  await clickBuy(site);
-  await observed(site, 'event');
-  await page.locator('.timeline-status-dialog').getByRole('button', {name: 'Stop'}).click();
-  await page.locator('.timeline-status-dialog').waitFor({state: 'detached'});
-  await page.locator('.timeline-flamechart').waitFor();
+  await record(page, async () => {
+    await visit(site, '/mended');
+    await visit(site, '/faulty');
+    await clickBuy(site);
+    await observed(site, 'event');
+  });
   if (!(await page.getByRole('tab', {name: 'Insights'}).isVisible())) {
     await button(page, 'Show sidebar').click();
   }
