@@ -117,7 +117,12 @@ test('with paint instrumentation, a frame shows its layers, a paint its commands
   await expect
     .poll(
       async () => {
+        // A paint whose picture comes late would else open the tab when the next one is selected already.
+        const rows = page.locator('.timeline-details-view-row');
+        await rows.evaluateAll(shown => shown.forEach(each => void each.classList.add('former')));
         await page.keyboard.press('Enter');
+        const described = rows.and(page.locator(':not(.former)')).or(tab(page, 'Paint profiler'));
+        await described.first().waitFor({state: 'attached'});
         return await tab(page, 'Paint profiler')
           .waitFor({timeout: 1000})
           .then(
