@@ -195,13 +195,18 @@ export class StorageView extends ThrottledWidget {
   }
 
   #siteChanged(origin: string, storageKey: string, subtitle: string): void {
-    if (origin !== this.#origin || storageKey !== this.#storageKey) {
+    // The page may tell its address only after the user has simulated a quota. That doesn't make it another site.
+    const isAddressNew = !this.#origin && origin !== '';
+    if ((this.#origin && origin !== this.#origin) || (this.#storageKey && storageKey !== this.#storageKey)) {
       this.#overrideCheckbox.checkboxElement.checked = false;
       this.#overrideError = '';
     }
     this.#origin = origin;
     this.#storageKey = storageKey;
     this.#subtitle = subtitle;
+    if (isAddressNew && this.#overrideCheckbox.checkboxElement.checked) {
+      this.#applyOverride();
+    }
     this.#draw();
     void this.doUpdate();
   }
