@@ -2,6 +2,9 @@ export function isGzip(file: Blob): boolean {
   return file.type.endsWith('gzip');
 }
 
+/** Browsers drop a file's stream, and never answer the pending read, if nothing but that refers to the reader. */
+const readersInUse = new Set<ReadableStreamBYOBReader>();
+
 /**
  * The bytes of a file in pieces of this length, decompressed if it is a gzip file. They share one buffer, because to
  * allocate one for each piece takes longer than to read it. So a piece is only valid until the next one is requested.
@@ -19,19 +22,24 @@ export async function* readPieces(file: Blob, length: number): AsyncGenerator<Ui
     yield* piecesOf(file.stream());
     return;
   }
-  let buffer = new ArrayBuffer(Math.min(length, file.size));
-  for (let unread = file.size; unread; ) {
-    let filled = 0;
-    while (filled < Math.min(buffer.byteLength, unread)) {
-      const {value, done} = await reader.read(new Uint8Array(buffer, filled));
-      if (done) {
-        throw new Error('The file has become shorter');
+  readersInUse.add(reader);
+  try {
+    let buffer = new ArrayBuffer(Math.min(length, file.size));
+    for (let unread = file.size; unread; ) {
+      let filled = 0;
+      while (filled < Math.min(buffer.byteLength, unread)) {
+        const {value, done} = await reader.read(new Uint8Array(buffer, filled));
+        if (done) {
+          throw new Error('The file has become shorter');
+        }
+        buffer = value.buffer as ArrayBuffer;
+        filled += value.byteLength;
       }
-      buffer = value.buffer as ArrayBuffer;
-      filled += value.byteLength;
+      unread -= filled;
+      yield new Uint8Array(buffer, 0, filled);
     }
-    unread -= filled;
-    yield new Uint8Array(buffer, 0, filled);
+  } finally {
+    readersInUse.delete(reader);
   }
 }
 
