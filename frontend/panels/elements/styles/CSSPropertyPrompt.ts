@@ -120,6 +120,20 @@ export class CSSPropertyPrompt extends TextPrompt {
     );
   }
 
+  protected override isOwnWord(longer: readonly Suggestion[]): boolean {
+    return this.#isOwnName(this.text(), longer);
+  }
+
+  /** Whether the value ends with a name that the user chooses, as of a grid area. Enter must not replace it. */
+  #isOwnName(value: string, suggestions: readonly Suggestion[]): boolean {
+    return (
+      !this.#isName &&
+      suggestions.length > 0 &&
+      suggestions.every(({text}) => GENERAL_KEYWORD.test(text)) &&
+      CSS.supports(this.#propertyName, value)
+    );
+  }
+
   async buildPropertyCompletions(expression: string, query: string, force = false): Promise<Suggestion[]> {
     const isName = this.#isName;
     const inVariable = !isName && expression.trim().endsWith('var(');
@@ -166,9 +180,7 @@ export class CSSPropertyPrompt extends TextPrompt {
     }
 
     const suggestions = [...starting, ...containing];
-    // A name that the user chooses, as of a grid area. Enter must not replace it.
-    const isOwnName = !isName && !inVariable && CSS.supports(this.#propertyName, expression + query);
-    if (isOwnName && suggestions.length && suggestions.every(({text}) => GENERAL_KEYWORD.test(text))) {
+    if (query && !inVariable && this.#isOwnName(expression + query, starting.length ? starting : containing)) {
       suggestions.unshift({text: query, priority: Infinity});
     }
     if (!isName && !suggestions.length && query.length > 1 && '!important'.startsWith(lowerQuery)) {

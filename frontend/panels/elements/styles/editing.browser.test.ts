@@ -144,12 +144,38 @@ test('an edit that begins before an undo is shown waits for it, with what is typ
   }
 });
 
+const offeredTexts = () => deepQuery(document.body, '.suggest-box-content-item').map(({textContent}) => textContent);
+
 test('Enter completes keywords, but not names that the user chooses', async () => {
   const declarations = ['grid-area: a;', 'view-transition-name: v;', 'flex-direction: column;', 'order: unset;'];
-  const {row, expectSheet} = await openStylePanes(rule('top: 0;'));
+  const {row, expectSheet, expectEditing} = await openStylePanes(rule('top: 0;'));
   await userEvent.click(row('top').nameElement);
-  await userEvent.keyboard('grid-area:a{Enter}view-transition-name:v{Enter}flex-direction:col{Enter}order:uns{Enter}');
+  for (const [property, name] of [
+    ['grid-area', 'a'],
+    ['view-transition-name', 'v'],
+  ]) {
+    await userEvent.keyboard(`${property}:${name}`);
+    await expect.poll(offeredTexts).toContain(name);
+    await userEvent.keyboard('{Enter}');
+  }
+  await userEvent.keyboard('flex-direction:col');
+  await expectEditing('column');
+  await userEvent.keyboard('{Enter}order:uns');
+  await expectEditing('unset');
+  await userEvent.keyboard('{Enter}');
   await expectSheet(rule(...declarations));
+});
+
+test('Enter keeps a name that is typed while the list is still that of an empty value', async () => {
+  const {row, expectSheet} = await openStylePanes(rule('grid-area: b;'));
+  await userEvent.click(row('grid-area').valueElement);
+  await userEvent.keyboard('{Delete}{Control>} {/Control}');
+  await expect.poll(offeredTexts).toContain('auto');
+  const completions = vi.spyOn(CSSPropertyPrompt.prototype, 'buildPropertyCompletions');
+  onTestFinished(() => completions.mockRestore());
+  completions.mockReturnValue(new Promise(() => {}));
+  await userEvent.keyboard('a{Enter}');
+  await expectSheet(rule('grid-area: a;'));
 });
 
 test('Enter writes what was typed when its completions are late', async () => {

@@ -135,9 +135,9 @@ export class SuggestBox implements ListDelegate<Suggestion> {
 
   /**
    * Until the next suggestions come, only those can be previewed and accepted that continue the word as it is now; none
-   * if it is null.
+   * if it is null. `isOwnWord` tells whether the user means the word itself, and not one of those.
    */
-  followWord(word: string | null): void {
+  followWord(word: string | null, isOwnWord: (longer: Suggestions) => boolean = () => false): void {
     const start = word?.toLowerCase();
     this.#fits = ({text}) => start !== undefined && text.toLowerCase().startsWith(start);
     if (this.#onlyCompletion || !this.visible()) {
@@ -147,7 +147,8 @@ export class SuggestBox implements ListDelegate<Suggestion> {
     }
     const fitting = this.#items.filter(this.#fits);
     const typed = fitting.find(({text}) => text === word);
-    this.#list.selectItem(typed ?? unlessSecondary(highestPriority(fitting)), true);
+    const highest = isOwnWord(fitting) ? undefined : highestPriority(fitting);
+    this.#list.selectItem(typed ?? unlessSecondary(highest), true);
   }
 
   #canShowBox(

@@ -359,7 +359,8 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
     }
     if (text.startsWith(this.#previousText)) {
       this.#queryRange.endColumn += text.length - this.#previousText.length;
-      this.#suggestBox?.followWord(text.slice(this.#queryRange.startColumn, this.#queryRange.endColumn));
+      const word = text.slice(this.#queryRange.startColumn, this.#queryRange.endColumn);
+      this.#suggestBox?.followWord(word, longer => this.isOwnWord(longer));
     } else {
       this.#queryRange = null;
       this.#suggestBox?.followWord(null);
@@ -384,6 +385,11 @@ export class TextPrompt extends ObjectWrapper<EventTypes> implements SuggestBoxD
   }
 
   // Completion
+
+  /** For subclasses: whether the user means the typed word itself, and none of the suggestions that continue it. */
+  protected isOwnWord(_longer: Suggestions): boolean {
+    return false;
+  }
 
   /** For subclasses: suggestions beside those of the provider. */
   additionalCompletions(_query: string): Suggestions {
