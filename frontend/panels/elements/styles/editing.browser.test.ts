@@ -401,10 +401,15 @@ test('each popover editor previews; Escape restores, Enter is one undo step, and
   await userEvent.click(await find(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch'));
   await userEvent.keyboard('{ArrowUp}{Escape}');
   await expectSheet(changed(3, 'rotate: 46deg;'));
-  await userEvent.click(await find(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch'), {modifiers: ['Shift']});
-  await userEvent.click(await find(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch'));
+});
+
+test("another unit that an angle's swatch shows is written when its clock closes", async () => {
+  const {row, expectSheet} = await openStylePanes(rule('rotate: 45deg;'));
+  const [swatch] = deepQuery(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch');
+  await userEvent.click(swatch, {modifiers: ['Shift']});
+  await userEvent.click(swatch);
   await userEvent.keyboard('{Escape}');
-  await expectSheet(changed(3, 'rotate: 51grad;'));
+  await expectSheet(rule('rotate: 50grad;'));
 });
 
 test('a click on a swatch edits no text, whatever was clicked before', async () => {
