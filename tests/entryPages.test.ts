@@ -73,12 +73,18 @@ test('worker_app shows the messages and requests of a service worker', async () 
   expect(problems).toEqual([]);
 });
 
-test('worker_app shows the service workers of a browser', async () => {
-  // That of an earlier test may still be ending.
-  const site = await workbench.openSite({'index.html': '', 'own.js': "console.log('found through the browser')"});
+test('worker_app shows the service workers of a browser, also later ones, and each message once', async () => {
+  const site = await workbench.openSite({
+    'index.html': '',
+    'own.js': "console.log('found through the browser')",
+    'later.js': "console.log('registered later')",
+  });
   await site.evaluate("navigator.serviceWorker.register('own.js')");
   const query = {browserConnection: 'true'};
   const {page, problems} = await workbench.open('worker_app', site.browserAddress, {panel: 'console', query});
+  await message(page, 'found through the browser');
+  await site.evaluate("navigator.serviceWorker.register('later.js', {scope: 'later'})");
+  await message(page, 'registered later');
   await message(page, 'found through the browser');
   expect(problems).toEqual([]);
 });

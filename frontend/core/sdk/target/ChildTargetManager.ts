@@ -80,7 +80,8 @@ export class ChildTargetManager extends SDKModel<EventTypes> implements TargetDi
     const browserTarget = this.#targetManager.browserTarget();
     if (!browserTarget) {
       void this.#setAutoAttach(true);
-    } else if (browserTarget !== target) {
+    } else if (browserTarget !== target && target.type() !== Type.ServiceWorker) {
+      // For a service worker, the browser would end the session, open another, and no longer tell of later ones.
       void browserTarget.targetAgent().invoke_autoAttachRelated({targetId: target.id(), waitForDebuggerOnStart: true});
     }
     if (target.parentTarget()?.type() !== Type.FRAME && !isUnderTest()) {
