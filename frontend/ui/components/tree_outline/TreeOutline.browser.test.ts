@@ -151,14 +151,20 @@ describe('keys', () => {
     expect([focused(), selected.at(-1), selected.length]).toEqual([to, to, 2]);
   });
 
-  it('that follow each other before anything is drawn count one by one', async () => {
+  it.each([
+    [['ArrowDown', 'ArrowDown'], 'ab'],
+    [['ArrowLeft', 'ArrowDown'], 'b'],
+    [['Enter', 'ArrowDown', 'ArrowDown'], 'c'],
+  ])('%s that follow each other in one frame count one by one', async (keys, to) => {
     await show();
+    await tree.expandNodeIds(['a']);
+    await settle();
     await userEvent.tab();
-    for (const key of ['ArrowDown', 'ArrowDown']) {
+    for (const key of keys) {
       tree.shadowRoot!.activeElement!.dispatchEvent(new KeyboardEvent('keydown', {key, bubbles: true}));
     }
     await settle();
-    expect([focused(), selected.at(-1)]).toEqual(['c', 'c']);
+    expect([focused(), selected.at(-1)]).toEqual([to, to]);
   });
 
   it('expand and collapse without selecting another node', async () => {

@@ -399,6 +399,10 @@ export class TreeOutline<T> extends HTMLElement {
       return;
     }
     event.preventDefault();
+    if (item.ariaExpanded === String(!this.#isExpanded(node))) {
+      // At once, so that the next key doesn't lead into what this one has collapsed.
+      this.#draw();
+    }
     if (next) {
       void this.#selectItem(next);
     }
