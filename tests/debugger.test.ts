@@ -355,6 +355,11 @@ test("a page that is opened with the Sources panel pauses in its own next script
   await user.addWatch('count');
   await page.keyboard.press('Enter');
   await user.sees(user.watches).toEqual(['count: 3']);
+  await user.addWatch('({count})');
+  await page.keyboard.press('Enter');
+  await user.sees(user.watches).toEqual(['count: 3', '({count}): Object']);
+  await user.watches.last().click();
+  await user.sees(user.section('watch').locator('.name-and-value')).toContain('count: 3');
   const press = {type: 'mousePressed', x: 9, y: 9, button: 'left', clickCount: 1};
   const pressed = target.send('Input.dispatchMouseEvent', press);
   await user.standsAt(/count\+\+/);

@@ -2,6 +2,7 @@ import {Console} from '#core/common/events/Console.ts';
 import type {Revealer} from '#core/common/registration/Revealer.ts';
 import * as i18n from '#core/i18n/i18n.ts';
 import type {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import type {LinearMemoryInspectable} from '#core/sdk/runtime/LinearMemoryInspectable.ts';
 import {RemoteArrayBuffer} from '#core/sdk/runtime/RemoteArrayBuffer.ts';
@@ -119,12 +120,15 @@ export class LinearMemoryInspectorController implements Revealer<LinearMemoryIns
 
 async function bufferOf(object: RemoteObject): Promise<RemoteObject> {
   const runtimeModel = object.runtimeModel();
-  const response = await runtimeModel.target().runtimeAgent().invoke_callFunctionOn({
-    objectId: object.objectId,
-    functionDeclaration: BUFFER_OF_OBJECT,
-    silent: true,
-    objectGroup: 'linear-memory-inspector',
-  });
+  const response = await runtimeModel
+    .target()
+    .runtimeAgent()
+    .invoke_callFunctionOn({
+      objectId: object.objectId,
+      functionDeclaration: asInspectorScript(BUFFER_OF_OBJECT),
+      silent: true,
+      objectGroup: 'linear-memory-inspector',
+    });
   if (response.getError()) {
     throw new Error(`Remote object representing ArrayBuffer could not be retrieved: ${response.getError()}`);
   }

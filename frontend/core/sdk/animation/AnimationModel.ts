@@ -2,6 +2,7 @@ import {debounce} from '#core/common/async/Debouncer.ts';
 import {Mutex} from '#core/common/async/Mutex.ts';
 import type {AnimationApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import {CSSModel, ResourceTreeModel, RuntimeModel, ScreenCaptureModel} from '#core/sdk/ids.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {SDKModel} from '#core/sdk/SDKModel.ts';
@@ -224,7 +225,7 @@ export class AnimationModel extends SDKModel<EventTypes> {
       }
       const reference = await runtimeModel.agent.invoke_callFunctionOn({
         objectId: remoteObject.objectId,
-        functionDeclaration: 'function() { return this; }',
+        functionDeclaration: asInspectorScript('function() { return this; }'),
         objectGroup: 'held-animations',
         silent: true,
       });

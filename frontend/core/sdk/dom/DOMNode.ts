@@ -3,6 +3,7 @@ import {removeElement} from '#core/platform/ArrayUtilities.ts';
 import type {UrlString} from '#core/platform/RorEzuvuPath.ts';
 import type {DOMApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import {DOMModel} from '#core/sdk/ids.ts';
 import type {HighlightMode} from '#core/sdk/overlay/highlightConfig.ts';
 import {FrameManager} from '#core/sdk/page/FrameManager.ts';
@@ -713,7 +714,7 @@ export class DOMNode {
     const runtime = this.#domModel.target().runtimeAgent();
     const response = await runtime.invoke_callFunctionOn({
       objectId: object.objectId,
-      functionDeclaration: run.toString(),
+      functionDeclaration: asInspectorScript(run.toString()),
       arguments: args.map(RemoteObject.toCallArgument),
       returnByValue: true,
       silent: true,

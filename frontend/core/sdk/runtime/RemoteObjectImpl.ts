@@ -1,5 +1,6 @@
 import type {RuntimeApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import type {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {
   type CallFunctionResult,
@@ -202,7 +203,7 @@ export class RemoteObjectImpl extends RemoteObject {
     const frame = debuggerModel.selectedCallFrame();
     const response = frame
       ? await debuggerModel.agent.invoke_evaluateOnCallFrame({callFrameId: frame.id, expression, silent: true})
-      : await this.#agent.invoke_evaluate({expression, silent: true});
+      : await this.#agent.invoke_evaluate({expression: asInspectorScript(expression), silent: true});
     const error = response.getError();
     if (error) {
       return error;
@@ -227,7 +228,7 @@ export class RemoteObjectImpl extends RemoteObject {
   ): Promise<string | undefined> {
     const response = await this.#agent.invoke_callFunctionOn({
       objectId: this.#objectId,
-      functionDeclaration: 'function(a, b) { this[a] = b; }',
+      functionDeclaration: asInspectorScript('function(a, b) { this[a] = b; }'),
       arguments: [name, RemoteObject.toCallArgument(result)],
       silent: true,
     });
@@ -240,7 +241,7 @@ export class RemoteObjectImpl extends RemoteObject {
     }
     const response = await this.#agent.invoke_callFunctionOn({
       objectId: this.#objectId,
-      functionDeclaration: 'function(a) { delete this[a]; return !(a in this); }',
+      functionDeclaration: asInspectorScript('function(a) { delete this[a]; return !(a in this); }'),
       arguments: [name],
       silent: true,
     });
@@ -257,7 +258,7 @@ export class RemoteObjectImpl extends RemoteObject {
   ): Promise<CallFunctionResult> {
     const response = await this.#agent.invoke_callFunctionOn({
       objectId: this.#objectId,
-      functionDeclaration: functionForObject.toString(),
+      functionDeclaration: asInspectorScript(functionForObject.toString()),
       arguments: args,
       silent: true,
     });
@@ -276,7 +277,7 @@ export class RemoteObjectImpl extends RemoteObject {
   ): Promise<Result | null> {
     const response = await this.#agent.invoke_callFunctionOn({
       objectId: this.#objectId,
-      functionDeclaration: functionForObject.toString(),
+      functionDeclaration: asInspectorScript(functionForObject.toString()),
       arguments: args,
       silent: true,
       returnByValue: true,

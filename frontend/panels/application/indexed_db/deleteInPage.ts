@@ -1,3 +1,4 @@
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import {ResourceTreeModel} from '#core/sdk/page/ResourceTreeModel.ts';
 import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
@@ -61,7 +62,7 @@ export async function deleteInPage(
     ...(objectId
       ? {objectId}
       : {executionContextId: (await contextOfStorageKey(target, storageBucket.storageKey))?.id}),
-    functionDeclaration: deleteByKey.toString(),
+    functionDeclaration: asInspectorScript(deleteByKey.toString()),
     arguments: [
       {value: storageBucket.name ?? null},
       {value: name},

@@ -1,3 +1,4 @@
+import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
 import type {ExecutionContext} from '#core/sdk/runtime/ExecutionContext.ts';
 import {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import type {Signature} from '#models/javascript_metadata/NativeFunctions.ts';
@@ -119,7 +120,7 @@ async function classNames(context: ExecutionContext, object: RemoteObject): Prom
     return classesOfPrimitives[object.type];
   }
   const result = await context.callFunctionOn({
-    functionDeclaration: COLLECT_CLASS_NAMES,
+    functionDeclaration: asInspectorScript(COLLECT_CLASS_NAMES),
     arguments: [RemoteObject.toCallArgument(object)],
     returnByValue: true,
     userGesture: false,
