@@ -224,10 +224,13 @@ test('the demo connects, and its menu follows', async () => {
   await vi.waitFor(() => expect(host.windows[0].view).toBe('welcome rn-welcome'));
 });
 
-test('without a window the server serves all the same', async () => {
+test('without a window the server serves all the same, and a further start opens one', async () => {
   host.whileOpening = () => false;
   await start();
-  const app = await connectApp(shell.server, 'app', plugin);
+  await connectApp(shell.server, 'app', plugin);
   expect(shell.server.getState().runtimes).toHaveLength(1);
-  app.socket.close();
+  host.whileOpening = () => true;
+  shell.focusMainWindow();
+  shell.focusMainWindow();
+  await vi.waitFor(() => expect(host.windows.map(({view}) => view)).toEqual(['app network']));
 });

@@ -57,6 +57,8 @@ export class Shell {
   readonly #compatibilityNotices: CompatibilityNotices;
   #openingEnvironment?: Promise<void>;
   #pendingWindowFocus = false;
+  /** Whether the last try to open the main window has given none. */
+  #hasOpeningFailed = false;
   #shutdown?: Promise<void>;
 
   constructor(
@@ -159,12 +161,15 @@ export class Shell {
     });
   }
 
+  /** Waits for a window that is still being opened. If that has failed, this tries it again. */
   focusMainWindow(): void {
     this.#pendingWindowFocus = !this.window?.alive;
     if (this.window?.alive) {
       this.window.restore();
       this.window.show();
       this.window.focus();
+    } else if (this.#hasOpeningFailed && !this.#shutdown) {
+      this.attempt(this.#showMainWindow(this.#host.openWindow(mainWindowOptions)));
     }
   }
 
@@ -210,13 +215,15 @@ export class Shell {
   }
 
   async #showMainWindow(opening: Promise<ShellWindow | null>): Promise<void> {
+    this.#hasOpeningFailed = false;
     this.#setActive(undefined); // The window has its menus from the start.
     this.window = await opening;
+    this.#hasOpeningFailed = !this.window;
     if (this.window) {
       await this.#beginWith(this.window);
-    }
-    if (this.#pendingWindowFocus) {
-      this.focusMainWindow();
+      if (this.#pendingWindowFocus) {
+        this.focusMainWindow();
+      }
     }
     // Apps may have connected before the window was ready.
     this.#stateChanged(this.server.getState());
