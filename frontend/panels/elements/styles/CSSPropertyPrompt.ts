@@ -30,6 +30,13 @@ const NATURAL_SORT_LIMIT = 1000;
 /** Offered for nearly every property, so they tell nothing about the word that is being typed. */
 const GENERAL_KEYWORD = /^(?:auto|none|normal|inherit|initial|unset|revert|revert-layer)$/;
 
+/**
+ * Properties whose values are mostly names that the user chooses. Others allow names, too, but "no" in a "list-style" is
+ * the beginning of "none".
+ */
+const NAMING_PROPERTY =
+  /^(?:grid-(?:area|row|column)(?:-start|-end)?|(?:-webkit-)?animation-name|container(?:-name)?|counter-(?:increment|reset|set)|page|view-transition-(?:class|name))$/i;
+
 interface PropertySuggestion extends Suggestion {
   isCSSVariableColor?: boolean;
 }
@@ -128,6 +135,7 @@ export class CSSPropertyPrompt extends TextPrompt {
   #isOwnName(value: string, suggestions: readonly Suggestion[]): boolean {
     return (
       !this.#isName &&
+      NAMING_PROPERTY.test(this.#propertyName) &&
       suggestions.length > 0 &&
       suggestions.every(({text}) => GENERAL_KEYWORD.test(text)) &&
       CSS.supports(this.#propertyName, value)

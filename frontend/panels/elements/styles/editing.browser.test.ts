@@ -147,7 +147,13 @@ test('an edit that begins before an undo is shown waits for it, with what is typ
 const offeredTexts = () => deepQuery(document.body, '.suggest-box-content-item').map(({textContent}) => textContent);
 
 test('Enter completes keywords, but not names that the user chooses', async () => {
-  const declarations = ['grid-area: a;', 'view-transition-name: v;', 'flex-direction: column;', 'order: unset;'];
+  const declarations = [
+    'grid-area: a;',
+    'view-transition-name: v;',
+    'flex-direction: column;',
+    'list-style: none;',
+    'order: unset;',
+  ];
   const {row, expectSheet, expectEditing} = await openStylePanes(rule('top: 0;'));
   await userEvent.click(row('top').nameElement);
   for (const [property, name] of [
@@ -160,6 +166,8 @@ test('Enter completes keywords, but not names that the user chooses', async () =
   }
   await userEvent.keyboard('flex-direction:col');
   await expectEditing('column');
+  await userEvent.keyboard('{Enter}list-style:no');
+  await expectEditing('none');
   await userEvent.keyboard('{Enter}order:uns');
   await expectEditing('unset');
   await userEvent.keyboard('{Enter}');
