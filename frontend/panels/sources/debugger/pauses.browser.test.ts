@@ -17,6 +17,7 @@ import {createBindings} from '#testing/bindings.ts';
 import {setUpPageForEditors} from '#testing/editors.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {Context} from '#ui/legacy/actions/Context.ts';
+import {ObjectPropertyTreeElement} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
 import {BreakpointsSidebarController} from './breakpoints/BreakpointsSidebarController.ts';
 import {DebuggerPausedMessage} from './DebuggerPausedMessage.ts';
 import {CallStackSidebarPane} from './panes/CallStackSidebarPane.ts';
@@ -115,7 +116,8 @@ test('a stack that is ready only after the program has resumed selects no frame'
   expect(chosen).not.toHaveBeenCalled();
 });
 
-test('a value that is typed while more becomes known about the script is assigned as a whole', async () => {
+/** Starts to type "20" as the new value of the variable `price`, which is 1. */
+async function typePrice() {
   const details = await pauseIn('(price => { debugger; })(1)');
   const [frame] = details.callFrames;
   Context.instance().setFlavor(CallFrame, frame);
@@ -123,12 +125,17 @@ test('a value that is typed while more becomes known about the script is assigne
   pane.markAsRoot();
   pane.show(document.body);
   onTestFinished(() => pane.detach());
-  const shownValue = (name: string) =>
+  const shownValue = () =>
     [...deepElements(pane.element)]
-      .find(element => element.matches('.name-and-value') && element.textContent.startsWith(`${name}: `))
+      .find(element => element.matches('.name-and-value') && element.textContent.startsWith('price: '))
       ?.querySelector('.value');
-  await userEvent.dblClick(await vi.waitUntil(() => shownValue('price')));
+  await userEvent.dblClick(await vi.waitUntil(shownValue));
   await userEvent.keyboard('20');
+  return {details, frame, pane, shownValue};
+}
+
+test('a value that is typed while more becomes known about the script is assigned as a whole', async () => {
+  const {details, frame, shownValue} = await typePrice();
   // As when a source map arrives.
   details.debuggerModel.dispatchEventToListeners('ScopesInvalidated', details.debuggerModel);
   await new ScopeChainModel(frame).once('ScopeChainUpdated');
@@ -137,7 +144,15 @@ test('a value that is typed while more becomes known about the script is assigne
     const result = await frame.evaluate({expression: 'price'});
     expect('object' in result && result.object.value).toBe(2024);
   });
-  await vi.waitFor(() => expect(shownValue('price')?.textContent).toBe('2024'));
+  await vi.waitFor(() => expect(shownValue()?.textContent).toBe('2024'));
+});
+
+test('a value that is half typed when the user steps on is assigned nowhere', async () => {
+  const {pane} = await typePrice();
+  const assign = vi.spyOn(ObjectPropertyTreeElement.prototype, 'applyExpression');
+  Context.instance().setFlavor(CallFrame, null);
+  pane.flavorChanged();
+  expect(assign).not.toHaveBeenCalled();
 });
 
 test('the Breakpoints pane goes on after an update that failed', async () => {

@@ -8,7 +8,7 @@ import {ObjectPropertiesSectionsTreeOutline} from '#ui/legacy/components/object_
 import {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/components/object_ui/ObjectPropertiesSectionsTreeExpandController.ts';
 import {PropertyListMode} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
 import {RootElement} from '#ui/legacy/components/object_ui/RootElement.ts';
-import {valueEditsIn} from '#ui/legacy/components/object_ui/valueEdits.ts';
+import {cancelValueEditsIn, valueEditsIn} from '#ui/legacy/components/object_ui/valueEdits.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
@@ -63,6 +63,8 @@ export class ScopeChainSidebarPane extends VBox implements ContextFlavorListener
 
   flavorChanged(): void {
     const frame = Context.instance().flavor(CallFrame);
+    // After a step, what is half typed would be assigned in the next pause, perhaps to a variable of another function.
+    cancelValueEditsIn(this.#tree.rootElement());
     this.#model?.dispose();
     this.#scopes = null;
     this.#model = frame && new ScopeChainModel(frame);

@@ -672,7 +672,7 @@ function makeGetterButton(element: HTMLElement, onClick: () => Promise<void>): v
   });
 }
 
-async function repopulate(parent: TreeElement | null, editedRow: TreeElement): Promise<void> {
+async function repopulate(parent: TreeElement | null, editedRow: ObjectPropertyTreeElement): Promise<void> {
   valueEditEnded(editedRow);
   if (parent) {
     editedRowCounts.set(parent, parent.indexOfChild(editedRow));
