@@ -272,7 +272,7 @@ test('a snippet runs by its keys and stops at its breakpoint, which formatting l
 });
 
 test('a snippet that was just typed leads to the breakpoint in the file whose function it calls', async () => {
-  const {page, problems, runAction, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
+  const {page, problems, runAction, target, user} = await debug('page', {'shop.js': SHOP}, 'shop.js');
   await user.clickGutter(/'gross'/);
   await page.locator('.cm-breakpoint:not(.cm-breakpoint-unbound)').waitFor();
   await runAction('sources.create-snippet');
@@ -281,6 +281,20 @@ test('a snippet that was just typed leads to the breakpoint in the file whose fu
   await page.keyboard.insertText('priceOf(1, 2)');
   await page.keyboard.press('Control+Enter');
   await user.standsAt(/'gross'/);
+  await page.keyboard.press('F8');
+  await user.runs();
+
+  // What the user goes on typing doesn't get into that file.
+  await page.getByRole('tab', {name: 'Script snippet'}).click();
+  await user.line('priceOf').click();
+  await page.keyboard.type('1');
+  await page.getByRole('tab', {name: /^Script snippet.*\*$/}).waitFor();
+  await target.evaluate("later('priceOf', 1)");
+  await user.standsAt(/'gross'/);
+  await page.keyboard.type('2');
+  await page.keyboard.press('F8');
+  await user.runs();
+  expect(await page.getByRole('tab', {name: 'shop.js*'}).count()).toBe(0);
   expect(problems).toEqual([]);
 });
 

@@ -1,5 +1,6 @@
 import {moduleSetting} from '#core/common/settings/Settings.ts';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {deepActiveElement} from '#core/platform/DOMUtilities.ts';
 import {CallFrame} from '#core/sdk/debugger/CallFrame.ts';
 import {DebuggerPausedDetails} from '#core/sdk/debugger/DebuggerPausedDetails.ts';
 import type {Script} from '#core/sdk/debugger/Script.ts';
@@ -239,13 +240,19 @@ export class DebuggerControls {
     }
     const view = this.#panel.sourcesView();
     const file = PersistenceImpl.instance().fileSystem(location.uiSourceCode) ?? location.uiSourceCode;
+    const left = view.currentUISourceCode();
     const wasJustEdited = performance.now() - view.lastModificationTime < EDIT_QUIET_INTERVAL;
-    if (wasJustEdited && file === view.currentUISourceCode()) {
+    if (wasJustEdited && file === left) {
       return;
     }
+    const isTypingElsewhere = file !== left && left?.isDirty() && view.hasFocus();
     // Taking the focus would commit a watch or a value that is half typed.
     const {uiSourceCode, lineNumber, columnNumber} = location;
     view.showSourceLocation(uiSourceCode, {lineNumber, columnNumber}, isEditing(), true);
+    if (isTypingElsewhere) {
+      // The next keys aren't meant for this file.
+      (deepActiveElement(document) as HTMLElement | null)?.blur();
+    }
   }
 }
 
