@@ -722,6 +722,33 @@ describe('the road from an app to its inspectors', () => {
     expect(await clearedTomorrow()).toHaveLength(4);
   });
 
+  test('what an inspector has cleared stays away when the computer has slept since', async () => {
+    vi.useFakeTimers({toFake: ['Date']});
+    onTestFinished(() => void vi.useRealTimers());
+    const server = await startServer();
+    const app = await connectApp(server);
+    const log = async (text: string) => {
+      app.log(text);
+      app.socket.ping();
+      await once(app.socket, 'pong');
+    };
+    await log('cleared');
+    const cleared = Date.now() + 1000;
+    vi.setSystemTime(cleared + 3_600_000);
+    const inspect = async () => {
+      const inspector = await new Inspector(server, 'app', {}, `clearedRuntime=${cleared}`).open();
+      await inspector.ask('Runtime.enable');
+      inspector.send({id: 0});
+      while (inspector.received.at(-1).id !== 0) {
+        await inspector.next(1);
+      }
+      return inspector.received.slice(2, -1).map(({params}) => params.args[0].value);
+    };
+    expect(await inspect()).toEqual([]);
+    await log('awake again');
+    expect(await inspect()).toEqual(['awake again']);
+  });
+
   test('commands are answered, refused or end the connection', async () => {
     const server = await startServer();
     const inspector = await new Inspector(server, 'welcome').open();

@@ -6,8 +6,10 @@ import type {Identity} from './translate.ts';
 export interface Replayable extends Identity {
   message: Archived;
   domain: 'Runtime' | 'Network';
-  /** This and all other times are in milliseconds since the program's start. */
+  /** This and all other times are in milliseconds since the program's start. They may not count the computer's sleep. */
   receivedAt: number;
+  /** The date, in milliseconds since 1970. */
+  receivedOn: number;
 }
 
 /** A request with its response, or a WebSocket. */
@@ -80,6 +82,14 @@ export class ReplayBuffer {
       ({receivedAt, isDescription, exchange}) =>
         receivedAt >= since || (isDescription && exchange && exchange.heardAt >= since),
     );
+  }
+
+  /** The time from which on all messages are later than the date. 0 if it is no date, or one in the future. */
+  timeOf(date: number): number {
+    if (!(date > 0 && date <= Date.now())) {
+      return 0;
+    }
+    return this.#all().find(({receivedOn}) => receivedOn >= date)?.receivedAt ?? performance.now();
   }
 
   /** The app says hello again. It may only have reconnected, so what is open may go on. */

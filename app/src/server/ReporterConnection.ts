@@ -141,6 +141,7 @@ export class ReporterConnection {
       message: messages.add(data),
       domain,
       receivedAt: performance.now(),
+      receivedOn: Date.now(),
       entryNumber,
       requestId,
       clockCorrection: clock.correctionFor(timestamp),

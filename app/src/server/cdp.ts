@@ -264,10 +264,13 @@ class CdpClient {
 
   /** The time since which the inspector wants the domain's events. */
   #logStart(domain: Domain): number {
-    const sessionStart = this.#server.runtimes.get(this.#runtimeId)?.events.sessionStart ?? 0;
+    const events = this.#server.runtimes.get(this.#runtimeId)?.events;
+    if (!events) {
+      return 0;
+    }
     return Math.max(
-      this.#query.has(`preserve${domain}`) ? 0 : sessionStart,
-      timeOf(Number(this.#query.get(`cleared${domain}`))),
+      this.#query.has(`preserve${domain}`) ? 0 : events.sessionStart,
+      events.timeOf(Number(this.#query.get(`cleared${domain}`))),
     );
   }
 
@@ -338,13 +341,6 @@ class CdpClient {
     }
     messages.release(message);
   }
-}
-
-/** Converts a date in milliseconds since 1970 to a time since the program's start. 0 if it is no date between both. */
-function timeOf(date: number): number {
-  const now = performance.now();
-  const time = date - Date.now() + now;
-  return time > 0 && time <= now ? time : 0;
 }
 
 /** The events of a stored message. */
