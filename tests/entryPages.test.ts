@@ -73,19 +73,23 @@ test('worker_app shows the messages and requests of a service worker', async () 
   expect(problems).toEqual([]);
 });
 
-test('worker_app shows the service workers of a browser, also later ones, and each message once', async () => {
+test('worker_app shows the service workers of a browser together, also later ones, and each message once', async () => {
   const site = await workbench.openSite({
     'index.html': '',
-    'own.js': "console.log('found through the browser')",
+    'own.js': "console.log('found through the browser'); onmessage = () => fetch('stock.json')",
     'later.js': "console.log('registered later')",
+    'stock.json': '3',
   });
   await site.evaluate("navigator.serviceWorker.register('own.js')");
   const query = {browserConnection: 'true'};
-  const {page, problems} = await workbench.open('worker_app', site.browserAddress, {panel: 'console', query});
+  const {page, problems, showView} = await workbench.open('worker_app', site.browserAddress, {panel: 'console', query});
   await message(page, 'found through the browser');
   await site.evaluate("navigator.serviceWorker.register('later.js', {scope: 'later'})");
   await message(page, 'registered later');
   await message(page, 'found through the browser');
+  await site.evaluate('navigator.serviceWorker.ready.then(({active}) => active.postMessage(0))');
+  await showView('network');
+  await request(page, 'stock.json');
   expect(problems).toEqual([]);
 });
 

@@ -86,7 +86,7 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
   readonly #issueCounts = new Map<IssueKind, number>();
   readonly #hiddenIssueCounts = new Map<IssueKind, number>();
   readonly #issuesById = new Map<string, Issue>();
-  readonly #issuesByOutermostTarget = new WeakMap<Target, WeakSet<Issue>>();
+  readonly #issuesByScope = new WeakMap<Target, WeakSet<Issue>>();
   /** A single message in the Console covers all cookies that are affected by the phase-out. */
   #hasPhaseoutMessage = false;
   /** Events that have arrived while the code for the kinds of issues is loading. */
@@ -240,9 +240,9 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
       return;
     }
     this.#allIssues.set(key, issue);
-    const outermostTarget = issuesModel.target().outermostTarget();
-    if (outermostTarget) {
-      getWithDefault(this.#issuesByOutermostTarget, outermostTarget, () => new WeakSet()).add(issue);
+    const scope = TargetManager.instance().scopeOf(issuesModel.target());
+    if (scope) {
+      getWithDefault(this.#issuesByScope, scope, () => new WeakSet()).add(issue);
     }
     if (this.#isShown(issue)) {
       this.#show(issue, this.hideIssueSetting?.get());
@@ -255,7 +255,7 @@ export class IssuesManager extends ObjectWrapper<EventTypes> implements SDKModel
     const scopeTarget = TargetManager.instance().scopeTarget();
     return (
       scopeTarget !== null &&
-      Boolean(this.#issuesByOutermostTarget.get(scopeTarget)?.has(issue)) &&
+      Boolean(this.#issuesByScope.get(scopeTarget)?.has(issue)) &&
       (Boolean(this.showThirdPartyIssuesSetting?.get()) || !issue.isCausedByThirdParty())
     );
   }

@@ -371,10 +371,14 @@ export class TargetManager extends ObjectWrapper<EventTypes> {
     return Boolean(target);
   }
 
-  /** What to inspect together with this target: its page, or all processes that were found through the same browser. */
+  /**
+   * What to inspect together with this target: its page, or all processes or service workers that were found through the
+   * same browser.
+   */
   scopeOf(target: Target | null): Target | null {
     const outermost = target?.outermostTarget() ?? null;
-    return (outermost?.type() === Type.NODE && outermost.parentTarget()) || outermost;
+    const isOneOfMany = outermost?.type() === Type.NODE || outermost?.type() === Type.ServiceWorker;
+    return (isOneOfMany && outermost.parentTarget()) || outermost;
   }
 
   /**
