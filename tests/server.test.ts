@@ -725,7 +725,7 @@ describe('the road from an app to its inspectors', () => {
   test('what an inspector has cleared stays away when the computer has slept since', async () => {
     vi.useFakeTimers({toFake: ['Date']});
     onTestFinished(() => void vi.useRealTimers());
-    const server = await startServer();
+    const server = await startServer({heartbeatTimeoutMs: 7_200_000});
     const app = await connectApp(server);
     const log = async (text: string) => {
       app.log(text);
