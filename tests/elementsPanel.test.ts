@@ -239,6 +239,18 @@ test('a search stays open while the page loads, and finds what comes with it', a
   expect(await page.getByPlaceholder('Find by string').inputValue()).toBe('fres');
 });
 
+test('what is selected after a search in vain stays selected when a reload brings a match', async () => {
+  const {page, site, keys, row, selected} = await openPanel({'index.html': '<p>old</p>'});
+  await keys.press('Control+f');
+  await keys.type('fresh');
+  await page.getByText('0 of 0').waitFor();
+  await row('old').locator('.webkit-html-tag-name').first().click();
+  site.setFile('index.html', '<p>old</p><p>fresh</p>');
+  await site.send('Page.reload');
+  await page.getByText('1 match').waitFor();
+  await expect.poll(selected).toContain('old');
+});
+
 test('the sidebars show and change the selected element', async () => {
   const {page, site, problems, keys, row, selected, inPage, find, showView} = await openPanel();
   await row('card').locator('.webkit-html-tag-name').click();

@@ -75,6 +75,11 @@ export class DOMSearch implements SearchProvider {
     }
   }
 
+  /** Leaves the selection where the user has put it, even if a new document holds the match that was missing. */
+  stopJumping(): void {
+    this.#pendingSteps = [];
+  }
+
   /** Whether a match is selected that the current search has led to. */
   get isShowingMatch(): boolean {
     return this.#highlighted !== null;

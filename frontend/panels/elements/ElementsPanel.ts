@@ -393,6 +393,7 @@ export class ElementsPanel extends Panel {
     if (focus) {
       this.#selectedNodeOnReset = node;
       this.#hasNonDefaultSelectedNode = true;
+      this.#search.stopJumping();
     }
     const ofFrame = node
       .domModel()
