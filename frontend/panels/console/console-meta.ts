@@ -165,6 +165,7 @@ export function register(): void {
     category: 'CONSOLE',
     title: i18nLazyString(UIStrings.toggleConsole),
     loadActionDelegate,
+    opensTextField: true,
     bindings: [{shortcut: 'Ctrl+`', keybindSets: ['rorEzuvuDefault', 'vsCode']}],
   });
   registerActionExtension({

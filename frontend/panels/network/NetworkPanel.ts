@@ -491,7 +491,7 @@ export class NetworkPanel extends Panel implements Provider<object>, ViewLocatio
 }
 
 export class ActionDelegate implements ActionDelegateInterface {
-  handleAction(context: Context, actionId: string): boolean {
+  handleAction(context: Context, actionId: string): boolean | Promise<boolean> {
     const panel = context.flavor(NetworkPanel);
     if (!panel) {
       return false;
@@ -513,8 +513,9 @@ export class ActionDelegate implements ActionDelegateInterface {
           return false;
         }
         const [query] = selection.toString().split(/\r?\n/, 1);
-        void import('./search/SearchNetworkView.ts').then(({SearchNetworkView}) => SearchNetworkView.openSearch(query));
-        return true;
+        return import('./search/SearchNetworkView.ts')
+          .then(({SearchNetworkView}) => SearchNetworkView.openSearch(query))
+          .then(() => true);
       }
       case 'network.clear':
         NetworkLog.instance().clearForUser();

@@ -132,6 +132,7 @@ function registerActions(): void {
   registerAction({
     actionId: 'network.search',
     title: i18nLazyString(UIStrings.search),
+    opensTextField: true,
     bindings: [
       {shortcut: 'Meta+F', platform: 'mac', keybindSets},
       {shortcut: 'Ctrl+F', platform: 'windows,linux', keybindSets},

@@ -73,13 +73,16 @@ export function registerActions(): void {
   add('sources.close-editor-tab', i18nLazyString(UIStrings.closeActiveTab), closeKeys, editor);
   add('sources.next-editor-tab', i18nLazyString(UIStrings.nextEditor), command('PageDown', BOTH_SETS), editor);
   add('sources.previous-editor-tab', i18nLazyString(UIStrings.previousEditor), command('PageUp', BOTH_SETS), editor);
-  add('sources.go-to-line', i18nLazyString(UIStrings.goToLine), [{shortcut: 'Ctrl+g', keybindSets: BOTH_SETS}], editor);
+  add('sources.go-to-line', i18nLazyString(UIStrings.goToLine), [{shortcut: 'Ctrl+g', keybindSets: BOTH_SETS}], {
+    ...editor,
+    opensTextField: true,
+  });
   const memberKeys = [
     ...command('Shift+o', BOTH_SETS),
     ...command('T', EDITOR_SET),
     {shortcut: 'F12', keybindSets: EDITOR_SET},
   ];
-  add('sources.go-to-member', i18nLazyString(UIStrings.goToMember), memberKeys, editor);
+  add('sources.go-to-member', i18nLazyString(UIStrings.goToMember), memberKeys, {...editor, opensTextField: true});
   add('sources.save', i18nLazyString(UIStrings.save), command('s', BOTH_SETS), editor);
   const saveAllKeys = [
     pc('Ctrl+Shift+s'),
@@ -106,6 +109,7 @@ export function registerActions(): void {
   ];
   add('sources.search', i18nLazyString(UIStrings.search), searchKeys, {
     loadActionDelegate: async () => new (await import('./SearchSourcesView.ts')).ActionDelegate(),
+    opensTextField: true,
   });
   registerItem({location: 'mainMenu/default', actionId: 'sources.search'});
 

@@ -58,6 +58,8 @@ export interface ActionRegistration {
   category?: ActionCategory;
   title?: () => string;
   loadActionDelegate?: () => Promise<ActionDelegate>;
+  /** The action ends with the focus in a text field. What is typed before that is there goes into it. */
+  opensTextField?: boolean;
   /** The classes of which one must have a flavor for the action to apply. */
   contextTypes?: () => readonly (ContextType | null | undefined)[];
   bindings?: readonly KeyBinding[];
@@ -103,6 +105,10 @@ export class Action extends ObjectWrapper<ActionEvents> {
     }
     const delegate = await loadActionDelegate();
     return await delegate.handleAction(Context.instance(), this.id());
+  }
+
+  opensTextField(): boolean {
+    return Boolean(this.#registration.opensTextField);
   }
 
   icon(): string | undefined {

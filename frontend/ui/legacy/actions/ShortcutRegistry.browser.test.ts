@@ -134,6 +134,26 @@ describe('a key press', () => {
     await expect.poll(() => ran).toEqual(['chord', 'f', 'letter']);
   });
 
+  it('that opens a text field leaves what is typed meanwhile to it, even if it opens late', async () => {
+    const field = document.createElement('input');
+    const loaded = Promise.withResolvers<void>();
+    const handleAction = async () => {
+      await loaded.promise;
+      input.after(field);
+      field.focus();
+      return true;
+    };
+    register('find', ['Ctrl+E'], {opensTextField: true, loadActionDelegate: async () => ({handleAction})});
+    createRegistry();
+    input.focus();
+    await userEvent.keyboard('a{Control>}e{/Control}bc');
+    loaded.resolve();
+    await expect.poll(() => field.value).toBe('bc');
+    await userEvent.keyboard('d');
+    expect([input.value, field.value]).toEqual(['a', 'bcd']);
+    field.remove();
+  });
+
   it('is swallowed while a dialog is open, except by a view listener', async () => {
     register('global', ['Ctrl+E']);
     const registry = createRegistry();

@@ -5,6 +5,7 @@ import * as Platform from '#core/host/Platform.ts';
 import {userMetrics} from '#core/host/UserMetrics.ts';
 import {Multimap} from '#core/platform/MapUtilities.ts';
 import {isEditing} from '#ui/legacy/dom/ElementHelpers.ts';
+import {holdKeys} from '#ui/legacy/dom/holdKeys.ts';
 import {
   DefaultShortcutSetting,
   KeyboardShortcut,
@@ -217,7 +218,7 @@ export class ShortcutRegistry {
       if (event) {
         void VisualLogging.logKeyDown(null, event, id);
       }
-      const handled = handlers ? await handlers[id]?.() : await action.execute();
+      const handled = await (handlers ? handlers[id]?.() : executeWhileTyping(action));
       if (handled) {
         userMetrics.keyboardShortcutFired(id);
         return true;
@@ -419,6 +420,11 @@ export class ShortcutTreeNode {
     this.#actions = [];
     this.#chords = new Map();
   }
+}
+
+/** What is typed until a text field has opened would otherwise change another text, or be a shortcut of the panel. */
+async function executeWhileTyping(action: Action): Promise<boolean> {
+  return await action.execute().finally(action.opensTextField() ? holdKeys(document.documentElement, true) : null);
 }
 
 function isOfFocusedView(action: Action): boolean {

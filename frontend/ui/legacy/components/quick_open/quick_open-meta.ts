@@ -1,6 +1,5 @@
 import * as i18n from '#core/i18n/i18n.ts';
-import {type ActionDelegate, type KeyBinding, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
-import {holdKeys} from '#ui/legacy/dom/holdKeys.ts';
+import {type KeyBinding, registerActionExtension} from '#ui/legacy/actions/ActionRegistration.ts';
 import {registerItem} from '#ui/legacy/menus/ContextMenu.ts';
 import {registerProvider} from './ProviderRegistration.ts';
 
@@ -36,31 +35,21 @@ export function register(): void {
     actionId: 'quick-open.show-command-menu',
     category: 'GLOBAL',
     title: i18nLazyString(UIStrings.runCommand),
-    loadActionDelegate: () =>
-      loadWhileTyping(async () => new (await import('./CommandMenuProvider.ts')).ShowActionDelegate()),
+    loadActionDelegate: async () => new (await import('./CommandMenuProvider.ts')).ShowActionDelegate(),
+    opensTextField: true,
     bindings: [...withCommandKey('Shift+P'), {shortcut: 'F1', keybindSets: ['vsCode']}],
   });
   registerActionExtension({
     actionId: 'quick-open.show',
     category: 'GLOBAL',
     title: i18nLazyString(UIStrings.openFile),
-    loadActionDelegate: () => loadWhileTyping(async () => new (await import('./QuickOpen.ts')).ShowActionDelegate()),
+    loadActionDelegate: async () => new (await import('./QuickOpen.ts')).ShowActionDelegate(),
+    opensTextField: true,
     order: 100,
     bindings: [...withCommandKey('P'), ...withCommandKey('O')],
   });
   registerItem({location: 'mainMenu/default', actionId: 'quick-open.show-command-menu'});
   registerItem({location: 'mainMenu/default', actionId: 'quick-open.show'});
-}
-
-/** What is typed before the dialog is there would otherwise reach the panel below it, where letters are shortcuts. */
-async function loadWhileTyping(load: () => Promise<ActionDelegate>): Promise<ActionDelegate> {
-  const replayKeys = holdKeys(document.documentElement, true);
-  try {
-    return await load();
-  } finally {
-    // Once the delegate has opened the dialog.
-    setTimeout(replayKeys);
-  }
 }
 
 function withCommandKey(keys: string): KeyBinding[] {
