@@ -333,6 +333,12 @@ test('watches follow the frame and outlast a step while typed; hovering changes 
   await user.choose('Copy value');
   await expect.poll(() => page.evaluate('navigator.clipboard.readText()'), patient).toBe(`"${'x'.repeat(20_000)}"`);
 
+  // A value that is still being typed is assigned before the program goes on.
+  await user.variables.filter({hasText: 'gross: '}).locator('.value').dblclick();
+  await page.keyboard.type('99');
+  await page.keyboard.press('F10');
+  await user.sees(user.variables).toContain('Return value: 99');
+
   await page.keyboard.press('Control+.');
   await user.standsAt(/'price'/);
   await user.sees(user.watches.first()).toEqual(['factor: <not available>']);

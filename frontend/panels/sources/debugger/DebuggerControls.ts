@@ -21,6 +21,7 @@ import {DebuggerPausedMessage} from './DebuggerPausedMessage.ts';
 import {DebugToolbar, LONG_RESUME_DURATION} from './DebugToolbar.ts';
 import {PausedOverlayLog} from './PausedOverlayLog.ts';
 import {CallStackSidebarPane} from './panes/CallStackSidebarPane.ts';
+import {ScopeChainSidebarPane} from './panes/ScopeChainSidebarPane.ts';
 
 /**
  * A step pauses again within this time. Waiting keeps the view from switching to another paused target between two
@@ -94,49 +95,60 @@ export class DebuggerControls {
   togglePause(): void {
     const model = currentModel();
     if (model?.isPaused()) {
-      model.resume();
-    } else {
-      // If the runtime refuses to pause, the button can be used again.
-      void model?.pause().then(() => this.#updateButtonsAndStatus());
+      this.#goOn(() => model.resume());
+      return;
     }
+    // If the runtime refuses to pause, the button can be used again.
+    void model?.pause().then(() => this.#updateButtonsAndStatus());
     this.#clearInterface();
   }
 
-  /** Leaves the paused state and returns the model to resume, or null when nothing is paused. */
-  prepareToResume(): DebuggerModel | null {
-    if (!this.paused()) {
-      return null;
+  #leavePause(command: (model: DebuggerModel) => unknown): void {
+    const model = currentModel();
+    if (model && this.paused()) {
+      this.#goOn(() => command(model));
     }
+  }
+
+  /** First assigns the values that the user has typed. In the next pause, other variables would get them. */
+  #goOn(command: () => unknown): void {
+    const edits = ScopeChainSidebarPane.finishEdits();
     this.#clearInterface();
-    return currentModel();
+    if (edits) {
+      void edits.then(command);
+    } else {
+      command();
+    }
   }
 
   stepOver(): void {
-    void this.prepareToResume()?.stepOver();
+    this.#leavePause(model => model.stepOver());
   }
 
   stepInto(): void {
-    void this.prepareToResume()?.stepInto();
+    this.#leavePause(model => model.stepInto());
   }
 
   stepIntoAsync(): void {
-    void this.prepareToResume()?.scheduleStepIntoAsync();
+    this.#leavePause(model => model.scheduleStepIntoAsync());
   }
 
   stepOut(): void {
-    void this.prepareToResume()?.stepOut();
+    this.#leavePause(model => model.stepOut());
   }
 
   longResume(): void {
-    const model = this.prepareToResume();
-    model?.skipAllPausesUntilReloadOrTimeout(LONG_RESUME_DURATION);
-    model?.resume();
+    this.#leavePause(model => {
+      model.skipAllPausesUntilReloadOrTimeout(LONG_RESUME_DURATION);
+      model.resume();
+    });
   }
 
   terminateExecution(): void {
-    const model = this.prepareToResume();
-    void model?.runtimeModel().terminateExecution();
-    model?.resume();
+    this.#leavePause(model => {
+      void model.runtimeModel().terminateExecution();
+      model.resume();
+    });
   }
 
   // ---- The paused state

@@ -8,7 +8,7 @@ import {ObjectPropertiesSectionsTreeOutline} from '#ui/legacy/components/object_
 import {ObjectPropertiesSectionsTreeExpandController} from '#ui/legacy/components/object_ui/ObjectPropertiesSectionsTreeExpandController.ts';
 import {PropertyListMode} from '#ui/legacy/components/object_ui/ObjectPropertyTreeElement.ts';
 import {RootElement} from '#ui/legacy/components/object_ui/RootElement.ts';
-import {cancelValueEditsIn, valueEditsIn} from '#ui/legacy/components/object_ui/valueEdits.ts';
+import {cancelValueEditsIn, finishValueEditsIn, valueEditsIn} from '#ui/legacy/components/object_ui/valueEdits.ts';
 import {Linkifier} from '#ui/legacy/components/utils/Linkifier.ts';
 import * as ARIAUtils from '#ui/legacy/dom/ARIAUtils.ts';
 import {VBox} from '#ui/legacy/widget/Widget.ts';
@@ -59,6 +59,11 @@ export class ScopeChainSidebarPane extends VBox implements ContextFlavorListener
       instance = new ScopeChainSidebarPane();
     }
     return instance;
+  }
+
+  /** Assigns what the user has typed. Null if there is nothing to wait for. */
+  static finishEdits(): Promise<unknown> | null {
+    return instance ? finishValueEditsIn(instance.#tree.rootElement()) : null;
   }
 
   flavorChanged(): void {

@@ -502,9 +502,10 @@ export class ObjectPropertyTreeElement extends TreeElement {
     this.listItemElement.classList.add('editing-sub-part');
     this.valueElement.classList.add('hidden');
 
-    valueEditStarted(this);
+    const commit = () => void this.editingCommitted(initialText);
+    valueEditStarted(this, commit);
     this.prompt = new ObjectPropertyPrompt();
-    const proxy = this.prompt.attachAndStartEditing(this.editableDiv, () => void this.editingCommitted(initialText));
+    const proxy = this.prompt.attachAndStartEditing(this.editableDiv, commit);
     proxy.classList.add('property-prompt');
     this.listItemElement.getComponentSelection()?.selectAllChildren(this.editableDiv);
     proxy.addEventListener('keydown', event => this.promptKeyDown(initialText, event));

@@ -1,11 +1,16 @@
 import type {TreeElement} from '#ui/legacy/tree/TreeElement.ts';
 import type {ObjectPropertyTreeElement} from './ObjectPropertyTreeElement.ts';
 
-/** The rows whose value is being typed or assigned. */
-const edits = new Map<ObjectPropertyTreeElement, PromiseWithResolvers<void>>();
+interface ValueEdit extends PromiseWithResolvers<void> {
+  /** Ends the typing as the Enter key does. */
+  commit(): void;
+}
 
-export function valueEditStarted(row: ObjectPropertyTreeElement): void {
-  edits.set(row, Promise.withResolvers());
+/** The rows whose value is being typed or assigned. */
+const edits = new Map<ObjectPropertyTreeElement, ValueEdit>();
+
+export function valueEditStarted(row: ObjectPropertyTreeElement, commit: () => void): void {
+  edits.set(row, {...Promise.withResolvers<void>(), commit});
 }
 
 /** The value is assigned, or stays as it was. */
@@ -23,6 +28,17 @@ export async function valueEditsIn(parent: TreeElement): Promise<void> {
   for (let edit = [...edits].find(isWithin); edit; edit = [...edits].find(isWithin)) {
     await edit[1].promise;
   }
+}
+
+/** Assigns the values that are being typed in the row or below it. Null if none is being edited there, as usual. */
+export function finishValueEditsIn(parent: TreeElement): Promise<unknown> | null {
+  const pending = [...edits].flatMap(([row, edit]) => (row.hasAncestorOrSelf(parent) ? [[row, edit] as const] : []));
+  for (const [row, edit] of pending) {
+    if (row.prompt) {
+      edit.commit();
+    }
+  }
+  return pending.length ? Promise.all(pending.map(([, {promise}]) => promise)) : null;
 }
 
 /** Leaves the values as they are that are still being typed in the row or below it. */
