@@ -267,7 +267,7 @@ export class DeclarationEditor {
     } else {
       await row.applyStyleText(isIncomplete ? '' : isWhole ? input : `${name}: ${value}`, true);
     }
-    if (!direction || pane.isEditingStyle || !section.element.isConnected) {
+    if (!direction || row.writer.wasRefused() || pane.isEditingStyle || !section.element.isConnected) {
       pane.resetFocus();
       return;
     }

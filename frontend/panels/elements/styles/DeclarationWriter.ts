@@ -15,6 +15,7 @@ export class DeclarationWriter {
   /** The state before the first preview of the current edit. */
   #before: {cssText: string; isInStyle: boolean} | null = null;
   #isDirty = false;
+  #wasRefused = false;
 
   constructor(row: StylePropertyTreeElement, isInStyle: boolean) {
     this.#row = row;
@@ -30,9 +31,15 @@ export class DeclarationWriter {
     return this.#isDirty;
   }
 
+  /** Whether the page has refused the last major change. The pane then fetches the style again. */
+  wasRefused(): boolean {
+    return this.#wasRefused;
+  }
+
   /** A major change ends the edit and is one undo step; a minor one is a preview. The empty text removes the declaration. */
   apply(text: string, majorChange: boolean): Promise<void> {
     this.#isDirty = !majorChange;
+    this.#wasRefused = false;
     return this.#schedule(() => this.#write(completeDeclaration(text), majorChange));
   }
 
@@ -66,6 +73,11 @@ export class DeclarationWriter {
       await this.#restore();
     } else if (majorChange) {
       this.#before = null;
+    }
+    if (majorChange && growth === null) {
+      // As when another window has changed the style sheet, which the page doesn't report.
+      this.#wasRefused = true;
+      this.#row.parentPane().rebuildWhenIdle();
     }
   }
 

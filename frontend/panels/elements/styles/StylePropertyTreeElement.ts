@@ -515,7 +515,9 @@ export class StylePropertyTreeElement extends TreeElement {
 
   async toggleDisabled(disabled: boolean): Promise<void> {
     if (this.editable() && !this.#postpone(row => void row.toggleDisabled(disabled))) {
-      await this.#section.changeStyle(() => this.property.setDisabled(disabled));
+      if (!(await this.#section.changeStyle(() => this.property.setDisabled(disabled)))) {
+        this.parentPane().rebuildWhenIdle();
+      }
     }
   }
 

@@ -364,6 +364,24 @@ test('a write that throws leaves the pane following the page', async () => {
   await expect.poll(() => row('left')?.property.value).toBe('3px');
 });
 
+test('a rule that another inspector has changed is shown as it is once an edit is refused, and can then be edited', async () => {
+  const {page, row, expectSheet} = await openStylePanes(rule('top: 1px;', 'left: 1px;'));
+  await page.send('DOM.enable');
+  await page.send('CSS.enable');
+  const {root} = await page.send('DOM.getDocument');
+  const {nodeId} = await page.send('DOM.querySelector', {nodeId: root.nodeId, selector: '#t'});
+  const {matchedCSSRules} = await page.send('CSS.getMatchedStylesForNode', {nodeId});
+  const {styleSheetId, range} = matchedCSSRules.at(-1).rule.style;
+  await page.send('CSS.setStyleTexts', {edits: [{styleSheetId, range, text: '\n  top: 2px;\n  left: 1px;\n'}]});
+
+  await userEvent.click(row('left').valueElement);
+  await userEvent.keyboard('3px{Enter}');
+  await expect.poll(() => row('top').property.value).toBe('2px');
+  await userEvent.click(row('left').valueElement);
+  await userEvent.keyboard('4px{Enter}');
+  await expectSheet(rule('top: 2px;', 'left: 4px;'));
+});
+
 test('each popover editor previews; Escape restores, Enter is one undo step, and no change writes nothing', async () => {
   const declarations = [
     'background: url("a b.png") #ff0000;',
