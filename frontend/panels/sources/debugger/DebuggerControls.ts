@@ -144,11 +144,14 @@ export class DebuggerControls {
     });
   }
 
+  /** Also ends the assignment of a value that takes forever, so it waits for nothing. */
   terminateExecution(): void {
-    this.#leavePause(model => {
+    const model = currentModel();
+    if (model && this.paused()) {
+      this.#clearInterface();
       void model.runtimeModel().terminateExecution();
       model.resume();
-    });
+    }
   }
 
   // ---- The paused state
