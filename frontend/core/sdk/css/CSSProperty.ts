@@ -236,6 +236,11 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     this.dispatchEventToListeners('localValueUpdated');
   }
 
+  /** The declaration as a comment. */
+  disabledText(): string {
+    return commentOut(this.propertyText.trim());
+  }
+
   async setDisabled(disabled: boolean): Promise<boolean> {
     if (!this.ownerStyle) {
       return false;
@@ -244,7 +249,7 @@ export class CSSProperty extends ObjectWrapper<EventTypes> {
     if (disabled === this.disabled || !text) {
       return true;
     }
-    const newText = disabled ? commentOut(text) : withSemicolon(text.slice(2, -2).trim().replaceAll('*\\/', '*/'));
+    const newText = disabled ? this.disabledText() : withSemicolon(text.slice(2, -2).trim().replaceAll('*\\/', '*/'));
     return this.setText(newText, true, true);
   }
 

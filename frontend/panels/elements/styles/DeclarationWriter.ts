@@ -1,5 +1,6 @@
 import {Throttler} from '#core/common/async/Throttler.ts';
 import {DOMModelUndoStack} from '#core/sdk/dom/DOMModelUndoStack.ts';
+import {Text} from '#models/text_utils/Text.ts';
 import {completeDeclaration} from './cssText.ts';
 import type {StylePropertyTreeElement} from './StylePropertyTreeElement.ts';
 
@@ -77,7 +78,33 @@ export class DeclarationWriter {
     if (majorChange && growth === null) {
       // As when another window has changed the style sheet, which the page doesn't report.
       this.#wasRefused = true;
+      if (!text) {
+        await this.emptyNestedBlock('');
+      }
       this.#row.parentPane().rebuildWhenIdle();
+    }
+  }
+
+  /**
+   * A block of bare declarations among nested rules can't exist without any, so the page refuses to remove or disable the
+   * last one. This writes the whole sheet instead, where a rule for "&" keeps what is disabled.
+   */
+  async emptyNestedBlock(replacement: string): Promise<void> {
+    const {property} = this.#row;
+    const {ownerStyle: style} = property;
+    const {styleSheetId, range, cssText = ''} = style;
+    const isLast = style.leadingProperties().every(other => other === property || other.disabled);
+    if (!isLast || !styleSheetId || !range || !property.range || !this.#row.section().header.isHidden()) {
+      return;
+    }
+    const cssModel = style.cssModel();
+    // The page tells what another inspector has changed only after it was asked for styles.
+    await cssModel.getMatchedStyles(this.#row.matchedStyles().node().id);
+    const sheet = new Text((await cssModel.getStyleSheetText(styleSheetId)) ?? '');
+    if (sheet.extract(range) === cssText) {
+      const place = property.range.relativeTo(range.startLine, range.startColumn);
+      const rest = new Text(cssText).replaceRange(place, replacement).trim();
+      await cssModel.setStyleSheetText(styleSheetId, sheet.replaceRange(range, rest && `& { ${rest} }`), true);
     }
   }
 

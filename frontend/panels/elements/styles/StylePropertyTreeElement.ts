@@ -515,7 +515,11 @@ export class StylePropertyTreeElement extends TreeElement {
 
   async toggleDisabled(disabled: boolean): Promise<void> {
     if (this.editable() && !this.#postpone(row => void row.toggleDisabled(disabled))) {
-      if (!(await this.#section.changeStyle(() => this.property.setDisabled(disabled)))) {
+      const {property} = this;
+      if (!(await this.#section.changeStyle(() => property.setDisabled(disabled)))) {
+        if (disabled) {
+          await this.parentPane().runUserOperation(() => this.writer.emptyNestedBlock(property.disabledText()));
+        }
         this.parentPane().rebuildWhenIdle();
       }
     }

@@ -382,6 +382,26 @@ test('a rule that another inspector has changed is shown as it is once an edit i
   await expectSheet(rule('top: 2px;', 'left: 4px;'));
 });
 
+test('the only declaration of a nested block can be disabled, enabled, removed and brought back', async () => {
+  const sheet = (block: string): string => `.a { top: 0; @media all { ${block} } }`;
+  const {row, expectSheet, undo} = await openStylePanes(sheet('left: 1px;'));
+  const toggle = async (): Promise<void> =>
+    await userEvent.click(row('left').listItemElement.querySelector('input.enabled-button')!);
+  await toggle();
+  await expectSheet(sheet('& { /* left: 1px; */ }'));
+  await expect.poll(() => row('left')?.property.disabled).toBe(true);
+  await toggle();
+  await expectSheet(sheet('& {left: 1px;}'));
+  await undo();
+  await undo();
+  await expectSheet(sheet('left: 1px;'));
+  await expect.poll(() => row('left')?.property.disabled).toBe(false);
+  await userEvent.click(row('left').nameElement);
+  await userEvent.keyboard('{Backspace}{Enter}');
+  await expectSheet(sheet(''));
+  await expect.poll(() => row('left')).toBeUndefined();
+});
+
 test('each popover editor previews; Escape restores, Enter is one undo step, and no change writes nothing', async () => {
   const declarations = [
     'background: url("a b.png") #ff0000;',
