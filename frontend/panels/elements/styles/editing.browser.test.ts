@@ -439,10 +439,9 @@ test('each popover editor previews; Escape restores, Enter is one undo step, and
       await expectSheet(ending === '{Enter}' ? changed(index, result) : css);
       await expect.poll(() => row(name).writer.isDirty() || pane.isEditingStyle).toBe(false);
     }
-    const rebuilt = pane.once('StylesUpdateCompleted');
-    await undo();
+    // As the shortcut does it. Otherwise an update that began before could be the one that is waited for.
+    await pane.rebuildAfter(undo);
     await expectSheet(css);
-    await rebuilt;
   }
   await userEvent.click(await find(row('rotate').listItemElement, 'rorezuvu-css-angle-swatch'));
   await userEvent.keyboard('{ArrowUp}{Escape}');
