@@ -361,10 +361,12 @@ export class StylesSidebarPane extends eventMixin<StylesSidebarPaneEvents, typeo
       for (const section of this.allSections()) {
         section.styleSheetEdited(edit);
       }
-      const header = this.cssModel()?.styleSheetHeaderForId(edit.styleSheetId);
-      if (header) {
-        this.#editedSheets.add(header);
-      }
+    }
+    // A sheet that is written as a whole during an operation of ours is reported without an edit.
+    const id = edit?.styleSheetId ?? (this.#operationCount && data && 'styleSheetId' in data ? data.styleSheetId : '');
+    const header = this.cssModel()?.styleSheetHeaderForId(id);
+    if (header) {
+      this.#editedSheets.add(header);
     }
     if (edit && !this.#operationCount) {
       // Another pane has made the edit.

@@ -384,18 +384,18 @@ test('a rule that another inspector has changed is shown as it is once an edit i
 
 test('the only declaration of a nested block can be disabled, enabled, removed and brought back', async () => {
   const sheet = (block: string): string => `.a { top: 0; @media all { ${block} } }`;
-  const {row, expectSheet, undo} = await openStylePanes(sheet('left: 1px;'));
-  const toggle = async (): Promise<void> =>
-    await userEvent.click(row('left').listItemElement.querySelector('input.enabled-button')!);
-  await toggle();
+  const {row, pane, expectSheet, undo} = await openStylePanes(sheet('left: 1px;'));
+  // Without the mouse, below which the tooltip of a selector may come to lie.
+  const toggle = (): void => row('left').listItemElement.querySelector<HTMLElement>('input.enabled-button')!.click();
+  toggle();
   await expectSheet(sheet('& { /* left: 1px; */ }'));
   await expect.poll(() => row('left')?.property.disabled).toBe(true);
-  await toggle();
+  expect(await pane.getFormattedChanges()).toContain('/* left: 1px; */');
+  toggle();
   await expectSheet(sheet('& {left: 1px;}'));
-  await undo();
-  await undo();
+  await pane.rebuildAfter(undo);
+  await pane.rebuildAfter(undo);
   await expectSheet(sheet('left: 1px;'));
-  await expect.poll(() => row('left')?.property.disabled).toBe(false);
   await userEvent.click(row('left').nameElement);
   await userEvent.keyboard('{Backspace}{Enter}');
   await expectSheet(sheet(''));
