@@ -94,10 +94,11 @@ test('the trace of a real page holds what the page did, at the times that the pa
     entry => entry.entryType === 'longtask' && entry.startTime <= pageTime(calls[0].ts),
   )!;
   // The page's clock stands around the task, so the system may take the processor away in between. Only the neighbouring
-  // tasks set a limit.
+  // tasks set a limit. What the page takes for this task's start may still be in the trace's previous one, since the
+  // browser reads the clock once for the end of a task and the start of the next.
   const tasks = main.entries.filter(({name}) => name === task.name);
   const index = tasks.indexOf(task);
-  expect(longTask.startTime).toBeGreaterThan(pageTime(endOf(tasks[index - 1])) - 1);
+  expect(longTask.startTime).toBeGreaterThan(pageTime(tasks[index - 1].ts) - 1);
   expect(longTask.startTime + longTask.duration).toBeLessThan(pageTime(tasks[index + 1].ts) + 1);
   const stack = StackTraceForEvent.get(calls[0], trace)!;
   expect(stack.callFrames.map(frame => frame.functionName)).toEqual(['longNamedFunction', 'runWork']);
