@@ -7,6 +7,7 @@ import {join} from 'node:path';
 import {setTimeout as sleep} from 'node:timers/promises';
 import {describe, expect, onTestFinished, test, vi} from 'vitest';
 import {DemoRuntime} from '#app/demo/DemoRuntime.ts';
+import {type MessageType, messageTypes} from '#app/server/messageTypes.ts';
 import {RorEzuvuServer} from '#app/server/RorEzuvuServer.ts';
 import {connectApp, Inspector, Peer, Reporter, startServer} from './peers.ts';
 
@@ -382,6 +383,80 @@ describe('the road from an app to its inspectors', () => {
     await inspector.ask('Runtime.releaseObject', {objectId: 'nvra:a:b c:10001'});
     expect(await names('nvra:a:b c:10001')).toEqual([]);
     expect(await names('nvra:a:b c:10000')).toEqual(['0']);
+  });
+
+  test('numbers reach inspectors with all their digits, wherever an app sends them', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Runtime.enable');
+    await inspector.next(1);
+    await inspector.ask('Network.enable');
+    const [id, other] = ['1234567890123456789', '1234567890123456790'];
+    const send = (type: string, payload: string) => app.send(`{"type":"${type}","timestamp":1.5,"payload":${payload}}`);
+
+    send('console.entry', `{"level":"table","arguments":[${id},-0,{"id":${id},"list":[{"id":${other}}]}]}`);
+    const [{params}] = await inspector.next(1);
+    const exact = (digits: string) => ({type: 'number', unserializableValue: digits, description: digits});
+    expect(params.args.slice(0, 2)).toEqual([exact(id), exact('-0')]);
+    expect(params.args[2].preview.properties[0]).toEqual({name: 'id', type: 'number', value: id});
+    let {objectId} = params.args[2];
+    for (const name of ['list', '0', 'id']) {
+      const {result} = await inspector.ask('Runtime.getProperties', {objectId});
+      const {value} = result.find((property: {name: string}) => property.name === name);
+      ({objectId} = value);
+      expect(name !== 'id' || value).toEqual(name !== 'id' || exact(other));
+    }
+
+    // Two requests whose ids would be the same when rounded.
+    send('http.request.started', `{"requestId":${id},"headers":{"x":${id}},"body":{"id":${id}}}`);
+    send('http.request.started', `{"requestId":${other},"body":"${'x'.repeat(9999)}"}`);
+    send('http.response.body', `{"requestId":${id},"body":[${id}]}`);
+    send('http.response.body', `{"requestId":${other},"body":"${'x'.repeat(9999)}"}`);
+    send('websocket.created', '{"socketId":"s"}');
+    send('websocket.frameSent', `{"socketId":"s","data":{"id":${id}}}`);
+    const events = (await inspector.next(5)).map(event => event.params);
+    expect(events.slice(0, 2).map(({requestId}) => requestId)).toEqual([id, other]);
+    expect(events[0].request).toMatchObject({headers: {x: id}, postData: `{"id":${id}}`});
+    expect(atob(events[4].response.payloadData)).toBe(`{"id":${id}}`);
+    expect((await inspector.ask('Network.getResponseBody', {requestId: id})).body).toBe(`[${id}]`);
+    expect((await inspector.ask('Network.getResponseBody', {requestId: other})).body).toHaveLength(9999);
+  });
+
+  test('a value that would need too much memory is left out, and all others arrive', async () => {
+    const server = await startServer();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Runtime.enable');
+    await inspector.next(1);
+    app.send(`{"type":"console.entry","payload":{"arguments":["state",[${'{},'.repeat(4_000_000)}0],{"a":1}]}}`);
+    app.log('next');
+    const [entry, next] = await inspector.next(2);
+    expect(entry.params.args).toMatchObject([
+      text('state'),
+      text('[value too large or nested too deeply]'),
+      {description: 'Object'},
+    ]);
+    expect(next.params.args).toEqual([text('next')]);
+  });
+
+  test('values of every type of message can be expanded', async () => {
+    const types = messageTypes as Map<unknown, MessageType>;
+    onTestFinished(() => void types.delete('state.changed'));
+    types.set('state.changed', {
+      domain: 'Runtime',
+      argumentList: 'states',
+      translate: ({describeArgument}) => ({method: 'Runtime.stateChanged', params: {state: describeArgument(1)}}),
+    });
+    const server = await startServer();
+    const app = await connectApp(server);
+    const inspector = await new Inspector(server).open();
+    await inspector.ask('Runtime.enable');
+    await inspector.next(1);
+    app.report('state.changed', {states: [{}, {theme: 'dark'}]});
+    const [{params}] = await inspector.next(1);
+    const {result} = await inspector.ask('Runtime.getProperties', {objectId: params.state.objectId});
+    expect(result).toMatchObject([{name: 'theme', value: text('dark')}]);
   });
 
   test('an app that nobody looks at makes no objects of another app unavailable', async () => {

@@ -1,6 +1,7 @@
 import {Archive, type Archived} from './Archive.ts';
 import {endOfText} from './endOfText.ts';
-import {fieldsOf, jsonText} from './values.ts';
+import {parseJSON} from './parseJSON.ts';
+import {bodyOf, fieldsOf, jsonText} from './values.ts';
 
 const MEMORY_BUDGET = 64 << 20;
 
@@ -57,6 +58,7 @@ export class BodyStore {
 const LONG = 4096;
 const WITH_BODY = new Set(['http.request.started', 'http.response.body']);
 const BODY = '"body":';
+const ZERO = Buffer.from('0');
 
 /**
  * Parses a message of an app. The body of a response is also returned as JSON bytes. A long body of a request or
@@ -68,16 +70,16 @@ export function parseMessage(data: Buffer, isBinary: boolean): {message: unknown
     const end = start >= BODY.length && data[start] === 0x22 ? endOfText(data, start) : -1;
     if (end > 0 && data.length - end < LONG) {
       try {
-        const message = JSON.parse(`${data.toString('utf8', 0, start)}0${data.toString('utf8', end)}`);
-        if (WITH_BODY.has(message.type) && message.payload.body === 0) {
+        const message = fieldsOf(parseJSON(Buffer.concat([data.subarray(0, start), ZERO, data.subarray(end)])));
+        if (WITH_BODY.has(message['type'] as string) && fieldsOf(message['payload'])['body'] === 0) {
           return {message, body: data.subarray(start, end)};
         }
       } catch {} // Either the body is not where it was expected, or the message is no valid JSON.
     }
   }
-  const message: unknown = JSON.parse(data.toString());
+  const message: unknown = parseJSON(data);
   const {type, payload} = fieldsOf(message);
   return type === 'http.response.body'
-    ? {message, body: Buffer.from(jsonText(fieldsOf(payload)['body'] || ''))}
+    ? {message, body: Buffer.from(jsonText(bodyOf(fieldsOf(payload)) || ''))}
     : {message};
 }

@@ -3,6 +3,7 @@ import type {WebSocket} from 'ws';
 import {AppClock} from './AppClock.ts';
 import {parseMessage} from './BodyStore.ts';
 import {evaluateCompatibility} from './compatibility.ts';
+import {rounded} from './ExactNumber.ts';
 import {type MessageLimits, setMessageLimits} from './messageLimits.ts';
 import {messageTypes} from './messageTypes.ts';
 import {type Replayable, ReplayBuffer} from './ReplayBuffer.ts';
@@ -144,7 +145,7 @@ export class ReporterConnection {
       receivedOn: Date.now(),
       entryNumber,
       requestId,
-      clockCorrection: clock.correctionFor(timestamp),
+      clockCorrection: clock.correctionFor(rounded(timestamp)),
     };
     // Translating also makes the entry's objects expandable, at the expense of older ones.
     const events = cdp.hasInspectors(runtimeId) ? translator.toCdp(message, runtimeId, entry.message, entry) : [];

@@ -6,6 +6,7 @@ import {LOST, parseMessage} from './BodyStore.ts';
 import {cdpMethods} from './cdpMethods.ts';
 import {FrameWriter} from './FrameWriter.ts';
 import type {CdpEvent} from './messageTypes.ts';
+import {parseJSON} from './parseJSON.ts';
 import type {Background, Replayable} from './ReplayBuffer.ts';
 import type {RorEzuvuServer} from './RorEzuvuServer.ts';
 import {fieldsOf, jsonText, textOf} from './values.ts';
@@ -228,7 +229,7 @@ class CdpClient {
   #answer(data: Buffer): void {
     let request: unknown;
     try {
-      request = JSON.parse(data.toString());
+      request = parseJSON(data);
     } catch {
       this.discard();
       this.close(1007, 'Invalid JSON');

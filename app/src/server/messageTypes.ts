@@ -1,6 +1,7 @@
+import {rounded} from './ExactNumber.ts';
 import {tablePreview} from './previews.ts';
 import type {RemoteObject} from './translate.ts';
-import {type Fields, fieldsOf, jsonText} from './values.ts';
+import {bodyOf, type Fields, fieldsOf, jsonText} from './values.ts';
 
 export interface CdpEvent {
   method: string;
@@ -15,20 +16,22 @@ export interface Received {
   /** In milliseconds; see `AppClock`. */
   clockCorrection: number;
   entryNumber?: number;
-  /** Describes an argument of a console entry, so that an inspector can expand it later. */
-  describeArgument(value: unknown, index: number): RemoteObject;
+  /** Describes a value of the type's `argumentList`, so that an inspector can expand it later. */
+  describeArgument(index: number): RemoteObject;
 }
 
-interface MessageType {
+export interface MessageType {
   /** The domain of the events. */
   domain: 'Runtime' | 'Network';
+  /** The field of the payload that lists the values which inspectors can expand. */
+  argumentList?: string;
   translate(message: Received): CdpEvent | CdpEvent[];
 }
 
 function consoleEntry({payload, timestamp, entryNumber, describeArgument}: Received): CdpEvent {
   const {level, arguments: args} = payload;
   const describe = (value: unknown, index: number): RemoteObject => {
-    const object = describeArgument(value, index);
+    const object = describeArgument(index);
     return level === 'table' && object.preview
       ? {...object, preview: tablePreview(value as object, (args as unknown[])[1])}
       : object;
@@ -77,7 +80,7 @@ const frame = (method: string): MessageType =>
 
 /** What the inspectors get of each type of message. Other types have no events. */
 export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, MessageType>([
-  ['console.entry', {domain: 'Runtime', translate: consoleEntry}],
+  ['console.entry', {domain: 'Runtime', argumentList: 'arguments', translate: consoleEntry}],
   [
     'http.request.started',
     network((payload, timestamp, wallTime) => ({
@@ -91,7 +94,7 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
           method: payload['method'],
           headers: payload['headers'] ?? {},
           hasPostData: Object.hasOwn(payload, 'body'),
-          postData: payload['body'],
+          postData: bodyOf(payload),
         },
         timestamp,
         wallTime,
@@ -127,7 +130,7 @@ export const messageTypes: ReadonlyMap<unknown, MessageType> = new Map<unknown, 
     'http.request.completed',
     network(({requestId, size}, timestamp) => ({
       method: 'Network.loadingFinished',
-      params: {requestId, timestamp, encodedDataLength: size ?? 0},
+      params: {requestId, timestamp, encodedDataLength: rounded(size) ?? 0},
     })),
   ],
   [

@@ -1,4 +1,5 @@
-import {type Fields, textOf} from './values.ts';
+import {ExactNumber} from './ExactNumber.ts';
+import {type Fields, isObject, textOf} from './values.ts';
 
 const PREVIEW_PROPERTIES = 5;
 /** Inspectors draw `console.table` from the preview alone, so its preview is larger and contains the cells. */
@@ -7,6 +8,11 @@ const TABLE_COLUMNS = 20;
 
 export function describe(value: object): string {
   return Array.isArray(value) ? `Array(${value.length})` : 'Object';
+}
+
+/** The type of a primitive value. */
+export function typeOf(value: unknown): string {
+  return value instanceof ExactNumber ? 'number' : typeof value;
 }
 
 /** `names` chooses the properties to describe, in this order. */
@@ -33,9 +39,9 @@ function propertyPreview(name: string, value: unknown): object {
   if (value === null) {
     return {name, type: 'object', subtype: 'null', value: 'null'};
   }
-  return typeof value === 'object'
+  return isObject(value)
     ? {name, type: 'object', subtype: Array.isArray(value) ? 'array' : undefined, value: describe(value)}
-    : {name, type: typeof value, value: String(value)};
+    : {name, type: typeOf(value), value: textOf(value)};
 }
 
 /** For `console.table`, whose second argument may choose columns. */
@@ -43,7 +49,7 @@ export function tablePreview(table: object, columnArgument: unknown): object {
   const columns = chosenColumns(columnArgument);
   return previewOf(table, TABLE_ROWS, (name, row) => ({
     ...propertyPreview(name, row),
-    valuePreview: typeof row === 'object' && row ? previewOf(row, TABLE_COLUMNS, propertyPreview, columns) : undefined,
+    valuePreview: isObject(row) ? previewOf(row, TABLE_COLUMNS, propertyPreview, columns) : undefined,
   }));
 }
 

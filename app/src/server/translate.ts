@@ -1,7 +1,9 @@
 import type {Archive, Archived} from './Archive.ts';
+import {rounded} from './ExactNumber.ts';
 import {type CdpEvent, messageTypes} from './messageTypes.ts';
-import {describe, previewOf} from './previews.ts';
-import {type Fields, fieldsOf, textOf} from './values.ts';
+import {parseJSON} from './parseJSON.ts';
+import {describe, previewOf, typeOf} from './previews.ts';
+import {type Fields, fieldsOf, isObject, textOf} from './values.ts';
 
 /** Values that the server assigns when a message arrives, so that every replay has the same ones. */
 export interface Identity {
@@ -20,6 +22,8 @@ export interface RemoteObject {
   subtype?: string;
   className?: string;
   value?: unknown;
+  /** The text of a number that JSON can't represent. */
+  unserializableValue?: string;
   description: string;
   objectId?: string;
   preview?: object;
@@ -53,7 +57,7 @@ export class Translator {
   #nextObjectId = 1;
   #oldest = 1;
   readonly #messages: Archive;
-  #parsed?: {message: Archived; arguments: unknown};
+  #parsed?: {message: Archived; arguments: readonly unknown[]};
 
   /** `messages` is the archive that contains the translated messages. */
   constructor(messages: Archive) {
@@ -64,13 +68,15 @@ export class Translator {
   toCdp(message: Fields, runtimeId: string, source: Archived, identity: Identity = {}): CdpEvent[] {
     const {entryNumber, requestId, clockCorrection = 0} = identity;
     const payload = fieldsOf(message['payload']);
-    const events = messageTypes.get(message['type'])?.translate({
+    const type = messageTypes.get(message['type']);
+    const args = argumentsOf(message);
+    const events = type?.translate({
       payload: requestId === undefined ? payload : {...payload, requestId, socketId: requestId},
-      timestamp: message['timestamp'],
+      timestamp: rounded(message['timestamp']),
       clockCorrection,
       entryNumber,
-      describeArgument: (value, index) =>
-        this.toRemoteObject(value, () => this.#remember({runtimeId, message: source, index})),
+      describeArgument: index =>
+        this.toRemoteObject(args[index], () => this.#remember({runtimeId, message: source, index})),
     });
     return events === undefined ? [] : Array.isArray(events) ? events : [events];
   }
@@ -80,8 +86,12 @@ export class Translator {
     if (value === null) {
       return {type: 'object', subtype: 'null', value: null, description: 'null'};
     }
-    if (typeof value !== 'object') {
-      return {type: typeof value, value, description: String(value)};
+    if (!isObject(value)) {
+      const [type, description] = [typeOf(value), textOf(value)];
+      // In JSON, the number would be rounded or become null.
+      const isInexact =
+        type === 'number' && (typeof value !== 'number' || !Number.isFinite(value) || Object.is(value, -0));
+      return {type, ...(isInexact ? {unserializableValue: description} : {value}), description};
     }
     const isArray = Array.isArray(value);
     return {
@@ -101,7 +111,7 @@ export class Translator {
       return [];
     }
     const {argument, path} = reference;
-    let value = (this.#argumentsOf(argument.message) as Fields | undefined)?.[argument.index];
+    let value = this.#argumentsOf(argument.message)?.[argument.index];
     for (const index of path) {
       value = propertyAt(value, index);
     }
@@ -153,20 +163,26 @@ export class Translator {
       : undefined;
   }
 
-  #argumentsOf(message: Archived): unknown {
+  #argumentsOf(message: Archived): readonly unknown[] | undefined {
     if (this.#parsed?.message !== message) {
       const received = this.#messages.read(message);
       if (!received) {
         return undefined;
       }
-      this.#parsed = {message, arguments: JSON.parse(received.toString()).payload.arguments};
+      this.#parsed = {message, arguments: argumentsOf(fieldsOf(parseJSON(received)))};
     }
     return this.#parsed.arguments;
   }
 }
 
+/** The values of a message that inspectors may expand. */
+function argumentsOf({type, payload}: Fields): readonly unknown[] {
+  const list = fieldsOf(payload)[messageTypes.get(type)?.argumentList ?? ''];
+  return Array.isArray(list) ? list : [];
+}
+
 function namesOf(value: unknown): string[] {
-  return typeof value === 'object' && value !== null ? Object.keys(value) : [];
+  return isObject(value) ? Object.keys(value) : [];
 }
 
 function propertyAt(value: unknown, index: number): unknown {

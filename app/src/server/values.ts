@@ -1,38 +1,64 @@
+import {ExactNumber} from './ExactNumber.ts';
+
+/** Stands for a value that can't be shown. */
+export const TOO_LARGE = '[value too large or nested too deeply]';
+
 /** A received JSON object whose fields have not been checked. */
 export type Fields = {readonly [key: string]: unknown};
 
 const none: Fields = {};
+/** Every `ExactNumber` has so many. */
+const MANY_DIGITS = /[\d.]{16}/;
+
+/** Whether the value is an object or a list. */
+export function isObject(value: unknown): value is object {
+  return typeof value === 'object' && value !== null && !(value instanceof ExactNumber);
+}
 
 /** The value as an object; an empty one if it is none. */
 export function fieldsOf(value: unknown): Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : none;
+  return isFields(value) ? value : none;
 }
 
 export function isFields(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
+  return isObject(value) && !Array.isArray(value);
 }
 
 /**
  * A received value as text. Objects and lists give the empty text, because their fields could override the conversion.
  */
 export function textOf(value: unknown): string {
-  return value === undefined || value === null || typeof value === 'object' ? '' : String(value);
+  return value === undefined || value === null || isObject(value) ? '' : Object.is(value, -0) ? '-0' : String(value);
 }
 
-/** The value as compact JSON, or a placeholder if it is too large or too deeply nested. */
+/** The value as compact JSON with all numbers as they were received, or a placeholder if it is too large. */
 export function jsonText(value: unknown): string {
   try {
-    return JSON.stringify(value);
+    const text = JSON.stringify(value);
+    return MANY_DIGITS.test(text) ? withExactNumbers(value) : text;
   } catch {
-    return '"[value too large or nested too deeply]"';
+    return `"${TOO_LARGE}"`;
   }
+}
+
+/** A body as it was received, except that lists and records become their JSON text. */
+export function bodyOf({body}: Fields): unknown {
+  return isObject(body) ? jsonText(body) : body;
+}
+
+/** `JSON.stringify` would put them in quotes. */
+function withExactNumbers(value: unknown): string {
+  if (Array.isArray(value)) {
+    return `[${value.map(withExactNumbers)}]`;
+  }
+  return isFields(value)
+    ? `{${Object.entries(value).map(([name, field]) => `${JSON.stringify(name)}:${withExactNumbers(field)}`)}}`
+    : value instanceof ExactNumber
+      ? String(value)
+      : JSON.stringify(value);
 }
 
 /** Whether the value has more than `levels` levels of nested lists and objects. */
 export function isNestedDeeper(value: unknown, levels: number): boolean {
-  return (
-    typeof value === 'object' &&
-    value !== null &&
-    (levels === 0 || Object.values(value).some(inner => isNestedDeeper(inner, levels - 1)))
-  );
+  return isObject(value) && (levels === 0 || Object.values(value).some(inner => isNestedDeeper(inner, levels - 1)));
 }

@@ -1,3 +1,4 @@
+import {isExactNumber} from '#core/platform/ExactNumber.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import type {DebuggerModel, RuntimeModel} from '#core/sdk/ids.ts';
 import {isNullOrUndefined, RemoteObjectProperty} from './RemoteObjectProperty.ts';
@@ -229,11 +230,15 @@ export class LocalJSONObject extends RemoteObject {
   }
 
   override unserializableValue(): string | undefined {
+    if (isExactNumber(this.#value)) {
+      // Only as a bigint does an app keep all digits.
+      return /^-?\d+$/.test(this.#value.rawJSON) ? `${this.#value.rawJSON}n` : undefined;
+    }
     return RemoteObject.unserializableDescription(this.#value) ?? undefined;
   }
 
   override get type(): string {
-    return typeof this.#value;
+    return isExactNumber(this.#value) ? 'number' : typeof this.#value;
   }
 
   override get subtype(): string | undefined {
@@ -252,6 +257,9 @@ export class LocalJSONObject extends RemoteObject {
   }
 
   #describe(): string {
+    if (isExactNumber(this.#value)) {
+      return this.#value.rawJSON;
+    }
     if (this.type !== 'object' || this.subtype === 'null' || this.subtype === 'date') {
       return String(this.#value);
     }
@@ -274,7 +282,7 @@ export class LocalJSONObject extends RemoteObject {
   }
 
   override get hasChildren(): boolean {
-    return typeof this.#value === 'object' && this.#value !== null && Object.keys(this.#value).length > 0;
+    return this.type === 'object' && this.#value !== null && Object.keys(this.#value as object).length > 0;
   }
 
   #properties(): RemoteObjectProperty[] {

@@ -1,3 +1,4 @@
+import {readNumber} from '#core/platform/ExactNumber.ts';
 import type {RuntimeApi} from '#core/protocol_client/ProtocolProxyApi.ts';
 import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {asInspectorScript} from '#core/sdk/debugger/inspectorScripts.ts';
@@ -322,6 +323,9 @@ export class RemoteObjectImpl extends RemoteObject {
 function parseUnserializable(text: string, type: string): unknown {
   if (['Infinity', '-Infinity', '-0', 'NaN'].includes(text)) {
     return Number(text);
+  }
+  if (type === 'number') {
+    return readNumber(text);
   }
   return type === 'bigint' && /^-?\d+n$/.test(text) ? BigInt(text.slice(0, -1)) : text;
 }

@@ -1,3 +1,4 @@
+import {isExactNumber} from '#core/platform/ExactNumber.ts';
 import type {RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 
 /** "style" holds CSS declarations, "generic" a value to open as an object, "optimal" one in its short form. */
@@ -51,7 +52,11 @@ export function format(
       case '_':
         return '';
       default: {
-        const number = typeof parameter.value === 'number' ? parameter.value : Number.NaN;
+        const {value} = parameter;
+        if (isExactNumber(value)) {
+          return specifier === 'f' ? value.rawJSON : value.rawJSON.replace(/^(-?\d+)\.\d+$/, '$1');
+        }
+        const number = typeof value === 'number' ? value : Number.NaN;
         return String(specifier === 'f' ? number : Math.floor(number));
       }
     }

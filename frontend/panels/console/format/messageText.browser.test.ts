@@ -29,3 +29,18 @@ it.each([
     expect(text).toBe(shown);
   }
 });
+
+it('numbers that JavaScript would round are formatted with all their digits', () => {
+  setUpPage();
+  const {model} = createEngine();
+  const [id, price] = ['1234567890123456789', '0.12345678901234567890'];
+  const parameters = [
+    model.createRemoteObject({type: 'string', value: '%d %i %f %s'}),
+    ...[id, price, price, id].map(text => model.createRemoteObject({type: 'number', unserializableValue: text})),
+  ];
+  const message = new ConsoleMessage(model, 'console-api', 'info', '', {parameters, type: 'log'});
+  const row = new RowContext(message, new Linkifier(), new SelectableParts(() => {}), null);
+  expect(new MessageFormatter(row).buildMessageText().textContent).toBe(`${id} 0 ${price} ${id}`);
+  // Copied objects are made of these values.
+  expect(JSON.stringify(parameters.slice(1).map(({value}) => value))).toBe(`[${id},${price},${price},${id}]`);
+});

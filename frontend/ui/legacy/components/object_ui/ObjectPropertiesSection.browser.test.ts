@@ -1,6 +1,7 @@
 import {afterEach, beforeEach, expect, it, vi} from 'vitest';
 import {cdp, userEvent} from 'vitest/browser';
 import {InspectorFrontendHostInstance} from '#core/host/InspectorFrontendHost.ts';
+import {readNumber} from '#core/platform/ExactNumber.ts';
 import {experiments} from '#core/root/Runtime.ts';
 import {LocalJSONObject, RemoteObject} from '#core/sdk/runtime/RemoteObject.ts';
 import {createEngine, type Engine} from '#testing/engine.ts';
@@ -326,7 +327,7 @@ it('a function has the name that the runtime knows', async () => {
 
 it('local data can be copied and opened whole', async () => {
   const copyText = vi.spyOn(InspectorFrontendHostInstance, 'copyText').mockImplementation(() => {});
-  const root = await show(new LocalJSONObject({a: {b: [12345678901234567890n]}}));
+  const root = await show(new LocalJSONObject({a: {b: [readNumber('12345678901234567890')]}}));
   const choose = async (row: TreeElement, label: string): Promise<void> => {
     row.listItemElement.dispatchEvent(new MouseEvent('contextmenu', {bubbles: true, cancelable: true}));
     const item = await vi.waitFor(() => {

@@ -19,16 +19,10 @@ const EXPANDABLE_DEPTH = 100;
 export function appendCopyValueItem(contextMenu: ContextMenu, {value}: RemoteObject): void {
   const copy = (): void => {
     userMetrics.actionTaken(Action.NetworkPanelCopyValue);
-    const text = typeof value === 'object' ? JSON.stringify(value, keepLongIntegers, 2) : String(value);
+    const text = typeof value === 'object' ? JSON.stringify(value, null, 2) : String(value);
     void InspectorFrontendHostInstance.copyText(text);
   };
   contextMenu.clipboardSection().appendItem(i18nString(UIStrings.copyValue), copy, {jslogContext: 'copy-value'});
-}
-
-/** JSON allows integers of any length, but `JSON.stringify` refuses a `bigint`. */
-function keepLongIntegers(_name: string, value: unknown): unknown {
-  const {rawJSON} = JSON as unknown as {rawJSON(text: string): unknown};
-  return typeof value === 'bigint' ? rawJSON(`${value}`) : value;
 }
 
 export function appendExpansionItems(contextMenu: ContextMenu, treeElement: TreeElement): void {

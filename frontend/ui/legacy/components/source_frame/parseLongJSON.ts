@@ -1,15 +1,16 @@
 import {WorkSlices} from '#core/common/async/WorkSlices.ts';
+import {readNumber} from '#core/platform/ExactNumber.ts';
 
 /** `JSON.parse` is quick up to this length. */
 const STRETCH = 300_000;
 const MAX_DEPTH = 20;
 
-/** Finds possible integers outside of strings that are too large for a number. */
-const LONG_INTEGER = /[:,[\s-]\d{16}/;
+/** Finds possible numbers outside of strings that JavaScript would round. */
+const LONG_NUMBER = /[:,[\s-]\d[\d.]{15}/;
 
 /**
- * The same as `JSON.parse`, but a long text is parsed in pieces, so that the page isn't blocked. Integers that are too
- * large for a number, such as 64-bit ids, become a `bigint` and so stay exact.
+ * The same as `JSON.parse`, but a long text is parsed in pieces, so that the page isn't blocked. Numbers that would be
+ * rounded, such as 64-bit ids, become an `ExactNumber`.
  */
 export async function parseLongJSON(text: string): Promise<unknown> {
   return parseValue(text, 0, text.length, new WorkSlices(), 0);
@@ -62,13 +63,12 @@ async function parseValue(
 }
 
 function parseExactly(text: string): unknown {
-  if (!LONG_INTEGER.test(text)) {
+  if (!LONG_NUMBER.test(text)) {
     return JSON.parse(text);
   }
-  return JSON.parse(text, (_name, value, context?: {source?: string}) => {
-    const source = context?.source ?? '';
-    return typeof value === 'number' && !Number.isSafeInteger(value) && /^-?\d+$/.test(source) ? BigInt(source) : value;
-  });
+  return JSON.parse(text, (_name, value, context?: {source?: string}) =>
+    typeof value === 'number' && context?.source ? readNumber(context.source) : value,
+  );
 }
 
 function appendAll(list: unknown[], members: unknown[]): number {
