@@ -71,12 +71,12 @@ const acknowledged = `
   DOMDebugger.setBreakOnCSPViolation Debugger.setAsyncCallStackDepth Debugger.setBlackboxPatterns
   Debugger.setPauseOnExceptions Emulation.setEmulatedMedia Emulation.setEmulatedVisionDeficiency
   Emulation.setFocusEmulationEnabled Inspector.enable Log.enable Log.startViolationsReport HeapProfiler.enable
-  Network.clearAcceptedEncodingsOverride Network.disable Network.enable Network.setAttachDebugStack Overlay.enable
-  Overlay.setShowGridOverlays Overlay.setShowFlexOverlays Overlay.setShowScrollSnapOverlays
-  Overlay.setShowContainerQueryOverlays Overlay.setShowIsolatedElements Overlay.setShowViewportSizeOnResize
-  Overlay.hideHighlight Page.enable Page.setAdBlockingEnabled Profiler.enable ReactNativeApplication.enable
-  Runtime.addBinding Runtime.disable Runtime.enable Runtime.runIfWaitingForDebugger ServiceWorker.enable
-  Target.setAutoAttach Target.setDiscoverTargets Target.setRemoteLocations`;
+  Network.clearAcceptedEncodingsOverride Network.configureDurableMessages Network.disable Network.enable
+  Network.setAttachDebugStack Overlay.enable Overlay.setShowGridOverlays Overlay.setShowFlexOverlays
+  Overlay.setShowScrollSnapOverlays Overlay.setShowContainerQueryOverlays Overlay.setShowIsolatedElements
+  Overlay.setShowViewportSizeOnResize Overlay.hideHighlight Page.enable Page.setAdBlockingEnabled Profiler.enable
+  ReactNativeApplication.enable Runtime.addBinding Runtime.disable Runtime.enable Runtime.runIfWaitingForDebugger
+  ServiceWorker.enable Target.setAutoAttach Target.setDiscoverTargets Target.setRemoteLocations`;
 for (const method of acknowledged.trim().split(/\s+/)) {
   cdpMethods.set(method, () => empty);
 }

@@ -92,7 +92,7 @@ function isHighSurrogate(code: number): boolean {
 }
 
 async function fillContent(content: Content, request: NetworkRequest): Promise<void> {
-  if (!request.finished) {
+  if (request.isRunning) {
     return; // Its body may never end.
   }
   const {content: text, isEncoded} = ContentData.asDeferredContent(await request.requestContentData());

@@ -1,14 +1,19 @@
-import {expect, test, vi} from 'vitest';
+import {beforeEach, expect, test, vi} from 'vitest';
 import {Settings} from '#core/common/settings/Settings.ts';
+import type {NetworkRequest} from '#core/sdk/network/NetworkRequest.ts';
 import {registerModels} from '#core/sdk/registerModels.ts';
 import {ContentData} from '#models/text_utils/ContentData.ts';
 import {attachToPage} from '#testing/realTargets.ts';
 import {createSettings} from '#testing/settings.ts';
 import {NetworkLog} from './NetworkLog.ts';
 
-test('"Preserve log" also keeps what a page has received, when the page goes and its frames with it', async () => {
+beforeEach(() => {
   createSettings();
   registerModels();
+  NetworkLog.removeInstance();
+});
+
+test('"Preserve log" also keeps what a page has received, when the page goes and its frames with it', async () => {
   const frame = "<script>fetch('stock.json').then(response => response.text())</script>";
   const {page} = await attachToPage({
     'index.html': '',
@@ -37,4 +42,53 @@ test('"Preserve log" also keeps what a page has received, when the page goes and
   }
   const empty = log.requestForURL(`${page.origin}/nothing.txt`)!;
   expect(ContentData.textOr(await empty.requestContentData(), null)).toBe('');
+});
+
+test('"Preserve log" keeps the response after which a page, frame or worker goes at once', async () => {
+  Settings.instance().moduleSetting('network-log.preserve-log').set(true);
+  const {page} = await attachToPage({
+    'index.html': '',
+    'frame.html':
+      "<script>fetch('frame.json').then(response => response.text()).then(() => parent.postMessage('', '*'))</script>",
+    'worker.js': "fetch('worker.json').then(response => response.text()).then(() => close())",
+    'frame.json': '{"of": "frame"}',
+    'worker.json': '{"of": "worker"}',
+    'login.json': '{"of": "login"}',
+    'next.html': '',
+  });
+  const log = NetworkLog.instance();
+  const request = (name: string) => log.requests().find(request => request.url().endsWith(name));
+  await page.evaluate(`void new Worker('worker.js')`);
+  await page.evaluate(`new Promise(resolve => {
+    const frame = Object.assign(document.createElement('iframe'), {src: '${page.otherOrigin}/frame.html'});
+    onmessage = () => resolve(frame.remove());
+    document.body.append(frame);
+  })`);
+  await page.evaluate(`void fetch('login.json').then(() => location.assign('${page.otherOrigin}/next.html'))`);
+  await vi.waitUntil(() => request('next.html')?.finished);
+  for (const name of ['frame', 'worker', 'login']) {
+    const content = await request(`${name}.json`)!.requestContentData();
+    expect.soft(content, name).toMatchObject({text: `{"of": "${name}"}`});
+  }
+});
+
+test('nobody waits for the responses that a page, frame or worker has not received before it went', async () => {
+  Settings.instance().moduleSetting('network-log.preserve-log').set(true);
+  const {page} = await attachToPage('slow');
+  const log = NetworkLog.instance();
+  const updated = new Set<NetworkRequest>();
+  log.addEventListener('RequestUpdated', ({data}) => updated.add(data.request));
+  const unanswered = () => log.requests().filter(request => request.url().endsWith('/halt.js'));
+  await page.evaluate(`{
+    new Worker(URL.createObjectURL(new Blob(["fetch('${page.origin}/halt.js')"])));
+    document.body.append(Object.assign(document.createElement('iframe'), {src: '${page.otherOrigin}/halting'}));
+    void fetch('/halt.js');
+  }`);
+  await vi.waitUntil(() => unanswered().length === 3);
+  const contents = unanswered().map(request => request.requestContentData());
+  updated.clear();
+  await page.evaluate(`void setTimeout(() => location.assign('${page.otherOrigin}/index.html'))`);
+  const error = 'The page left before the response had arrived';
+  expect(await Promise.all(contents)).toEqual([{error}, {error}, {error}]);
+  expect([...updated].filter(({senderHasGone}) => senderHasGone)).toHaveLength(3);
 });

@@ -3,9 +3,12 @@ import {ContentData} from '#models/text_utils/ContentData.ts';
 
 /** In bytes. Longer bodies would take noticeable time to arrive. */
 const MAX_BODY_SIZE = 2_000_000;
-const MAX_TOTAL_SIZE = 200_000_000;
+export const MAX_TOTAL_SIZE = 200_000_000;
 
-/** Keeps the bodies of requests in memory, since a page takes its own with it when it goes. The oldest leave first. */
+/**
+ * Keeps the bodies of requests in memory. The browser only keeps what a page has received since it was asked to, and
+ * nothing once the page is closed. The oldest leave first.
+ */
 export class KeptBodies {
   readonly #bodies = new Map<NetworkRequest, ContentData>();
   #totalSize = 0;

@@ -94,9 +94,9 @@ describe('when the page changes', () => {
     expect(PageLoad.forRequest(byId('image'))?.mainRequest).toBe(byId('old'));
   });
 
-  test("the browser's own error page changes nothing", () => {
+  test("the browser's own error page only ends what was running", () => {
     navigate('page-3', 'vavezo-error://error/');
-    expect(events).toEqual([]);
+    expect(events).toEqual(['update page-2', 'update image']);
   });
 
   test('where the document came by a redirect, the first hop is its main request', () => {

@@ -19,7 +19,7 @@ import {ConsoleMessage} from '#core/sdk/runtime/ConsoleMessage.ts';
 import {rememberCleared} from '#core/sdk/target/preservedLogs.ts';
 import {Type} from '#core/sdk/target/Target.ts';
 import {type SDKModelObserver, TargetManager} from '#core/sdk/target/TargetManager.ts';
-import {KeptBodies} from './KeptBodies.ts';
+import {KeptBodies, MAX_TOTAL_SIZE} from './KeptBodies.ts';
 import {PageLoad} from './PageLoad.ts';
 
 const UIStrings = {anonymous: '<anonymous>'} as const;
@@ -124,7 +124,10 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
       }
       this.setIsRecording(isRecording);
     });
-    moduleSetting<boolean>('network-log.preserve-log').addChangeListener(() => {
+    moduleSetting<boolean>('network-log.preserve-log').addChangeListener(({data: isPreserving}) => {
+      for (const manager of TargetManager.instance().models(NetworkManager)) {
+        setBodiesOutlivePages(manager, isPreserving);
+      }
       for (const request of this.#requests.filter(({finished}) => finished)) {
         this.#keepBody(request);
       }
@@ -143,6 +146,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   // ---- Events of the managers
 
   modelAdded(manager: NetworkManager): void {
+    if (isPreserving()) {
+      setBodiesOutlivePages(manager, true);
+    }
     const listeners = [
       manager.addEventListener('RequestStarted', this.#onRequestStarted, this),
       ...this.#followRequests(manager),
@@ -171,6 +177,9 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
   modelRemoved(manager: NetworkManager): void {
     removeEventListeners(this.#listeners.get(manager) ?? []);
     this.#listeners.delete(manager);
+    if (manager.target().isDisposed()) {
+      this.#followRequests(manager); // Those that still run are about to end.
+    }
   }
 
   /** While false, nothing that pages do belongs to the requests in the log. */
@@ -219,7 +228,7 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
 
   #onRequestUpdated({data: request}: EventTargetEvent<NetworkRequest>): void {
     if (!this.#requestsSet.has(request)) {
-      if (this.#isRecording && this.#clearedWhileRunning.delete(request)) {
+      if (this.#isRecording && !request.senderHasGone && this.#clearedWhileRunning.delete(request)) {
         this.#addRequest(request);
       }
       return;
@@ -555,6 +564,14 @@ export class NetworkLog extends ObjectWrapper<EventTypes> implements SDKModelObs
 
 function isPreserving(): boolean {
   return moduleSetting<boolean>('network-log.preserve-log').get();
+}
+
+/** A page may leave as soon as it has a response, before anybody could ask for the body. */
+function setBodiesOutlivePages(manager: NetworkManager, outlive: boolean): void {
+  const target = manager.target();
+  if (target.type() !== Type.NODE) {
+    void target.networkAgent().invoke_configureDurableMessages(outlive ? {maxTotalBufferSize: MAX_TOTAL_SIZE} : {});
+  }
 }
 
 /** The requests that a service worker made in order to answer requests of the page. */

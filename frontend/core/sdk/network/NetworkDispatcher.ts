@@ -67,16 +67,39 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     return last;
   }
 
-  /** Forgets finished requests. */
+  /** Forgets requests that have ended. */
   clearRequests(): void {
     for (const [requestId, request] of this.#requestsById) {
-      if (request.finished) {
+      if (!request.isRunning) {
         this.#requestsById.delete(requestId);
       }
     }
     for (const [requestId, builder] of this.#extraInfoBuilders) {
       if (builder.isFinished()) {
         this.#extraInfoBuilders.delete(requestId);
+      }
+    }
+  }
+
+  /** To be called when the page has changed to another document. */
+  pageHasGone(frameId: string, loaderId: string): void {
+    const navigation = this.requestForLoaderId(loaderId);
+    const isLaterNavigation = (request: NetworkRequest) =>
+      request.frameId === frameId &&
+      request.loaderId === request.backendRequestId() &&
+      (!navigation || request.identityCompare(navigation) > 0);
+    this.#sendersHaveGone(request => request.loaderId !== loaderId && !isLaterNavigation(request));
+  }
+
+  targetHasGone(): void {
+    this.#sendersHaveGone(() => true);
+  }
+
+  #sendersHaveGone(isOfThem: (request: NetworkRequest) => boolean): void {
+    for (const request of this.#requestsById.values()) {
+      if (request.isRunning && isOfThem(request)) {
+        request.senderHasGone = true;
+        this.#update(request);
       }
     }
   }
@@ -335,6 +358,7 @@ export class NetworkDispatcher implements ProtocolNetworkDispatcher {
     }
     request.formerNetworkManager ??= request.networkManager;
     request.networkManager = this.#manager;
+    request.senderHasGone = false;
     return request;
   }
 

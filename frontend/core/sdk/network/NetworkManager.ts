@@ -157,7 +157,7 @@ export class NetworkManager extends SDKModel<EventTypes> {
     return this.dispatcher.requestForLoaderId(loaderId);
   }
 
-  /** Forgets finished requests. The network log keeps those that it shows. */
+  /** Forgets requests that have ended. The network log keeps those that it shows. */
   clearRequests(): void {
     this.dispatcher.clearRequests();
   }
@@ -205,6 +205,7 @@ export class NetworkManager extends SDKModel<EventTypes> {
   }
 
   override dispose(): void {
+    this.dispatcher.targetHasGone();
     removeEventListeners(this.#settingListeners);
   }
 }

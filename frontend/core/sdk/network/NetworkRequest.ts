@@ -179,6 +179,7 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
   #inspectedURL?: string;
   #isRedirect = false;
   #finished = false;
+  #senderHasGone = false;
 
   #remoteAddress = '';
 
@@ -401,9 +402,34 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
     }
     this.#finished = finished;
     if (finished) {
-      this.responseReceivedPromiseResolve?.(); // After a failure there will be no response.
-      this.dispatchEventToListeners('FinishedLoading');
+      this.#end();
     }
+  }
+
+  /**
+   * Whether the page, frame or worker that sent the request has gone before the request finished. Backends report nothing
+   * more of most such requests, so nobody knows how they end.
+   */
+  get senderHasGone(): boolean {
+    return this.#senderHasGone && !this.#finished;
+  }
+
+  set senderHasGone(hasGone: boolean) {
+    if (this.#senderHasGone !== hasGone) {
+      this.#senderHasGone = hasGone;
+      if (this.senderHasGone) {
+        this.#end();
+      }
+    }
+  }
+
+  get isRunning(): boolean {
+    return !this.#finished && !this.#senderHasGone;
+  }
+
+  #end(): void {
+    this.responseReceivedPromiseResolve?.(); // After a failure there will be no response.
+    this.dispatchEventToListeners('FinishedLoading');
   }
 
   waitForResponseReceived(): Promise<void> {
@@ -790,7 +816,7 @@ export class NetworkRequest extends RequestTimes implements StreamingContentProv
 
   /** The body as it arrives. Backends that can't stream deliver it as a whole at the end. */
   async requestStreamingContent(): Promise<StreamingContentDataOrError> {
-    if (!this.#streamingContent && !this.#finished && !this.#contentDataProvider) {
+    if (!this.#streamingContent && this.isRunning && !this.#contentDataProvider) {
       this.#streamingContent = this.#startStream();
     }
     const stream = await this.#streamingContent;

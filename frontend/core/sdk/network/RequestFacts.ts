@@ -33,7 +33,7 @@ export abstract class RequestFacts extends ObjectWrapper<EventTypes> {
   failed = false;
   canceled = false;
   localizedFailDescription: string | null = null;
-  /** Whether the log has kept the request across a navigation. Missing data won't arrive any more. */
+  /** Whether the log has kept the request across a navigation. */
   preserved = false;
   hasOverriddenContent = false;
   fetchedViaServiceWorker = false;

@@ -1,5 +1,7 @@
 import {resourceTypes} from '#core/common/resources/ResourceType.ts';
 import * as i18n from '#core/i18n/i18n.ts';
+import type {NetworkApi} from '#core/protocol_client/ProtocolProxyApi.ts';
+import type * as Protocol from '#core/protocol_client/protocol.ts';
 import {ContentData, type ContentDataOrError} from '#models/text_utils/ContentData.ts';
 import type {SearchMatch} from '#models/text_utils/ContentProvider.ts';
 import {
@@ -17,6 +19,7 @@ const UIStrings = {
   noContentForRedirect: 'No content available because this request was redirected',
   noContentForPreflight: 'No content available for preflight request',
   noContentReported: 'The content was not reported',
+  senderHasGone: 'The page left before the response had arrived',
 } as const;
 const str_ = i18n.registerUIStrings('core/sdk/network/requestBackend', UIStrings);
 const i18nString = i18n.getLocalizedString.bind(undefined, str_);
@@ -51,6 +54,25 @@ function agentOf({manager}: Source) {
   return manager.target().networkAgent();
 }
 
+/** The bodies that the browser keeps of a frame or worker outlive it. The page that it was part of still has them. */
+async function askForBody<T extends Protocol.ProtocolResponseWithError>(
+  {manager}: Source,
+  ask: (agent: NetworkApi) => Promise<T>,
+): Promise<T> {
+  let target = manager.target();
+  const first = await ask(target.networkAgent());
+  let response = first;
+  while (response.getError() && target.isDisposed()) {
+    const parent = target.parentTarget();
+    if (!parent) {
+      return first;
+    }
+    target = parent;
+    response = await ask(target.networkAgent());
+  }
+  return response;
+}
+
 export function canReplayRequest(request: NetworkRequest): boolean {
   return !('error' in sourceOf(request)) && !request.isRedirect() && request.resourceType() === resourceTypes.XHR;
 }
@@ -67,7 +89,7 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
   if (request.resourceType() === resourceTypes.WebSocket) {
     return {error: i18nString(UIStrings.noContentForWebSocket)};
   }
-  if (!request.finished) {
+  if (request.isRunning) {
     await request.once('FinishedLoading');
   }
   if (request.isRedirect()) {
@@ -88,8 +110,12 @@ export async function requestContentData(request: NetworkRequest): Promise<Conte
       return new ContentData(body.text, body.isBase64, request.mimeType, request.charset());
     }
   }
-  const response = await agentOf(source).invoke_getResponseBody({requestId: source.requestId});
+  const {requestId} = source;
+  const response = await askForBody(source, agent => agent.invoke_getResponseBody({requestId}));
   const error = response.getError();
+  if (request.senderHasGone && (error || !response.body)) {
+    return {error: i18nString(UIStrings.senderHasGone)};
+  }
   if (error) {
     return {error};
   }
@@ -127,6 +153,9 @@ export async function streamResponseBody(request: NetworkRequest): Promise<Conte
     return {error};
   }
   await request.waitForResponseReceived();
+  if (request.senderHasGone) {
+    return {error: i18nString(UIStrings.senderHasGone)};
+  }
   return new ContentData(response.bufferedData, true, request.mimeType, request.charset());
 }
 
@@ -157,7 +186,8 @@ export async function searchInRequest(
     return [];
   }
   const {manager, requestId} = source;
-  const search = () => agentOf(source).invoke_searchInResponseBody({requestId, query, caseSensitive, isRegex});
+  const search = () =>
+    askForBody(source, agent => agent.invoke_searchInResponseBody({requestId, query, caseSensitive, isRegex}));
   const firstSearch = canSearch.has(manager) ? null : search();
   if (firstSearch) {
     canSearch.set(
@@ -175,7 +205,7 @@ export async function searchInRequest(
       return performSearchInSearchMatches(result, query, caseSensitive, isRegex);
     }
   }
-  return request.finished
+  return !request.isRunning
     ? performSearchInContentData(await request.requestContentData(), query, caseSensitive, isRegex)
     : [];
 }

@@ -531,6 +531,9 @@ export class ResourceTreeModel extends SDKModel<EventTypes> {
     if (frame.isOutermostFrame()) {
       this.#networkManager?.clearRequests();
     }
+    if (type === 'Navigation') {
+      this.#networkManager?.dispatcher.pageHasGone(frame.id, frame.loaderId);
+    }
   }
 
   onBackForwardCacheNotUsed(event: Protocol.Page.BackForwardCacheNotUsedEvent): void {

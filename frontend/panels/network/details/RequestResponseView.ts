@@ -54,9 +54,9 @@ export class RequestResponseView extends VBox {
   }
 
   protected async showPreview(): Promise<Widget> {
-    const {finished} = this.request;
-    const waitingView = new EmptyWidget(i18nString(finished ? UIStrings.loading : UIStrings.waitingForResponse), '');
-    const timer = setTimeout(() => waitingView.show(this.element), finished ? SHORT_WAIT_MS : 0);
+    const {isRunning} = this.request;
+    const waitingView = new EmptyWidget(i18nString(isRunning ? UIStrings.waitingForResponse : UIStrings.loading), '');
+    const timer = setTimeout(() => waitingView.show(this.element), isRunning ? 0 : SHORT_WAIT_MS);
     const contentView = await this.createPreview();
     clearTimeout(timer);
     waitingView.detach();

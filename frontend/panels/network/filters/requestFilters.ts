@@ -155,7 +155,7 @@ function hasOverridesFilter(value: string): RequestFilter {
 function createStateFilter(value: string): RequestFilter | null {
   switch (value) {
     case 'running':
-      return request => !request.finished;
+      return request => request.isRunning;
     case 'from-cache':
       return request => request.cached() || request.fromPrefetchCache();
     case 'service-worker-intercepted':

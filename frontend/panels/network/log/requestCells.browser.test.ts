@@ -113,7 +113,7 @@ test('a response says where it came from, and how large it is', () => {
 
 test('what is unknown leaves its cell empty', () => {
   const {text, cell} = show(request => {
-    request.preserved = true;
+    request.senderHasGone = true;
     request.responseHeaders = [{name: 'Cache-Control', value: 'no-store'}];
   });
   expect(['connection-id', 'initiator-address-space', 'cache-control'].map(text)).toEqual(['', '', 'no-store']);

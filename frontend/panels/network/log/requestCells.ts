@@ -30,7 +30,7 @@ const UIStrings = {
   pendingq: 'Pending',
   unknown: 'Unknown',
   unknownExplanation:
-    'The request belongs to a page that is gone, so nothing more will be learnt of it. If it had an answer there, the answer is lost.',
+    'The request belongs to a page that is gone, so nothing more will be learnt of it, not even whether it was answered in full.',
   corsError: 'CORS error',
   crossoriginResourceSharingErrorS: 'Cross-origin resource sharing error: {PH1}',
   webBundleError: 'Web Bundle error',
@@ -273,7 +273,7 @@ export function renderStatusCell(node: NetworkRequestNode, cell: HTMLElement): v
     renderStatusCode(request, cell);
   } else if (request.finished) {
     setTextAndTitle(cell, i18nString(UIStrings.finished));
-  } else if (request.preserved) {
+  } else if (request.senderHasGone) {
     setTextAndTitle(cell, i18nString(UIStrings.unknown), i18nString(UIStrings.unknownExplanation));
   } else {
     setTextAndTitle(cell, i18nString(UIStrings.pendingq));
@@ -487,7 +487,7 @@ export function renderTimeCell(node: NetworkRequestNode, cell: HTMLElement): voi
     // Failed requests may have no response.
     const latency = request.latency < 0 ? '' : secondsToString(request.latency);
     appendSubtitle(cell, latency, false, i18nString(UIStrings.timeSubtitleTooltipText));
-  } else if (request.preserved) {
+  } else if (request.senderHasGone) {
     setTextAndTitle(cell, i18nString(UIStrings.unknown), i18nString(UIStrings.unknownExplanation));
   } else {
     cell.classList.add('network-dim-cell');

@@ -121,7 +121,7 @@ async function findInBody(
   isCaseSensitive: boolean,
   regexWorker: SearchWorker,
 ): Promise<SearchMatch[]> {
-  const content = request.finished ? await request.requestContentData() : null;
+  const content = !request.isRunning ? await request.requestContentData() : null;
   return content && !ContentData.isError(content) && content.isTextContent
     ? regexWorker.findInText(content.textObj, query, isCaseSensitive)
     : [];

@@ -137,7 +137,7 @@ class TimingTable {
     }
     this.#addHead(request);
     const lastBarEnd = this.#addPhases(ranges);
-    if (!request.finished && !request.preserved) {
+    if (request.isRunning) {
       const caution = this.#addWideRow();
       caution.className = 'caution';
       caution.textContent = i18nString(UIStrings.cautionRequestIsNotFinishedYet);
